@@ -1,0 +1,73 @@
+import type { BrowserWindow, Tray } from "electron";
+import type { BuildInfo } from "../shared/bridge";
+import type { PushChannel } from "../shared/channels";
+import type { PermissionStore } from "./permissions";
+import type { PreferenceStore } from "./preferences";
+import type { SocialFlowStore } from "./social-flow";
+import type { Updates } from "./updater";
+
+/** `dist/runtime-config.json`: the network that this build talks to. */
+export interface DesktopNetworkConfig {
+  origin: string;
+  apiOrigin: string;
+  websocketUrl: string;
+  /** Further origins that the page may connect to. */
+  connectOrigins: string[];
+  updateOrigin: string;
+  /** Code-signing publisher that a directly distributed update must carry. */
+  publisherName: string | null;
+  releaseApproved: boolean;
+  privateUpdatesEnabled: boolean;
+  updateKeys: { keyId: string; publicKey: string }[];
+  updateAppId?: string;
+}
+
+/**
+ * What the host's modules share, for the life of the process. `main.ts` makes the one record and hands it to each
+ * module; a module changes only the members that it owns.
+ */
+export interface Host {
+  readonly build: BuildInfo;
+  readonly network: DesktopNetworkConfig;
+  /** An unpackaged run on a profile of its own, which never touches the user's registrations. */
+  readonly isolatedTest: boolean;
+  /** The isolated run talks to a service on this machine. */
+  readonly testApi: boolean;
+  /** The application folder: `dist` and `desktop/resources` lie in it. */
+  readonly appFolder: string;
+  readonly userData: string;
+  /** The bridge script that every window loads. */
+  readonly preload: string;
+  readonly preferences: PreferenceStore;
+  readonly permissions: PermissionStore;
+
+  main: BrowserWindow | null;
+  tray: Tray | null;
+  picker: BrowserWindow | null;
+  /** The quit has been allowed: no further close or quit guard applies. */
+  quitting: boolean;
+  /** The page's own report; true until a page has started and said otherwise. */
+  rendererBusy: boolean;
+  downloads: number;
+  capturePending: boolean;
+  cacheBytes: number;
+  browserHandoff: boolean;
+  protocolRegistered: boolean;
+  /** App paths that wait until the main window has finished loading. */
+  pendingNavigation: string[];
+  /** Made once the platform is ready. */
+  socialFlows: SocialFlowStore | null;
+  updates: Updates | null;
+}
+
+export const PARTITION = "persist:vantro-desktop";
+
+/** While busy the host refuses to quit, to clear the cache and to install an update. */
+export function busy(host: Host): boolean {
+  return host.rendererBusy || host.downloads > 0 || host.capturePending;
+}
+
+/** Sends a message to the main window's page; without a main window it is dropped. */
+export function push(host: Host, channel: PushChannel, value?: unknown): void {
+  if (host.main && !host.main.isDestroyed()) host.main.webContents.send(channel, value);
+}
