@@ -1,6 +1,8 @@
 import type { BrowserWindow, Tray } from "electron";
 import type { BuildInfo } from "../shared/bridge";
 import type { PushChannel } from "../shared/channels";
+import type { BrowserSignIns } from "./browser-sign-in";
+import type { CaptureChoice } from "./capture";
 import type { PermissionStore } from "./permissions";
 import type { PreferenceStore } from "./preferences";
 import type { SocialFlowStore } from "./social-flow";
@@ -50,6 +52,8 @@ export interface Host {
   rendererBusy: boolean;
   downloads: number;
   capturePending: boolean;
+  /** The open screen-capture choice with the sources it offers. */
+  captureChoice: CaptureChoice | null;
   cacheBytes: number;
   browserHandoff: boolean;
   protocolRegistered: boolean;
@@ -57,6 +61,8 @@ export interface Host {
   pendingNavigation: string[];
   /** Made once the platform is ready. */
   socialFlows: SocialFlowStore | null;
+  /** The page's requests that wait for the user to come back from the browser. */
+  browserSignIns: BrowserSignIns;
   updates: Updates | null;
 }
 
