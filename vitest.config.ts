@@ -12,6 +12,10 @@ export default defineConfig({
           name: "page",
           include: ["src/**/*.test.{ts,tsx}"],
           environment: "happy-dom",
+          // Its links navigate before the page's own listeners had their say, which no browser does.
+          environmentOptions: {
+            happyDOM: { settings: { navigation: { disableMainFrameNavigation: true } } },
+          },
           setupFiles: ["src/testing/setup.ts"],
         },
       },

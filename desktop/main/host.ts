@@ -50,6 +50,8 @@ export interface Host {
   quitting: boolean;
   /** The page's own report; true until a page has started and said otherwise. */
   rendererBusy: boolean;
+  /** The page's process has died: nothing is left that a quit could interrupt. */
+  rendererGone: boolean;
   downloads: number;
   capturePending: boolean;
   /** The open screen-capture choice with the sources it offers. */

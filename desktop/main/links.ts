@@ -1,0 +1,36 @@
+/** Links across the app's border: out to the user's browser, and in through the `vantro` scheme. */
+
+import { dialog, shell } from "electron";
+import { externalUrl, parseDeepLink } from "../shared/links";
+import { OWN_WEB_HOSTS } from "../shared/settings";
+import { settleDiscord, settleSocial } from "./browser-sign-in";
+import { navigate } from "./foreground";
+import type { Host } from "./host";
+
+/** Opens a link in the user's browser, after a question when it leads away from the service's own pages. */
+export async function external(host: Host, raw: unknown): Promise<void> {
+  const url = externalUrl(raw);
+  if (!url || !host.main) throw new Error("Only valid HTTPS links can open outside Vantro.");
+  const { hostname } = new URL(url);
+  if (!OWN_WEB_HOSTS.includes(hostname)) {
+    const { response } = await dialog.showMessageBox(host.main, {
+      type: "question",
+      message: `Open ${hostname} in your browser?`,
+      detail: url,
+      buttons: ["Cancel", "Open browser"],
+      defaultId: 0,
+      cancelId: 0,
+      noLink: true,
+    });
+    if (response !== 1) return;
+  }
+  await shell.openExternal(url);
+}
+
+/** Follows a link that the operating system handed over; what the app doesn't know leaves no trace. */
+export function deepLink(host: Host, raw: string): void {
+  const link = parseDeepLink(raw);
+  if (link?.kind === "navigate") navigate(host, link.href);
+  else if (link?.kind === "discord") settleDiscord(host, link);
+  else if (link?.kind === "social") settleSocial(host, link);
+}

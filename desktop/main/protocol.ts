@@ -1,0 +1,184 @@
+/**
+ * Answers the app's own web origin from the package: its pages never come from the network. Requests to the
+ * service's API go on to it, so that the page itself needs no other origin.
+ */
+
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { net, type Session } from "electron";
+import { isAppPath } from "../shared/policy";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
+import type { DesktopNetworkConfig } from "./host";
+
+const POLICY_PROBE_TIMEOUT = 4000;
+const HTTPS_ORIGIN = /^https:\/\/[a-z0-9-]+(?:\.[a-z0-9-]+)+$/;
+/** What an API answer must never become: a page of the app's origin, or a script that runs in one. */
+const EXECUTABLE_DESTINATIONS = new Set<string>([
+  "document",
+  "iframe",
+  "frame",
+  "embed",
+  "object",
+  "script",
+  "worker",
+  "sharedworker",
+  "serviceworker",
+  "audioworklet",
+  "paintworklet",
+]);
+
+/** What the handler works with; fixed when it is installed. */
+interface LocalOrigin {
+  partition: Session;
+  rendererFolder: string;
+  files: ReadonlySet<string>;
+  network: DesktopNetworkConfig;
+  headers: ReturnType<typeof standardHeaders>;
+}
+
+export async function installProtocol(
+  partition: Session,
+  rendererFolder: string,
+  network: DesktopNetworkConfig,
+): Promise<void> {
+  const files = await readManifest(join(rendererFolder, "asset-manifest.json"));
+  const learned = await learnConnectionOrigins(partition, network.apiOrigin);
+  const connectOrigins = [...new Set([...network.connectOrigins, ...learned])];
+  const headers = standardHeaders(contentSecurityPolicy({ ...network, connectOrigins }));
+  const local: LocalOrigin = { partition, rendererFolder, files, network, headers };
+  partition.protocol.handle("https", (request) => answer(local, request));
+}
+
+function standardHeaders(policy: string) {
+  return {
+    "Content-Security-Policy": policy,
+    "X-Content-Type-Options": "nosniff",
+    "Referrer-Policy": "no-referrer",
+    "Cache-Control": "no-store",
+  };
+}
+
+async function readManifest(path: string): Promise<ReadonlySet<string>> {
+  const files: unknown = JSON.parse(await readFile(path, "utf8"));
+  if (!Array.isArray(files)) throw new Error("The asset manifest is not a list");
+  return new Set(files);
+}
+
+/** The API's own policy names media servers that this build may not know yet. */
+async function learnConnectionOrigins(partition: Session, apiOrigin: string): Promise<string[]> {
+  try {
+    const response = await partition.fetch(apiOrigin, {
+      method: "HEAD",
+      redirect: "error",
+      credentials: "omit",
+      cache: "no-store",
+      signal: AbortSignal.timeout(POLICY_PROBE_TIMEOUT),
+    });
+    return response.ok ? webConnectionOrigins(response.headers.get("content-security-policy")) : [];
+  } catch {
+    return [];
+  }
+}
+
+export function webConnectionOrigins(policy: string | null): string[] {
+  const directives = (policy ?? "").split(";").map((directive) => directive.trim().split(/\s+/));
+  const [, ...sources] = directives.find(([name]) => name === "connect-src") ?? [];
+  return sources.filter((source) => HTTPS_ORIGIN.test(source));
+}
+
+export function contentSecurityPolicy(network: DesktopNetworkConfig): string {
+  const { apiOrigin, websocketUrl, connectOrigins } = network;
+  const connections = [ORIGIN, apiOrigin, new URL(websocketUrl).origin, ...connectOrigins];
+  return [
+    "default-src 'self'",
+    "script-src 'self'",
+    "worker-src 'self' blob:",
+    "style-src 'self' 'unsafe-inline'",
+    "img-src 'self' blob: data:",
+    "media-src 'self' blob:",
+    "font-src 'self'",
+    `connect-src ${connections.join(" ")}`,
+    `frame-src ${VIDEO_EMBED_ORIGIN}`,
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join("; ");
+}
+
+async function answer(local: LocalOrigin, request: Request): Promise<Response> {
+  const url = new URL(request.url);
+  if (url.origin !== ORIGIN) return local.partition.fetch(request, { bypassCustomProtocolHandlers: true });
+  if (/^\/v[12]\//.test(url.pathname)) return forward(local, request, url);
+
+  const { headers, rendererFolder, files } = local;
+  if (request.method !== "GET" && request.method !== "HEAD") {
+    return new Response(null, { status: 405, headers });
+  }
+  if (url.pathname === "/config.json") return Response.json(pageConfiguration(local.network), { headers });
+  // The page looks for the web client's service worker; an app whose files are all here has none.
+  if (url.pathname === "/sw.js") return new Response(null, { status: 404, headers });
+  const path = localAsset(rendererFolder, url.pathname, files);
+  if (!path) return new Response("Not found", { status: 404, headers });
+  return serveFile(path, request.method, headers);
+}
+
+async function forward(local: LocalOrigin, request: Request, url: URL): Promise<Response> {
+  const { headers, network, partition } = local;
+  if (EXECUTABLE_DESTINATIONS.has(request.destination)) {
+    return new Response("API documents are not application pages", { status: 403, headers });
+  }
+  try {
+    const forwarded = new Request(new URL(`${url.pathname}${url.search}`, network.apiOrigin), request);
+    const remote = await partition.fetch(forwarded, {
+      redirect: "error",
+      bypassCustomProtocolHandlers: true,
+    });
+    const answered = new Headers(remote.headers);
+    answered.set("Content-Security-Policy", headers["Content-Security-Policy"]);
+    answered.set("X-Content-Type-Options", "nosniff");
+    return new Response(remote.body, {
+      status: remote.status,
+      statusText: remote.statusText,
+      headers: answered,
+    });
+  } catch {
+    return new Response("API unavailable", { status: 502, headers });
+  }
+}
+
+/** The page's runtime configuration: it reaches the API through its own origin. */
+function pageConfiguration(network: DesktopNetworkConfig) {
+  return {
+    apiBase: "",
+    wsUrl: network.websocketUrl,
+    publicUrl: ORIGIN,
+    environment: "production",
+    firebase: null,
+  };
+}
+
+/** The file that answers a path, or null. Only files of the manifest and the page document are ever served. */
+export function localAsset(rendererFolder: string, path: string, files: ReadonlySet<string>): string | null {
+  const decoded = decodePath(path);
+  if (decoded === null || /[\\\0]/.test(decoded)) return null;
+  if (decoded.split("/").some((segment) => segment === "." || segment === "..")) return null;
+  const name = decoded.replace(/^\//, "");
+  if (files.has(name)) return join(rendererFolder, name);
+  return isAppPath(path) || path === "/capture-picker" ? join(rendererFolder, "index.html") : null;
+}
+
+function decodePath(path: string): string | null {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return null;
+  }
+}
+
+async function serveFile(path: string, method: string, headers: Record<string, string>): Promise<Response> {
+  const file = await net.fetch(pathToFileURL(path).href);
+  const answered = new Headers({ ...Object.fromEntries(file.headers), ...headers });
+  return new Response(method === "HEAD" ? null : file.body, { status: file.status, headers: answered });
+}

@@ -1,0 +1,46 @@
+/** What the page knows of the host: one snapshot, pushed after every change. */
+
+import { cpus, totalmem } from "node:os";
+import { app } from "electron";
+import type { DesktopState } from "../shared/bridge";
+import { PUSHES } from "../shared/channels";
+import { busy, type Host, push } from "./host";
+import { performanceProfile } from "./preferences";
+
+export function state(host: Host): DesktopState {
+  const preferences = host.preferences.value;
+  return {
+    isolatedTest: host.isolatedTest,
+    permissions: { ...host.permissions.value },
+    browserHandoff: host.browserHandoff,
+    protocolRegistered: host.protocolRegistered,
+    systemLanguages: app.isReady() ? app.getPreferredSystemLanguages() : [],
+    preferences,
+    profile: performanceProfile(totalmem(), cpus().length, preferences),
+    build: host.build,
+    update: host.updates?.state ?? { status: "disabled" },
+    busy: busy(host),
+    cacheBytes: host.cacheBytes,
+  };
+}
+
+export function emitState(host: Host): void {
+  push(host, PUSHES.stateChanged, state(host));
+}
+
+export function handlePreferencesRequest(host: Host, patch: unknown): DesktopState {
+  const before = host.preferences.value;
+  // Asked before anything is stored: a running update belongs to the channel it came from.
+  if (changesChannel(patch, before.channel)) host.updates?.assertCanConfigure();
+  const after = host.preferences.patch(patch);
+  if (after.startAtLogin !== before.startAtLogin && process.platform !== "linux") {
+    app.setLoginItemSettings({ openAtLogin: after.startAtLogin, path: process.execPath });
+  }
+  if (after.channel !== before.channel) host.updates?.configure();
+  emitState(host);
+  return state(host);
+}
+
+function changesChannel(patch: unknown, channel: string): boolean {
+  return typeof patch === "object" && patch !== null && "channel" in patch && patch.channel !== channel;
+}

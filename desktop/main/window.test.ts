@@ -1,0 +1,159 @@
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { app, dialog, session, type Tray } from "electron";
+import { beforeEach, expect, test, vi } from "vitest";
+import { ORIGIN } from "../shared/settings";
+import { preventable } from "../testing/electron";
+import { testHost } from "../testing/host";
+import { navigate } from "./foreground";
+import type { Host } from "./host";
+import { installQuitRules } from "./quit";
+import { makeWindow } from "./window";
+
+const partition = session.fromPartition("window");
+const tray = {} as Tray;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  app.removeAllListeners();
+});
+
+function openWindow(changes: Partial<Host> = {}) {
+  const host = testHost({ main: null, ...changes });
+  makeWindow(host, partition);
+  if (!host.main) throw new Error("No main window");
+  host.rendererBusy = false;
+  return { host, window: host.main };
+}
+
+function requestQuit(): boolean {
+  const event = preventable();
+  app.emit("before-quit", event);
+  return !event.defaultPrevented;
+}
+
+test("the window appears once its page is ready, where and how it was left", () => {
+  const host = testHost({ main: null });
+  const bounds = { x: 100, y: 50, width: 1000, height: 700 };
+  const file = join(host.userData, "window.json");
+  writeFileSync(file, JSON.stringify({ bounds, maximized: true }));
+  makeWindow(host, partition);
+  const window = host.main;
+  expect(window?.isVisible()).toBe(false);
+  expect(window?.loadURL).toHaveBeenCalledWith(ORIGIN);
+  window?.emit("ready-to-show");
+  expect([window?.isVisible(), window?.isMaximized()]).toEqual([true, true]);
+
+  window?.minimize();
+  window?.close();
+  expect(JSON.parse(readFileSync(file, "utf8"))).toEqual({ bounds, maximized: true });
+  expect(host.main).toBeNull();
+});
+
+test("a moved window is saved once it rests", () => {
+  vi.useFakeTimers();
+  const { host, window } = openWindow();
+  const saved = () => {
+    try {
+      return JSON.parse(readFileSync(join(host.userData, "window.json"), "utf8"));
+    } catch {
+      return null;
+    }
+  };
+  window.emit("move");
+  vi.advanceTimersByTime(400);
+  window.emit("resize");
+  vi.advanceTimersByTime(400);
+  expect(saved()).toBeNull();
+  vi.advanceTimersByTime(100);
+  expect(saved()).toEqual({ bounds: window.getNormalBounds(), maximized: false });
+  vi.useRealTimers();
+});
+
+test("closing hides the window in the tray, even during a call", () => {
+  const { host, window } = openWindow({ tray });
+  host.rendererBusy = true;
+  window.close();
+  expect([host.main, window.isVisible()]).toEqual([window, false]);
+  expect(dialog.showMessageBox).not.toHaveBeenCalled();
+});
+
+test("without a tray to hide in, closing waits for the end of a call", () => {
+  const { host, window } = openWindow();
+  host.rendererBusy = true;
+  window.close();
+  expect(host.main).toBe(window);
+  expect(dialog.showMessageBox).toHaveBeenCalledWith(window, {
+    type: "info",
+    message: "Finish your call, screen sharing and transfers before quitting Vantro.",
+    buttons: ["Keep Vantro open"],
+  });
+  host.rendererBusy = false;
+  window.close();
+  expect(host.main).toBeNull();
+});
+
+test("quitting waits for a download and then closes the window for good", () => {
+  const { host, window } = openWindow({ tray, downloads: 1 });
+  installQuitRules(host);
+  expect(requestQuit()).toBe(false);
+  expect(dialog.showMessageBox).toHaveBeenCalledWith(
+    window,
+    expect.objectContaining({ message: "Finish calls and transfers before quitting." }),
+  );
+  host.downloads = 0;
+  expect(requestQuit()).toBe(true);
+  window.close();
+  expect(host.main).toBeNull();
+});
+
+test("a dead page holds nobody back, a download does", () => {
+  const { host, window } = openWindow();
+  installQuitRules(host);
+  window.webContents.emit("render-process-gone", {}, { reason: "crashed" });
+  expect(host.rendererBusy).toBe(true);
+  host.downloads = 1;
+  expect(requestQuit()).toBe(false);
+  host.downloads = 0;
+  window.close();
+  expect(host.main).toBeNull();
+  expect(requestQuit()).toBe(true);
+});
+
+test("a waiting update takes the quit over", () => {
+  const installOnSafeExit = vi.fn(() => true);
+  const { host } = openWindow();
+  host.updates = { installOnSafeExit, state: { status: "downloaded" } } as unknown as Host["updates"];
+  installQuitRules(host);
+  expect(requestQuit()).toBe(false);
+  expect(host.quitting).toBe(false);
+  host.quitting = true;
+  expect(requestQuit()).toBe(true);
+});
+
+test("a dead page is loaded again, once by itself and then whenever the user returns to it", async () => {
+  const { window } = openWindow();
+  const page = window.webContents;
+  const die = async () => {
+    page.emit("render-process-gone", {}, { reason: "crashed" });
+    await new Promise(setImmediate);
+  };
+  await die();
+  expect(page.reload).toHaveBeenCalledTimes(1);
+  await die();
+  expect(page.reload).toHaveBeenCalledTimes(1);
+  window.emit("focus");
+  expect(page.reload).toHaveBeenCalledTimes(2);
+});
+
+test("a path waits until a page can open it", () => {
+  const { host, window } = openWindow();
+  const page = window.webContents;
+  vi.mocked(page.isLoadingMainFrame).mockReturnValueOnce(true);
+  navigate(host, "/home/c/abc");
+  navigate(host, "/elsewhere");
+  expect(page.send).not.toHaveBeenCalledWith("desktop:navigate", expect.anything());
+  page.emit("did-finish-load");
+  expect(page.send).toHaveBeenCalledWith("desktop:navigate", "/home/c/abc");
+  expect(host.pendingNavigation).toEqual([]);
+});

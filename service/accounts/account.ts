@@ -1,0 +1,93 @@
+/** The signed-in account itself: its name and password, its sessions and workspaces, and its end. */
+import * as v from "valibot";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { describeAccount } from "./accounts";
+import * as field from "./fields";
+import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
+import type { PasskeyRecord } from "./records";
+import { endSessions, signedInAccount } from "./sessions";
+
+/** Every account has this workspace; its communities add theirs. */
+const PERSONAL = { id: "personal", kind: "personal", name: "Personal" };
+
+const passwordBody = v.object({ currentPassword: field.password, newPassword: field.password });
+const deleteBody = v.object({ password: field.password, confirmEmail: field.email });
+
+export function accountRoutes(service: Service): Routes {
+  return {
+    "GET /v2/account": (call) => {
+      const { account, session } = signedInAccount(service, call);
+      const { id, deviceId, createdAt } = session;
+      return { account: describeAccount(service, account), session: { id, deviceId, createdAt } };
+    },
+
+    "PATCH /v2/account": async (call) => {
+      const { account } = signedInAccount(service, call);
+      const { name } = await call.json(v.object({ name: field.displayName }));
+      return { account: describeAccount(service, service.accounts.update(account.id, { name })) };
+    },
+
+    "DELETE /v2/account": async (call) => {
+      const { account } = signedInAccount(service, call);
+      const { password, confirmEmail } = await call.json(deleteBody);
+      if (confirmEmail !== account.email) {
+        throw new ApiFailure(400, "wrong_email", "That isn't this account's email address.");
+      }
+      await confirmPassword(service, account, password);
+      endSessions(service, (session) => session.accountId === account.id);
+      service.devices.removeWhere((device) => device.userId === account.userId);
+      service.store.table<PasskeyRecord>("passkeys").removeWhere(({ accountId }) => accountId === account.id);
+      if (account.userId !== null) service.users.remove(account.userId);
+      service.accounts.remove(account.id);
+      return { deleted: true, deletedAt: service.now() };
+    },
+
+    "POST /v2/account/password": async (call) => {
+      const { account, session } = signedInAccount(service, call);
+      const { currentPassword, newPassword } = await call.json(passwordBody);
+      checkNewPassword(newPassword, account.email);
+      await confirmPassword(service, account, currentPassword);
+      // The key backup opens with the old password only; a device that holds the keys makes the next one.
+      service.accounts.update(account.id, { password: await hashPassword(newPassword), keyBackup: null });
+      endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
+      return { ok: true };
+    },
+
+    "GET /v2/account/sessions": (call) => {
+      const { account, session } = signedInAccount(service, call);
+      const sessions = service.sessions
+        .filter(({ accountId }) => accountId === account.id)
+        .sort((one, other) => other.lastUsedAt - one.lastUsedAt)
+        .map(({ id, label, deviceId, createdAt, lastUsedAt }) => {
+          return { id, label, deviceId, createdAt, lastUsedAt, current: id === session.id };
+        });
+      return { sessions };
+    },
+
+    "DELETE /v2/account/sessions/:id": (call) => {
+      const { account } = signedInAccount(service, call);
+      const session = service.sessions.get(call.param("id"));
+      if (session?.accountId !== account.id) {
+        throw new ApiFailure(404, "not_found", "That session has ended already.");
+      }
+      endSessions(service, ({ id }) => id === session.id);
+      return { ok: true };
+    },
+
+    "GET /v2/workspaces": (call) => {
+      const { selectedWorkspaceId } = signedInAccount(service, call).account;
+      return { workspaces: [PERSONAL], selectedWorkspaceId };
+    },
+
+    "PUT /v2/account/preferences": async (call) => {
+      const { account } = signedInAccount(service, call);
+      const { selectedWorkspaceId } = await call.json(
+        v.object({ selectedWorkspaceId: v.nullable(v.literal(PERSONAL.id)) }),
+      );
+      service.accounts.update(account.id, { selectedWorkspaceId });
+      return { selectedWorkspaceId };
+    },
+  };
+}

@@ -1,0 +1,37 @@
+/** Finding accounts and describing them to their owners. */
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import type { AccountRecord } from "./records";
+
+export function accountByEmail(service: Service, email: string): AccountRecord | undefined {
+  return service.accounts.find((account) => account.email === email);
+}
+
+type NewAccount = Pick<AccountRecord, "email" | "name" | "password" | "verified">;
+
+export function addAccount(service: Service, account: NewAccount): AccountRecord {
+  return service.accounts.put({
+    ...account,
+    id: newId("acc"),
+    createdAt: service.now(),
+    userId: null,
+    selectedWorkspaceId: null,
+    twoStep: null,
+    recoveryCodes: null,
+    keyBackup: null,
+    identities: [],
+  });
+}
+
+export function describeAccount(service: Service, account: AccountRecord) {
+  const user = account.userId === null ? undefined : service.users.get(account.userId);
+  return {
+    id: account.id,
+    email: account.email,
+    name: account.name,
+    createdAt: account.createdAt,
+    legacyLinkedAt: null,
+    selectedWorkspaceId: account.selectedWorkspaceId,
+    identity: user ? { userId: user.id, username: user.username, identityKey: user.identityKey } : null,
+  };
+}

@@ -1,0 +1,50 @@
+/** Nonces that devices sign, and the check of what they signed. */
+import { SIGNING_TEXTS, verifySignedText } from "../crypto-for-now";
+import { ApiFailure } from "../failure";
+import { newToken } from "../secrets";
+import type { Service } from "../service";
+import type { DeviceRecord } from "./records";
+
+const LIFETIME_MS = 5 * 60_000;
+
+export interface DeviceProof {
+  deviceId: string;
+  nonce: string;
+  signature: string;
+}
+
+export type ProofPurpose = "login" | "register" | "add-device";
+
+/** Each nonce is good for one signature. A restart forgets them, and the client asks for a new one. */
+export class Challenges {
+  private readonly expiry = new Map<string, number>();
+
+  constructor(private readonly now: () => number) {}
+
+  issue(): string {
+    for (const [nonce, expiresAt] of this.expiry) if (expiresAt <= this.now()) this.expiry.delete(nonce);
+    const nonce = newToken();
+    this.expiry.set(nonce, this.now() + LIFETIME_MS);
+    return nonce;
+  }
+
+  async check(purpose: ProofPurpose, nonce: string, signingKey: string, signature: string): Promise<void> {
+    const expiresAt = this.expiry.get(nonce) ?? 0;
+    this.expiry.delete(nonce);
+    if (expiresAt <= this.now()) throw new ApiFailure(400, "invalid_nonce", "That took too long. Try again.");
+    const text = SIGNING_TEXTS.authProof(purpose, nonce, signingKey);
+    if (await verifySignedText(signingKey, text, signature)) return;
+    throw new ApiFailure(403, "invalid_proof", "This browser couldn't prove that the key is its own.");
+  }
+}
+
+/** The device that made a login proof. Refusals are 401, which tells the client what became of its device. */
+export async function provenDevice(service: Service, proof: DeviceProof): Promise<DeviceRecord> {
+  const device = service.devices.get(proof.deviceId);
+  if (!device) throw new ApiFailure(401, "unknown_device", "The server doesn't know this browser.");
+  await service.challenges.check("login", proof.nonce, device.signingKey, proof.signature);
+  if (device.revokedAt !== null) {
+    throw new ApiFailure(401, "device_revoked", "This browser was removed from your account.");
+  }
+  return device;
+}

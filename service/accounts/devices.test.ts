@@ -1,0 +1,103 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { generateDeviceKeys, identityPublicKeyFromSeed } from "../crypto-for-now";
+import { request } from "../testing/client";
+import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+
+let service: TestService;
+const post = (path: string, body: object, token?: string) =>
+  request(service.origin, `POST ${path}`, body, token);
+
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.end());
+
+test("a further device joins with the account's certificate; a forged one is refused", async () => {
+  const [ada, eve] = [await newPerson(service, "Ada"), await newPerson(service, "Eve")];
+  const { accessToken } = await expectOk(signIn(service, ada));
+  const keys = await generateDeviceKeys();
+  const join = async (change: object) => {
+    const device = { ...(await certified(ada.seed, keys, "Laptop")), ...change };
+    const body = { device, ...(await proof(service, "add-device", keys)) };
+    return post("/v2/account/devices", body, accessToken);
+  };
+
+  const { certificate } = await certified(eve.seed, keys, "Laptop");
+  expect((await join({ certificate })).code).toBe("invalid_certificate");
+  expect((await join({ encryptionKey: eve.keys.encryptionPublic })).code).toBe("invalid_certificate");
+  expect((await join({ signingKey: eve.keys.signingPublic })).code).toBe("invalid_proof");
+
+  const joined = await expectOk(join({}));
+  expect(joined).toMatchObject({ userId: ada.userId, username: "ada", result: "device" });
+  expect(await expectOk(join({}))).toMatchObject({ deviceId: joined.deviceId, result: "existing" });
+
+  const { devices } = await expectOk(request(service.origin, "GET /v1/devices", null, accessToken));
+  expect(devices).toMatchObject([
+    { id: ada.deviceId, current: false },
+    { id: joined.deviceId, name: "Laptop", current: true },
+  ]);
+});
+
+test("a removed device is signed out at once and told so when it comes back", async () => {
+  const [finn, eve] = [await newPerson(service, "Finn"), await newPerson(service, "Evan")];
+  const remove = (token: string) =>
+    request(service.origin, `DELETE /v1/devices/${finn.deviceId}`, null, token);
+  expect((await remove(eve.token)).status).toBe(404);
+  await expectOk(remove(finn.token));
+  expect((await request(service.origin, "GET /v2/account", null, finn.token)).status).toBe(401);
+  expect((await post("/v2/auth/refresh", { refreshToken: finn.refreshToken })).status).toBe(401);
+
+  const device = { deviceId: finn.deviceId, ...(await proof(service, "login", finn.keys)) };
+  const back = await signIn(service, finn, { device });
+  expect([back.status, back.code]).toEqual([401, "device_revoked"]);
+});
+
+test("a registration whose answer was lost can start over, until a device is in use", async () => {
+  const person = await signUp(service, "Lotte");
+  const { accessToken } = await expectOk(signIn(service, person));
+  const register = async (fill: number, token: string) => {
+    const seed = new Uint8Array(32).fill(fill);
+    const keys = await generateDeviceKeys();
+    const device = await certified(seed, keys, "Browser");
+    const identityKey = await identityPublicKeyFromSeed(seed);
+    const body = { identityKey, device, ...(await proof(service, "register", keys)) };
+    return { identityKey, reply: await post("/v2/account/devices", body, token) };
+  };
+
+  service.trouble({ kind: "cut", path: "/v2/account/devices" });
+  await expect(register(1, accessToken)).rejects.toThrow();
+  const second = await register(2, accessToken);
+  expect(second.reply.body.result).toBe("identity");
+  const { account } = await expectOk(request(service.origin, "GET /v2/account", null, accessToken));
+  expect(account.identity.identityKey).toBe(second.identityKey);
+
+  const elsewhere = await expectOk(signIn(service, person));
+  expect((await register(3, elsewhere.accessToken)).reply.code).toBe("identity_exists");
+});
+
+test("another device approves a new browser, and the service passes on only what is certified", async () => {
+  const phone = await newPerson(service, "Pia");
+  const keys = await generateDeviceKeys();
+  const transferKey = (await generateDeviceKeys()).encryptionPublic;
+  const { certificate, signingKey, encryptionKey } = await certified(phone.seed, keys, "Browser");
+  const body = { deviceName: "Browser", signingKey, encryptionKey, transferKey };
+  const { pairingId, code } = await expectOk(post("/v1/pairing", body));
+  const status = () => expectOk(request(service.origin, `GET /v1/pairing/${pairingId}`));
+  expect(await status()).toEqual({ status: "pending" });
+
+  const found = await expectOk(post("/v1/pairing/find", { code: code.toLowerCase() }, phone.token));
+  expect(found).toMatchObject({ pairingId, signingKey, transferKey });
+  const sealed = { sealedIdentity: "c2VhbGVk", sealedEnc: transferKey };
+  const approve = (approval: object) =>
+    post(`/v1/pairing/${pairingId}/approve`, { ...sealed, ...approval }, phone.token);
+  const stranger = await newPerson(service, "Sven");
+  const forged = await certified(stranger.seed, keys, "Browser");
+  expect((await approve({ certificate: forged.certificate })).code).toBe("invalid_certificate");
+  await expectOk(approve({ certificate }));
+  const { username, identityKey } = phone;
+  expect(await status()).toEqual({ status: "approved", username, identityKey, certificate, ...sealed });
+
+  service.pass(11 * 60_000);
+  expect(await status()).toEqual({ status: "expired" });
+});

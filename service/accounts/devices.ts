@@ -1,0 +1,164 @@
+/** The browsers and phones that hold an account's keys: joining with a certificate, listing, removing. */
+import * as v from "valibot";
+import { SIGNING_TEXTS, verifySignedText } from "../crypto-for-now";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import * as field from "./fields";
+import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./records";
+import { endSessions, signedInAccount, signedInUser } from "./sessions";
+import { addUser } from "./users";
+
+const enrolBody = v.object({
+  /** Only an account's first device sends it: it makes the account's identity. */
+  identityKey: v.optional(field.publicKey),
+  device: v.object({
+    name: field.deviceName,
+    signingKey: field.publicKey,
+    encryptionKey: field.publicKey,
+    certificate: field.base64,
+  }),
+  nonce: v.string(),
+  signature: field.base64,
+});
+
+type DeviceKeys = Pick<DeviceRecord, "signingKey" | "encryptionKey" | "certificate">;
+
+export function deviceRoutes(service: Service): Routes {
+  return {
+    "POST /v2/account/devices": async (call) => {
+      const { account, session } = signedInAccount(service, call);
+      const { identityKey, device, nonce, signature } = await call.json(enrolBody);
+      const purpose = identityKey === undefined ? "add-device" : "register";
+      await service.challenges.check(purpose, nonce, device.signingKey, signature);
+      const certifier = identityKey ?? identityOf(service, account.id)?.identityKey;
+      if (!certifier) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
+      await checkCertificate(certifier, device);
+      return enrol(service, account.id, session, identityKey, device);
+    },
+
+    "GET /v1/devices": (call) => {
+      const { user, session } = signedInUser(service, call);
+      const devices = service.devices
+        .filter(({ userId }) => userId === user.id)
+        .map(({ id, name, signingKey, createdAt, lastSeenAt, revokedAt }) => {
+          return { id, name, signingKey, createdAt, lastSeenAt, revokedAt, current: id === session.deviceId };
+        });
+      return { devices };
+    },
+
+    "DELETE /v1/devices/:id": (call) => {
+      const { user } = signedInUser(service, call);
+      const device = service.devices.get(call.param("id"));
+      if (device?.userId !== user.id || device.revokedAt !== null) {
+        throw new ApiFailure(404, "not_found", "That device was removed already.");
+      }
+      service.devices.update(device.id, { revokedAt: service.now() });
+      endSessions(service, ({ deviceId }) => deviceId === device.id);
+      announceDevices(service, user.id);
+      return { ok: true };
+    },
+  };
+}
+
+/** Keeps when a device was last connected. It may be gone by the time its connection ends. */
+export function noteDevice(service: Service, deviceId: string | null): void {
+  if (deviceId === null || !service.devices.get(deviceId)) return;
+  service.devices.update(deviceId, { lastSeenAt: service.now() });
+}
+
+/** The identity key must have signed exactly these device keys. */
+export async function checkCertificate(identityKey: string, device: DeviceKeys): Promise<void> {
+  const text = SIGNING_TEXTS.deviceCert(identityKey, device.signingKey, device.encryptionKey);
+  if (await verifySignedText(identityKey, text, device.certificate)) return;
+  throw new ApiFailure(403, "invalid_certificate", "These keys weren't approved by the account.");
+}
+
+/** Runs without a pause, so that two devices can't both become the first one. */
+function enrol(
+  service: Service,
+  accountId: string,
+  session: SessionRecord,
+  identityKey: string | undefined,
+  device: DeviceKeys & { name: string },
+) {
+  const known = identityOf(service, accountId);
+  const same = service.devices.find(({ signingKey }) => signingKey === device.signingKey);
+  if (same) {
+    // The answer to the first attempt was lost; the keys are the proof that this is the same browser.
+    if (same.userId !== known?.id || same.revokedAt !== null) {
+      throw new ApiFailure(409, "key_in_use", "These keys belong to another device. Start again.");
+    }
+    return enrolled(service, session, known, same, "existing");
+  }
+  const user = identityKey === undefined ? known : firstIdentity(service, accountId, session, identityKey);
+  if (!user) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
+  const added = service.devices.put({
+    ...device,
+    id: newId("dev"),
+    userId: user.id,
+    createdAt: service.now(),
+    lastSeenAt: null,
+    revokedAt: null,
+  });
+  announceDevices(service, user.id);
+  return enrolled(service, session, user, added, identityKey === undefined ? "device" : "identity");
+}
+
+function enrolled(
+  service: Service,
+  session: SessionRecord,
+  user: UserRecord,
+  device: DeviceRecord,
+  result: "identity" | "device" | "existing",
+) {
+  service.sessions.update(session.id, { deviceId: device.id });
+  return { userId: user.id, deviceId: device.id, username: user.username, result };
+}
+
+function firstIdentity(
+  service: Service,
+  accountId: string,
+  session: SessionRecord,
+  identityKey: string,
+): UserRecord {
+  const account = service.accounts.get(accountId);
+  if (!account) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
+  const known = identityOf(service, accountId);
+  if (known && !isInterrupted(service, account, session, known)) {
+    throw new ApiFailure(409, "identity_exists", "This account has encryption keys already. Sign in again.");
+  }
+  if (known) {
+    service.devices.removeWhere(({ userId }) => userId === known.id);
+    return service.users.update(known.id, { identityKey });
+  }
+  const user = addUser(service, account.name, identityKey);
+  service.accounts.update(accountId, { userId: user.id });
+  return user;
+}
+
+/**
+ * A client that never got the answer to its registration has thrown the seed away and makes another identity. Refusing
+ * that would leave an account that nobody can ever open, so the same session may start over until a device is in use.
+ */
+function isInterrupted(
+  service: Service,
+  account: AccountRecord,
+  session: SessionRecord,
+  user: UserRecord,
+): boolean {
+  const devices = service.devices.filter(({ userId }) => userId === user.id);
+  const [only] = devices;
+  const unused = devices.length === 1 && only?.id === session.deviceId && only.lastSeenAt === null;
+  return unused && account.keyBackup === null;
+}
+
+function identityOf(service: Service, accountId: string): UserRecord | undefined {
+  const userId = service.accounts.get(accountId)?.userId;
+  return userId ? service.users.get(userId) : undefined;
+}
+
+function announceDevices(service: Service, userId: string): void {
+  service.realtime.sendToUsers([userId], { t: "devices.changed", userId });
+}

@@ -1,0 +1,64 @@
+/** Six-digit codes that travel by e-mail and work once. */
+import { ApiFailure } from "../failure";
+import { digest, digitCode, matchesDigest } from "../secrets";
+import type { Service } from "../service";
+import type { Stored } from "../store";
+
+/** What a code is for; a code for one purpose is worth nothing for another. */
+export type CodePurpose = "verify-email" | "reset-password" | "recover-account" | "unlock-keys";
+
+interface CodeRecord extends Stored {
+  code: string;
+  expiresAt: number;
+  triesLeft: number;
+}
+
+const TRIES = 5;
+const SENDING_LIMIT = { times: 5, withinMs: 15 * 60_000 };
+
+const table = (service: Service) => service.store.table<CodeRecord>("codes");
+const keyOf = (purpose: CodePurpose, owner: string) => `${purpose}:${owner}`;
+
+/** Requests for a code are counted by address, whether or not an account stands behind it. */
+export function limitCodeRequests(service: Service, purpose: CodePurpose, address: string): void {
+  service.limits.attempt(`code:${purpose}:${address}`, SENDING_LIMIT);
+}
+
+/** Sends a new code, which replaces the owner's earlier one; gives the time at which it expires. */
+export function sendCode(
+  service: Service,
+  purpose: CodePurpose,
+  owner: string,
+  mail: { to: string; subject: string; minutes: number },
+): number {
+  const code = digitCode();
+  const expiresAt = service.now() + mail.minutes * 60_000;
+  const codes = table(service);
+  codes.removeWhere((record) => record.expiresAt <= service.now());
+  codes.put({ id: keyOf(purpose, owner), code: digest(code), expiresAt, triesLeft: TRIES });
+  service.mails.send({ to: mail.to, subject: mail.subject, code });
+  return expiresAt;
+}
+
+export function hasLiveCode(service: Service, purpose: CodePurpose, owner: string): boolean {
+  const record = table(service).get(keyOf(purpose, owner));
+  return record !== undefined && record.expiresAt > service.now() && record.triesLeft > 0;
+}
+
+/** Uses the code up, or refuses with words that don't tell whether the owner has one at all. */
+export function spendCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
+  const codes = table(service);
+  const record = codes.get(keyOf(purpose, owner));
+  if (record && hasLiveCode(service, purpose, owner)) {
+    if (matchesDigest(code.trim(), record.code)) {
+      codes.remove(record.id);
+      return;
+    }
+    codes.put({ ...record, triesLeft: record.triesLeft - 1 });
+  }
+  throw new ApiFailure(
+    400,
+    "invalid_code",
+    "That code is wrong or has expired. Check it, or ask for a new one.",
+  );
+}

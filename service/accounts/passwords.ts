@@ -1,0 +1,49 @@
+import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
+import { promisify } from "node:util";
+import { ApiFailure } from "../failure";
+import type { Service } from "../service";
+import type { AccountRecord } from "./records";
+
+const KEY_LENGTH = 32;
+const COST: ScryptOptions = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
+const PASSWORD_LIMIT = { times: 10, withinMs: 15 * 60_000 };
+
+const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
+
+export async function hashPassword(password: string): Promise<string> {
+  const salt = randomBytes(16);
+  const key = await derive(password, salt, KEY_LENGTH, COST);
+  return `${salt.toString("base64")}:${key.toString("base64")}`;
+}
+
+/** Takes as long for an account that doesn't exist, so that the time doesn't tell which ones do. */
+export async function passwordMatches(password: string, hash: string | null | undefined): Promise<boolean> {
+  const [salt = "", key = ""] = (hash ?? ":").split(":");
+  const derived = await derive(password, Buffer.from(salt, "base64"), KEY_LENGTH, COST);
+  const expected = Buffer.from(key, "base64");
+  return expected.length === KEY_LENGTH && timingSafeEqual(derived, expected);
+}
+
+/** Lets a signed-in person go on only when they know the account's password. */
+export async function confirmPassword(
+  service: Service,
+  account: AccountRecord,
+  password: string,
+): Promise<void> {
+  const limit = `password:${account.id}`;
+  service.limits.attempt(limit, PASSWORD_LIMIT);
+  if (!(await passwordMatches(password, account.password))) {
+    // Not 401: the session is fine, and the client would only renew it.
+    throw new ApiFailure(403, "wrong_password", "That password isn't right.");
+  }
+  service.limits.forget(limit);
+}
+
+export function checkNewPassword(password: string, email: string): void {
+  const length = [...password].length;
+  let problem: string | null = null;
+  if (length < 10) problem = "Use at least 10 characters.";
+  else if (length > 128) problem = "Use at most 128 characters.";
+  else if (password.trim().toLowerCase() === email) problem = "Your password can't be your email address.";
+  if (problem) throw new ApiFailure(400, "weak_password", problem);
+}

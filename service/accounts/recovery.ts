@@ -1,0 +1,135 @@
+/** Ways back into an account: a reset code by e-mail, or a recovery code when the address itself is lost. */
+import * as v from "valibot";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import { bareCode, digest, newToken, readableCode } from "../secrets";
+import type { Service } from "../service";
+import type { Stored } from "../store";
+import { accountByEmail } from "./accounts";
+import * as field from "./fields";
+import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
+import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
+import { endSessions, signedInAccount } from "./sessions";
+
+const RECOVERY_CODES = 10;
+const RECOVERY_LIMIT = { times: 10, withinMs: 60 * 60_000 };
+const CONFIRM_MINUTES = 30;
+
+/** An account on its way to a new address. The id is the digest of the ticket that the client holds. */
+interface MoveRecord extends Stored {
+  accountId: string;
+  newEmail: string;
+  expiresAt: number;
+}
+
+const passwordBody = v.object({ password: field.password });
+const resetBody = v.object({ email: field.email, code: field.code, newPassword: field.password });
+const startBody = v.object({ email: field.email, code: field.code, newEmail: field.email });
+const completeBody = v.object({ ticket: v.string(), code: field.code, newPassword: field.password });
+
+export function recoveryRoutes(service: Service): Routes {
+  const moves = service.store.table<MoveRecord>("moves");
+  return {
+    "POST /v2/auth/password/forgot": async (call) => {
+      const { email } = await call.json(v.object({ email: field.email }));
+      limitCodeRequests(service, "reset-password", email);
+      if (accountByEmail(service, email)) {
+        const subject = "Reset your Vantro password";
+        sendCode(service, "reset-password", email, { to: email, subject, minutes: 15 });
+      }
+      return { ok: true };
+    },
+
+    "POST /v2/auth/password/reset": async (call) => {
+      const { email, code, newPassword } = await call.json(resetBody);
+      checkNewPassword(newPassword, email);
+      spendCode(service, "reset-password", email, code);
+      const account = accountByEmail(service, email);
+      if (!account)
+        throw new ApiFailure(400, "invalid_code", "That code no longer works. Ask for a new one.");
+      await replaceForgottenPassword(service, account.id, newPassword);
+      // The code reached the address, which is all that confirming it would have shown.
+      service.accounts.update(account.id, { verified: true });
+      return { ok: true };
+    },
+
+    "POST /v2/auth/recover/start": async (call) => {
+      const { email, code, newEmail } = await call.json(startBody);
+      service.limits.attempt(`recover:${email}`, RECOVERY_LIMIT);
+      const account = accountByEmail(service, email);
+      const spent = digest(bareCode(code));
+      if (!account?.recoveryCodes?.codes.includes(spent)) {
+        throw new ApiFailure(403, "invalid_recovery_code", "That email and recovery code don't match.");
+      }
+      checkFree(service, newEmail);
+      const codes = account.recoveryCodes.codes.filter((left) => left !== spent);
+      service.accounts.update(account.id, { recoveryCodes: { ...account.recoveryCodes, codes } });
+      const ticket = newToken();
+      const id = digest(ticket);
+      const subject = "Confirm the new address of your Vantro account";
+      const mail = { to: newEmail, subject, minutes: CONFIRM_MINUTES };
+      const expiresAt = sendCode(service, "recover-account", id, mail);
+      moves.removeWhere((move) => move.expiresAt <= service.now());
+      moves.put({ id, accountId: account.id, newEmail, expiresAt });
+      return { ticket, email: newEmail, expiresAt };
+    },
+
+    "POST /v2/auth/recover/complete": async (call) => {
+      const { ticket, code, newPassword } = await call.json(completeBody);
+      const move = moves.get(digest(ticket));
+      const account = move && service.accounts.get(move.accountId);
+      if (!account) throw new ApiFailure(400, "expired", "This recovery has expired. Start again.");
+      checkNewPassword(newPassword, move.newEmail);
+      checkFree(service, move.newEmail);
+      spendCode(service, "recover-account", move.id, code);
+      moves.remove(move.id);
+      service.accounts.removeWhere(({ email }) => email === move.newEmail);
+      service.accounts.update(account.id, { email: move.newEmail });
+      await replaceForgottenPassword(service, account.id, newPassword);
+      const subject = "Your Vantro account moved to another address";
+      service.mails.send({ to: account.email, subject, code: null });
+      return { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
+    },
+
+    "GET /v2/account/recovery-codes": (call) => {
+      const { recoveryCodes } = signedInAccount(service, call).account;
+      if (!recoveryCodes) return { remaining: 0, total: 0, createdAt: null };
+      const { codes, total, createdAt } = recoveryCodes;
+      return { remaining: codes.length, total, createdAt };
+    },
+
+    "POST /v2/account/recovery-codes": async (call) => {
+      const { account } = signedInAccount(service, call);
+      await confirmPassword(service, account, (await call.json(passwordBody)).password);
+      const codes = Array.from({ length: RECOVERY_CODES }, () => readableCode(12));
+      const createdAt = service.now();
+      const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
+      service.accounts.update(account.id, { recoveryCodes });
+      return { codes: codes.map((text) => (text.match(/.{4}/g) ?? []).join("-")), createdAt };
+    },
+
+    "POST /v2/account/recovery-codes/revoke": async (call) => {
+      const { account } = signedInAccount(service, call);
+      await confirmPassword(service, account, (await call.json(passwordBody)).password);
+      service.accounts.update(account.id, { recoveryCodes: null });
+      return { ok: true };
+    },
+  };
+}
+
+/** An account that never confirmed its address doesn't hold it. */
+function checkFree(service: Service, email: string): void {
+  if (!accountByEmail(service, email)?.verified) return;
+  throw new ApiFailure(409, "email_taken", "That address already belongs to a Vantro account.");
+}
+
+/** The key backup is locked with the old password, which nobody knows any more, so it goes too. */
+async function replaceForgottenPassword(
+  service: Service,
+  accountId: string,
+  newPassword: string,
+): Promise<void> {
+  const password = await hashPassword(newPassword);
+  service.accounts.update(accountId, { password, keyBackup: null });
+  endSessions(service, (session) => session.accountId === accountId);
+}

@@ -1,0 +1,132 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import { request } from "../testing/client";
+import { expectOk, mailedCode, newPerson, proof, signIn, signUp } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+
+const MINUTE = 60_000;
+
+let service: TestService;
+const post = (path: string, body: object, token?: string) =>
+  request(service.origin, `POST ${path}`, body, token);
+const get = (path: string, token?: string) => request(service.origin, `GET ${path}`, null, token);
+
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.end());
+
+function connect(token: string): WebSocket {
+  const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`);
+  socket.on("open", () => socket.send(JSON.stringify({ t: "auth", token })));
+  return socket;
+}
+
+const nextFrame = (socket: WebSocket) =>
+  new Promise((resolve) => socket.once("message", (data) => resolve(JSON.parse(String(data)))));
+
+test("an account signs in only once its address is confirmed", async () => {
+  const ida = { name: "Ida", email: "ida@example.test", password: "a quiet morning" };
+  await expectOk(post("/v2/auth/register", ida));
+  expect((await signIn(service, ida)).code).toBe("email_unverified");
+
+  const code = mailedCode(service, ida.email);
+  const wrong = code === "000000" ? "000001" : "000000";
+  expect((await post("/v2/auth/email/verify", { ...ida, code: wrong })).code).toBe("invalid_code");
+  service.pass(16 * MINUTE);
+  expect((await post("/v2/auth/email/verify", { ...ida, code })).code).toBe("invalid_code");
+
+  await expectOk(post("/v2/auth/email/resend", { email: ida.email }));
+  const verified = await post("/v2/auth/email/verify", { ...ida, code: mailedCode(service, ida.email) });
+  expect(verified.body).toEqual({ verified: true });
+  const grant = await expectOk(signIn(service, { ...ida, email: " IDA@Example.test " }));
+  expect(grant.account).toMatchObject({ email: ida.email, name: "Ida", identity: null });
+  expect(grant.session.deviceId).toBeNull();
+});
+
+test("registering a taken address tells the owner, not the caller", async () => {
+  const owner = await signUp(service, "Owen");
+  const again = await post("/v2/auth/register", { ...owner, password: "somebody else's" });
+  expect(again.body).toEqual({ ok: true });
+  expect(service.mails.at(-1)).toMatchObject({ to: owner.email, code: null });
+  expect((await signIn(service, owner)).status).toBe(200);
+});
+
+test("tokens rotate: spent ones and expired ones are refused", async () => {
+  const person = await signUp(service, "Rita");
+  const first = await expectOk(signIn(service, person));
+  const second = await expectOk(post("/v2/auth/refresh", { refreshToken: first.refreshToken }));
+  expect(second.session.id).toBe(first.session.id);
+
+  const spent = await post("/v2/auth/refresh", { refreshToken: first.refreshToken });
+  expect([spent.status, spent.code]).toEqual([401, "session_ended"]);
+  expect((await get("/v2/account", first.accessToken)).status).toBe(401);
+  expect((await get("/v2/account", second.refreshToken)).status).toBe(401);
+  expect((await get("/v2/account", second.accessToken)).status).toBe(200);
+
+  service.pass(16 * MINUTE);
+  expect((await get("/v2/account", second.accessToken)).status).toBe(401);
+  expect((await post("/v2/auth/refresh", { refreshToken: second.refreshToken })).status).toBe(200);
+});
+
+test("nobody ends or sees somebody else's session", async () => {
+  const [mia, noah] = [await signUp(service, "Mia"), await signUp(service, "Noah")];
+  const [hers, his] = [await expectOk(signIn(service, mia)), await expectOk(signIn(service, noah))];
+  const path = `/v2/account/sessions/${hers.session.id}`;
+  expect((await request(service.origin, `DELETE ${path}`, null, his.accessToken)).status).toBe(404);
+  const { sessions } = await expectOk(get("/v2/account/sessions", his.accessToken));
+  expect(sessions).toMatchObject([{ id: his.session.id, current: true }]);
+
+  const elsewhere = await expectOk(signIn(service, mia));
+  await expectOk(request(service.origin, `DELETE ${path}`, null, elsewhere.accessToken));
+  expect((await get("/v2/account", hers.accessToken)).status).toBe(401);
+});
+
+test("guessing is held back with a waiting time, also when the guesses come at once", async () => {
+  const person = await signUp(service, "Gus");
+  const guess = () => signIn(service, { ...person, password: "wrong wrong wrong" });
+  const codes = (await Promise.all(Array.from({ length: 12 }, guess))).map(({ code }) => code);
+  expect(codes.filter((code) => code === "invalid_credentials")).toHaveLength(10);
+  const held = await signIn(service, person);
+  expect([held.status, held.code]).toEqual([429, "rate_limited"]);
+  expect(held.retryAfter).toBeGreaterThan(590);
+  service.pass(10 * MINUTE);
+  expect((await signIn(service, person)).status).toBe(200);
+});
+
+test("a device signs its account in again, and only its own account", async () => {
+  const person = await newPerson(service, "Dora");
+  const { deviceId, keys } = person;
+  const device = { deviceId, ...(await proof(service, "login", keys)) };
+  const grant = await expectOk(signIn(service, person, { device }));
+  expect(grant.session.deviceId).toBe(deviceId);
+
+  expect((await signIn(service, person, { device })).code).toBe("invalid_nonce");
+  const other = await signUp(service, "Otto");
+  const borrowed = { deviceId, ...(await proof(service, "login", keys)) };
+  expect((await signIn(service, other, { device: borrowed })).code).toBe("other_account");
+  const forged = { ...borrowed, ...(await proof(service, "register", keys)) };
+  expect((await signIn(service, person, { device: forged })).code).toBe("invalid_proof");
+});
+
+test("the socket welcomes a valid token, answers pings and closes when the session ends", async () => {
+  const person = await newPerson(service, "Sana");
+  const socket = connect(person.token);
+  expect(await nextFrame(socket)).toEqual({ t: "hello" });
+  socket.send('{"t":"ping"}');
+  expect(await nextFrame(socket)).toEqual({ t: "pong" });
+  const me = await expectOk(get("/v1/users/me", person.token));
+  expect(me.user).toMatchObject({ id: person.userId, displayName: "Sana", online: true });
+
+  const closed = new Promise((resolve) => socket.once("close", resolve));
+  await expectOk(post("/v2/auth/logout", {}, person.token));
+  expect(await closed).toBe(4401);
+});
+
+test("accounts and sessions outlive a restart", async () => {
+  const person = await newPerson(service, "Rosa");
+  await service.restart();
+  const { account } = await expectOk(get("/v2/account", person.token));
+  expect(account.identity).toMatchObject({ userId: person.userId, identityKey: person.identityKey });
+  expect((await signIn(service, person)).status).toBe(200);
+});

@@ -1,0 +1,133 @@
+/** Sign-in sessions: their tokens, who stands behind a request, and how they end. */
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Identity } from "../realtime";
+import { digest, matchesDigest, newId, newToken } from "../secrets";
+import type { Service } from "../service";
+import { describeAccount } from "./accounts";
+import type { AccountRecord, SessionRecord, UserRecord } from "./records";
+
+const ACCESS_LIFETIME_MS = 15 * 60_000;
+const REFRESH_LIFETIME_MS = 60 * 24 * 60 * 60_000;
+const DEVICE_LIFETIME_MS = 24 * 60 * 60_000;
+/** A session's time of use is only kept this exactly, so that reading doesn't make the store write. */
+const USE_PRECISION_MS = 60_000;
+
+type TokenFields = "accessToken" | "accessTokenExpiresAt" | "refreshToken" | "refreshTokenExpiresAt";
+type TokenlessSession = Omit<SessionRecord, TokenFields>;
+
+export function openAccountSession(
+  service: Service,
+  account: AccountRecord,
+  deviceId: string | null,
+  label: string,
+) {
+  return grant(service, account, newSession(service, account.id, deviceId, label));
+}
+
+/** Trades a refresh token for new tokens; the old ones are worth nothing from then on. */
+export function refreshSession(service: Service, refreshToken: string) {
+  const session = sessionOf(service, refreshToken);
+  const account = session?.accountId ? service.accounts.get(session.accountId) : undefined;
+  const valid =
+    session?.refreshToken &&
+    matchesDigest(refreshToken, session.refreshToken) &&
+    session.refreshTokenExpiresAt > service.now();
+  if (!account || !valid) throw new ApiFailure(401, "session_ended", "Your session ended. Sign in again.");
+  return grant(service, account, { ...session, lastUsedAt: service.now() });
+}
+
+/** A session for a device that has no e-mail account; it lives as long as its one token. */
+export function openDeviceSession(service: Service, deviceId: string) {
+  const session = newSession(service, null, deviceId, null);
+  const token = `${session.id}.${newToken()}`;
+  const expiresAt = service.now() + DEVICE_LIFETIME_MS;
+  service.sessions.put({
+    ...session,
+    accessToken: digest(token),
+    accessTokenExpiresAt: expiresAt,
+    refreshToken: null,
+    refreshTokenExpiresAt: expiresAt,
+  });
+  return { sessionToken: token, expiresAt };
+}
+
+/** Whoever holds this access token, for the realtime socket. */
+export function identify(service: Service, token: string): Identity | null {
+  const session = sessionOf(service, token);
+  if (!session || !matchesDigest(token, session.accessToken)) return null;
+  if (session.accessTokenExpiresAt <= service.now()) return null;
+  const device = session.deviceId === null ? undefined : service.devices.get(session.deviceId);
+  const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
+  const userId = account ? account.userId : (device?.userId ?? null);
+  return { sessionId: session.id, userId, deviceId: session.deviceId };
+}
+
+export function signedInSession(
+  service: Service,
+  call: Call,
+): { session: SessionRecord; identity: Identity } {
+  const identity = call.token === null ? null : identify(service, call.token);
+  const session = identity && service.sessions.get(identity.sessionId);
+  if (!session) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
+  const now = service.now();
+  if (now - session.lastUsedAt > USE_PRECISION_MS) service.sessions.update(session.id, { lastUsedAt: now });
+  return { session, identity };
+}
+
+export function signedInAccount(
+  service: Service,
+  call: Call,
+): { account: AccountRecord; session: SessionRecord } {
+  const { session } = signedInSession(service, call);
+  const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
+  if (!account) throw new ApiFailure(403, "account_required", "This browser has no email account.");
+  return { account, session };
+}
+
+export function signedInUser(service: Service, call: Call): { user: UserRecord; session: SessionRecord } {
+  const { session, identity } = signedInSession(service, call);
+  const user = identity.userId === null ? undefined : service.users.get(identity.userId);
+  if (!user) throw new ApiFailure(403, "identity_required", "Finish setting up this browser first.");
+  return { user, session };
+}
+
+/** Ends sessions at once: their tokens stop working and their sockets close. */
+export function endSessions(service: Service, isMeant: (session: SessionRecord) => boolean): void {
+  const ended = new Set(service.sessions.filter(isMeant).map(({ id }) => id));
+  service.sessions.removeWhere(({ id }) => ended.has(id));
+  service.realtime.disconnect(({ sessionId }) => ended.has(sessionId));
+}
+
+function newSession(
+  service: Service,
+  accountId: string | null,
+  deviceId: string | null,
+  label: string | null,
+): TokenlessSession {
+  const now = service.now();
+  return { id: newId("ses"), accountId, deviceId, label, createdAt: now, lastUsedAt: now };
+}
+
+function grant(service: Service, account: AccountRecord, session: TokenlessSession) {
+  const now = service.now();
+  const tokens = { accessToken: `${session.id}.${newToken()}`, refreshToken: `${session.id}.${newToken()}` };
+  const expiry = {
+    accessTokenExpiresAt: now + ACCESS_LIFETIME_MS,
+    refreshTokenExpiresAt: now + REFRESH_LIFETIME_MS,
+  };
+  const accessToken = digest(tokens.accessToken);
+  service.sessions.put({ ...session, ...expiry, accessToken, refreshToken: digest(tokens.refreshToken) });
+  const { id, deviceId, createdAt } = session;
+  return {
+    ...tokens,
+    ...expiry,
+    session: { id, deviceId, createdAt },
+    account: describeAccount(service, account),
+  };
+}
+
+/** Tokens begin with their session's id, so that finding it takes no search. */
+function sessionOf(service: Service, token: string): SessionRecord | undefined {
+  return service.sessions.get(token.slice(0, token.indexOf(".")));
+}

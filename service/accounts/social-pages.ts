@@ -1,0 +1,74 @@
+/** The pages that stand in for an outside provider and for the web deployment's return page. */
+import { Answer } from "../http";
+import { newToken } from "../secrets";
+import type { Provider } from "./records";
+
+const LABELS: Record<Provider, string> = { google: "Google", apple: "Apple", discord: "Discord" };
+
+const STYLE = `
+  body { font: 15px/1.5 system-ui, sans-serif; max-width: 22rem; margin: 4rem auto; padding: 0 1rem; }
+  label { display: block; margin: 1rem 0; }
+  input { box-sizing: border-box; display: block; width: 100%; padding: .5rem; font: inherit; }
+  button { padding: .5rem 1rem; font: inherit; }`;
+
+export function providerPage(provider: Provider): Answer {
+  const label = LABELS[provider];
+  return page(
+    `Sign in with ${label}`,
+    `<h1>Sign in with ${label}</h1>
+    <p>This page stands in for ${label} on this machine. Be whoever you like.</p>
+    <form method="post">
+      <label>Email <input name="email" type="email" required autofocus></label>
+      <label>Name <input name="name" required maxlength="80"></label>
+      <button name="decision" value="continue">Continue</button>
+      <button name="decision" value="cancel" formnovalidate>Cancel</button>
+    </form>`,
+  );
+}
+
+/** Hands the provider's answer to the page that opened this window, and closes once that page has it. */
+export function returnPage(id: string, result: { receipt: string } | { error: string }): Answer {
+  const message = JSON.stringify({ type: "vantro-social", id, ...result });
+  return page(
+    "Back to Vantro",
+    "<p>You can close this window and return to Vantro.</p>",
+    `const message = ${message};
+    const channel = new BroadcastChannel("vantro-social:" + message.id);
+    channel.onmessage = ({ data }) => { if (data?.type === "vantro-social-ack") window.close(); };
+    channel.postMessage(message);
+    window.opener?.postMessage(message, location.origin);`,
+  );
+}
+
+function page(title: string, body: string, script = ""): Answer {
+  const nonce = newToken();
+  const policy = [
+    "default-src 'none'",
+    `style-src 'nonce-${nonce}'`,
+    `script-src 'nonce-${nonce}'`,
+    // The form's answer leads on to the app.
+    "form-action 'self' vantro:",
+    "frame-ancestors 'none'",
+    "base-uri 'none'",
+  ];
+  const html = `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8">
+    <title>${title}</title>
+    <style nonce="${nonce}">${STYLE}</style>
+  </head>
+  <body>
+    ${body}
+    <script nonce="${nonce}">${script}</script>
+  </body>
+</html>
+`;
+  const headers = {
+    "content-type": "text/html; charset=utf-8",
+    "content-security-policy": policy.join("; "),
+    "referrer-policy": "no-referrer",
+    "cache-control": "no-store",
+  };
+  return new Answer(200, headers, Buffer.from(html));
+}

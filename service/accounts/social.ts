@@ -1,0 +1,190 @@
+/**
+ * Signing in through an outside provider. The client starts a sign-in and sends the person to the provider; the
+ * provider's answer comes back as a receipt, which is worth something only together with the client's verifier.
+ */
+import * as v from "valibot";
+import { ApiFailure } from "../failure";
+import { Answer } from "../http";
+import type { Routes } from "../router";
+import { digest, matchesDigest, newToken } from "../secrets";
+import type { Service } from "../service";
+import type { Stored } from "../store";
+import { accountByEmail, addAccount } from "./accounts";
+import * as field from "./fields";
+import { confirmPassword } from "./passwords";
+import type { AccountRecord, Provider, SessionRecord } from "./records";
+import { checkInvitation } from "./registration";
+import { openAccountSession, signedInAccount } from "./sessions";
+import { ownDevice } from "./sign-in";
+import { providerPage, returnPage } from "./social-pages";
+import { checkSecondStep } from "./two-step";
+
+const PROVIDERS = ["google", "apple", "discord"] as const satisfies Provider[];
+const LIFETIME_MS = 10 * 60_000;
+/** So soon after signing in, a session is as good as the password. */
+const FRESH_SESSION_MS = 5 * 60_000;
+
+interface SocialSignIn extends Stored {
+  provider: Provider;
+  challenge: string;
+  /** Where the answer goes: to the app by its link, or to the page that opened the window. */
+  platform: "android" | "web";
+  /** The account that connects a provider; none for signing in. */
+  accountId: string | null;
+  expiresAt: number;
+  receipt: string | null;
+  person: { email: string; name: string } | null;
+}
+
+const startBody = v.object({
+  provider: v.picklist(PROVIDERS),
+  challenge: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)),
+  platform: v.picklist(["android", "web"]),
+  mode: v.optional(v.picklist(["login", "link"]), "login"),
+  password: v.optional(field.password),
+  totpCode: v.optional(field.code),
+});
+const personForm = v.object({ email: field.email, name: field.displayName });
+const completeBody = v.object({
+  id: v.string(),
+  verifier: v.string(),
+  receipt: v.string(),
+  deviceName: field.deviceName,
+  inviteCode: v.optional(field.code),
+  totpCode: v.optional(field.code),
+  device: v.optional(field.deviceProof),
+});
+
+export function socialRoutes(service: Service): Routes {
+  const signIns = service.store.table<SocialSignIn>("socialSignIns");
+
+  function waiting(id: string): SocialSignIn {
+    const signIn = signIns.get(id);
+    if (signIn && signIn.expiresAt > service.now()) return signIn;
+    throw new ApiFailure(404, "expired", "This sign-in has expired. Please try again.");
+  }
+
+  return {
+    "GET /v2/auth/social/config": () => ({ providers: PROVIDERS, googleClientId: null }),
+
+    "POST /v2/auth/social/start": async (call) => {
+      const { provider, challenge, platform, mode, password, totpCode } = await call.json(startBody);
+      let accountId: string | null = null;
+      if (mode === "link") {
+        const { account, session } = signedInAccount(service, call);
+        await confirmOwner(service, account, session, password, totpCode);
+        accountId = account.id;
+      }
+      signIns.removeWhere(({ expiresAt }) => expiresAt <= service.now());
+      const [id, expiresAt] = [newToken(), service.now() + LIFETIME_MS];
+      signIns.put({ id, provider, challenge, platform, accountId, expiresAt, receipt: null, person: null });
+      return { id, authorizeUrl: `${call.origin}/v2/auth/social/authorize/${id}`, expiresAt };
+    },
+
+    "GET /v2/auth/social/authorize/:id": (call) => providerPage(waiting(call.param("id")).provider),
+
+    "POST /v2/auth/social/authorize/:id": async (call) => {
+      const signIn = waiting(call.param("id"));
+      const form = Object.fromEntries(new URLSearchParams((await call.bytes(4096)).toString("utf8")));
+      if (form.decision !== "continue") return leave(signIn, { error: "cancelled" });
+      const person = v.safeParse(personForm, form);
+      if (!person.success || signIn.receipt !== null) return leave(signIn, { error: "verification_failed" });
+      const receipt = newToken();
+      signIns.update(signIn.id, { receipt: digest(receipt), person: person.output });
+      return leave(signIn, { receipt });
+    },
+
+    "POST /v2/auth/social/complete": async (call) => {
+      const body = await call.json(completeBody);
+      const signIn = waiting(body.id);
+      const { person, provider } = signIn;
+      const proven = signIn.receipt && matchesDigest(body.receipt, signIn.receipt);
+      if (!person || !proven || !matchesDigest(body.verifier, signIn.challenge)) {
+        throw new ApiFailure(403, "invalid_receipt", "This sign-in couldn't be checked. Please try again.");
+      }
+      if (signIn.accountId !== null) {
+        const { account } = signedInAccount(service, call);
+        if (account.id !== signIn.accountId) throw otherAccount();
+        connect(service, account.id, provider, person.email);
+        signIns.remove(signIn.id);
+        return { linked: true };
+      }
+      const account =
+        accountOfPerson(service, provider, person.email) ??
+        joinWithProvider(service, provider, person, body.inviteCode);
+      checkSecondStep(service, account.id, body.totpCode);
+      const deviceId = await ownDevice(service, account, body.device);
+      signIns.remove(signIn.id);
+      return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
+    },
+
+    "GET /v2/account/identities": (call) => {
+      const { account } = signedInAccount(service, call);
+      const identities = account.identities.map(({ provider, email, connectedAt }) => {
+        return { provider, email, connectedAt };
+      });
+      return { password: account.password !== null, identities, providers: PROVIDERS };
+    },
+  };
+}
+
+/** Sends the person back to the client with the provider's answer. */
+function leave(signIn: SocialSignIn, result: { receipt: string } | { error: string }): Answer {
+  if (signIn.platform === "web") return returnPage(signIn.id, result);
+  const fragment = new URLSearchParams({ id: signIn.id, ...result });
+  return new Answer(303, { location: `vantro://auth/callback#${fragment}` }, Buffer.alloc(0));
+}
+
+async function confirmOwner(
+  service: Service,
+  account: AccountRecord,
+  session: SessionRecord,
+  password: string | undefined,
+  totpCode: string | undefined,
+): Promise<void> {
+  if (!password && service.now() - session.createdAt <= FRESH_SESSION_MS) return;
+  await confirmPassword(service, account, password ?? "");
+  checkSecondStep(service, account.id, totpCode);
+}
+
+/** The stand-in provider knows people by their address. */
+function accountOfPerson(service: Service, provider: Provider, subject: string): AccountRecord | undefined {
+  return service.accounts.find(({ identities }) =>
+    identities.some((identity) => identity.provider === provider && identity.subject === subject),
+  );
+}
+
+function joinWithProvider(
+  service: Service,
+  provider: Provider,
+  person: { email: string; name: string },
+  inviteCode: string | undefined,
+): AccountRecord {
+  const known = accountByEmail(service, person.email);
+  if (known?.verified) {
+    // A provider's word for an address must not open an account that never agreed to that provider.
+    throw new ApiFailure(
+      409,
+      "email_taken",
+      "An account with that address exists. Sign in with your password, then connect this provider in Settings.",
+    );
+  }
+  checkInvitation(service, inviteCode);
+  if (known) service.accounts.remove(known.id);
+  const account = addAccount(service, { ...person, password: null, verified: true });
+  return connect(service, account.id, provider, person.email);
+}
+
+function connect(service: Service, accountId: string, provider: Provider, email: string): AccountRecord {
+  const owner = accountOfPerson(service, provider, email);
+  if (owner && owner.id !== accountId) throw otherAccount();
+  const others = (service.accounts.get(accountId)?.identities ?? []).filter(
+    (identity) => identity.provider !== provider,
+  );
+  const identity = { provider, subject: email, email, connectedAt: service.now() };
+  return service.accounts.update(accountId, { identities: [...others, identity] });
+}
+
+function otherAccount(): ApiFailure {
+  return new ApiFailure(409, "other_account", "That sign-in belongs to a different Vantro account.");
+}

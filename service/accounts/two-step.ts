@@ -1,0 +1,112 @@
+/** Time-based codes from an authenticator app (RFC 6238) as a second step after the password. */
+import { createHmac, randomBytes } from "node:crypto";
+import * as v from "valibot";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import { bareCode, digest, readableCode } from "../secrets";
+import type { Service } from "../service";
+import * as field from "./fields";
+import { confirmPassword } from "./passwords";
+import type { TwoStepRecord } from "./records";
+import { signedInAccount } from "./sessions";
+
+const STEP_MS = 30_000;
+const BACKUP_CODES = 10;
+const CODE_LIMIT = { times: 10, withinMs: 10 * 60_000 };
+
+const BASE32 = "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567";
+
+export function twoStepRoutes(service: Service): Routes {
+  return {
+    "GET /v2/account/totp": (call) => {
+      const { twoStep } = signedInAccount(service, call).account;
+      const enabledAt = twoStep?.enabledAt ?? null;
+      const backupCodesLeft = enabledAt === null ? 0 : (twoStep?.backupCodes.length ?? 0);
+      return { available: true, enabled: enabledAt !== null, enabledAt, backupCodesLeft };
+    },
+
+    "POST /v2/account/totp/setup": async (call) => {
+      const { account } = signedInAccount(service, call);
+      const { password } = await call.json(v.object({ password: field.password }));
+      await confirmPassword(service, account, password);
+      if (service.accounts.get(account.id)?.twoStep?.enabledAt) {
+        throw new ApiFailure(409, "already_enabled", "Two-step sign-in is on already.");
+      }
+      const secret = randomBase32();
+      const twoStep = { secret: service.vault.seal(secret), enabledAt: null, usedStep: 0, backupCodes: [] };
+      service.accounts.update(account.id, { twoStep });
+      const label = encodeURIComponent(`Vantro:${account.email}`);
+      return { secret, uri: `otpauth://totp/${label}?secret=${secret}&issuer=Vantro` };
+    },
+
+    "POST /v2/account/totp/enable": async (call) => {
+      const { account } = signedInAccount(service, call);
+      const { code } = await call.json(v.object({ code: field.code }));
+      const { twoStep } = account;
+      if (!twoStep || twoStep.enabledAt !== null) {
+        throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
+      }
+      const usedStep = acceptedStep(service, account.id, twoStep, code);
+      const backupCodes = Array.from({ length: BACKUP_CODES }, () => readableCode(8));
+      const codes = { usedStep, backupCodes: backupCodes.map(digest) };
+      service.accounts.update(account.id, { twoStep: { ...twoStep, ...codes, enabledAt: service.now() } });
+      return { backupCodes: backupCodes.map((text) => `${text.slice(0, 4)}-${text.slice(4)}`) };
+    },
+
+    "POST /v2/account/totp/disable": async (call) => {
+      const { account } = signedInAccount(service, call);
+      const { password, code } = await call.json(v.object({ password: field.password, code: field.code }));
+      await confirmPassword(service, account, password);
+      checkSecondStep(service, account.id, code);
+      service.accounts.update(account.id, { twoStep: null });
+      return { ok: true };
+    },
+  };
+}
+
+/** Asks for a code only when the account has the second step on; a good one is used up. */
+export function checkSecondStep(service: Service, accountId: string, code: string | undefined): void {
+  const twoStep = service.accounts.get(accountId)?.twoStep;
+  if (!twoStep || twoStep.enabledAt === null) return;
+  if (!code) throw new ApiFailure(403, "totp_required", "Enter the code from your authenticator app.");
+  const backupCode = digest(bareCode(code));
+  const change = twoStep.backupCodes.includes(backupCode)
+    ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
+    : { usedStep: acceptedStep(service, accountId, twoStep, code) };
+  service.accounts.update(accountId, { twoStep: { ...twoStep, ...change } });
+}
+
+/** The time step that the code belongs to, allowing for a clock that is half a minute off. */
+function acceptedStep(service: Service, accountId: string, twoStep: TwoStepRecord, code: string): number {
+  const limit = `totp:${accountId}`;
+  service.limits.attempt(limit, CODE_LIMIT);
+  const secret = service.vault.open(twoStep.secret);
+  const current = Math.floor(service.now() / STEP_MS);
+  const step = [current, current - 1, current + 1].find(
+    (candidate) => candidate > twoStep.usedStep && totpCode(secret, candidate * STEP_MS) === bareCode(code),
+  );
+  if (step === undefined) {
+    throw new ApiFailure(403, "totp_invalid", "That code is wrong or was used already. Try the next one.");
+  }
+  service.limits.forget(limit);
+  return step;
+}
+
+/** The code that an authenticator app shows at the given time. */
+export function totpCode(secret: string, time: number): string {
+  const counter = Buffer.alloc(8);
+  counter.writeBigUInt64BE(BigInt(Math.floor(time / STEP_MS)));
+  const mac = createHmac("sha1", decodeBase32(secret)).update(counter).digest();
+  const offset = mac.readUInt8(mac.length - 1) & 0x0f;
+  return String((mac.readUInt32BE(offset) & 0x7fffffff) % 1_000_000).padStart(6, "0");
+}
+
+/** 32 symbols: 160 bits, the length that the standard asks for. */
+function randomBase32(): string {
+  return Array.from(randomBytes(32), (byte) => BASE32[byte % 32]).join("");
+}
+
+function decodeBase32(text: string): Buffer {
+  const bits = Array.from(text, (symbol) => BASE32.indexOf(symbol).toString(2).padStart(5, "0")).join("");
+  return Buffer.from((bits.match(/.{8}/g) ?? []).map((byte) => Number.parseInt(byte, 2)));
+}

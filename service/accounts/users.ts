@@ -1,0 +1,33 @@
+/** Making the person that an account is to others. */
+import { randomInt } from "node:crypto";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import type { UserRecord } from "./records";
+
+const AVATAR_COLORS = 8;
+const USERNAME_LENGTH = 32;
+
+export function addUser(service: Service, name: string, identityKey: string): UserRecord {
+  return service.users.put({
+    id: newId("usr"),
+    username: freeUsername(service, name),
+    displayName: name,
+    avatarColor: randomInt(AVATAR_COLORS),
+    identityKey,
+    createdAt: service.now(),
+  });
+}
+
+/** Letters, digits, dots and underscores of the name, with a number behind it when somebody else has that. */
+function freeUsername(service: Service, name: string): string {
+  const plain = name
+    .normalize("NFKD")
+    .toLowerCase()
+    .replace(/\s+/g, ".")
+    .replace(/[^a-z0-9._]/g, "");
+  const base = plain.slice(0, USERNAME_LENGTH - 6) || "user";
+  const taken = new Set(service.users.filter(() => true).map(({ username }) => username));
+  let username = base;
+  for (let number = 2; taken.has(username); number++) username = `${base}${number}`;
+  return username;
+}

@@ -1,0 +1,243 @@
+import { createHash, randomBytes } from "node:crypto";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Authenticator } from "../testing/authenticator";
+import { request } from "../testing/client";
+import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { totpCode } from "./two-step";
+
+const MINUTE = 60_000;
+const ORIGIN = "http://localhost:4173";
+
+let service: TestService;
+const post = (path: string, body: object, token?: string) =>
+  request(service.origin, `POST ${path}`, body, token);
+const get = (path: string, token?: string) => request(service.origin, `GET ${path}`, null, token);
+
+beforeAll(async () => {
+  service = await startTestService({ webOrigins: [ORIGIN] });
+});
+afterAll(() => service.end());
+
+const backupOf = ({ identityKey }: Person) => {
+  const sealed = { salt: "c2FsdA==", nonce: "bm9uY2U=", ciphertext: "c2VlZA==" };
+  return { version: 1, iterations: 600_000, ...sealed, identityKey };
+};
+
+function saveBackup(person: Person, change: object = {}, password = person.password) {
+  const body = { password, backup: { ...backupOf(person), ...change } };
+  return request(service.origin, "PUT /v2/account/key-backup", body, person.token);
+}
+
+test("authenticator codes follow the standard's test vectors", () => {
+  const secret = "GEZDGNBVGY3TQOJQGEZDGNBVGY3TQOJQ";
+  expect(totpCode(secret, 59_000)).toBe("287082");
+  expect(totpCode(secret, 1_111_111_109_000)).toBe("081804");
+  expect(totpCode(secret, 20_000_000_000_000)).toBe("353130");
+});
+
+test("two-step sign-in asks for a code, takes each once, and accepts backup codes", async () => {
+  const person = await newPerson(service, "Tova");
+  const { password, token } = person;
+  expect((await post("/v2/account/totp/setup", { password: "not this one" }, token)).status).toBe(403);
+  const { secret, uri } = await expectOk(post("/v2/account/totp/setup", { password }, token));
+  expect(uri).toContain(secret);
+  expect((await signIn(service, person)).status).toBe(200);
+
+  const start = Date.now();
+  const code = totpCode(secret, start);
+  const { backupCodes } = await expectOk(post("/v2/account/totp/enable", { code }, token));
+  expect((await signIn(service, person)).code).toBe("totp_required");
+  expect((await signIn(service, person, { totpCode: code })).code).toBe("totp_invalid");
+  service.pass(MINUTE);
+  expect((await signIn(service, person, { totpCode: totpCode(secret, start + MINUTE) })).status).toBe(200);
+
+  const [backupCode] = backupCodes;
+  expect((await signIn(service, person, { totpCode: backupCode })).status).toBe(200);
+  expect((await signIn(service, person, { totpCode: backupCode })).code).toBe("totp_invalid");
+  const status = await expectOk(get("/v2/account/totp", token));
+  expect(status).toMatchObject({ enabled: true, backupCodesLeft: backupCodes.length - 1 });
+
+  const off = { password, code: backupCodes[1].toLowerCase() };
+  await expectOk(post("/v2/account/totp/disable", off, token));
+  expect((await signIn(service, person)).status).toBe(200);
+});
+
+test("a reset password ends every session and the key backup, and its code works once", async () => {
+  const person = await newPerson(service, "Pavel");
+  await expectOk(saveBackup(person));
+  const { email } = person;
+  await expectOk(post("/v2/auth/password/forgot", { email }));
+  const reset = { email, code: mailedCode(service, email), newPassword: "a brand new secret" };
+  expect((await post("/v2/auth/password/reset", { ...reset, newPassword: "short" })).code).toBe(
+    "weak_password",
+  );
+  await expectOk(post("/v2/auth/password/reset", reset));
+  expect((await post("/v2/auth/password/reset", reset)).code).toBe("invalid_code");
+
+  expect((await get("/v2/account", person.token)).status).toBe(401);
+  expect((await signIn(service, person)).code).toBe("invalid_credentials");
+  const grant = await expectOk(signIn(service, { ...person, password: reset.newPassword }));
+  expect(await expectOk(get("/v2/account/key-backup", grant.accessToken))).toMatchObject({ exists: false });
+});
+
+test("asking for a reset doesn't tell which addresses have an account, and is limited", async () => {
+  const ask = () => post("/v2/auth/password/forgot", { email: "nobody@example.test" });
+  const answers = [await ask(), await ask(), await ask(), await ask(), await ask()];
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 200]);
+  expect((await ask()).status).toBe(429);
+  expect(service.mails.some(({ to }) => to === "nobody@example.test")).toBe(false);
+});
+
+test("a recovery code moves the account to a new address", async () => {
+  const person = await newPerson(service, "Rolf");
+  const { email, password, token } = person;
+  const { codes } = await expectOk(post("/v2/account/recovery-codes", { password }, token));
+  expect(codes[0]).toMatch(/^\w{4}-\w{4}-\w{4}$/);
+
+  const taken = (await signUp(service, "Tess")).email;
+  const start = { email, code: codes[0].replaceAll("-", " "), newEmail: taken };
+  expect((await post("/v2/auth/recover/start", { ...start, code: "AAAA-AAAA-AAAA" })).status).toBe(403);
+  expect((await post("/v2/auth/recover/start", start)).code).toBe("email_taken");
+  const newEmail = "rolf@elsewhere.test";
+  const { ticket } = await expectOk(post("/v2/auth/recover/start", { ...start, newEmail }));
+  expect((await post("/v2/auth/recover/start", { ...start, newEmail })).code).toBe("invalid_recovery_code");
+
+  const complete = { ticket, code: mailedCode(service, newEmail), newPassword: "found my way back" };
+  const moved = await expectOk(post("/v2/auth/recover/complete", complete));
+  expect(moved).toEqual({ email: newEmail, remainingCodes: codes.length - 1 });
+  expect((await signIn(service, person)).status).toBe(401);
+  expect((await signIn(service, { ...person, email: newEmail, password: complete.newPassword })).status).toBe(
+    200,
+  );
+});
+
+test("the key backup is released against a mailed code, to its own account", async () => {
+  const [kim, eve] = [await newPerson(service, "Kim"), await newPerson(service, "Elke")];
+  expect((await saveBackup(kim, {}, "not my password")).code).toBe("wrong_password");
+  expect((await saveBackup(kim, { identityKey: eve.identityKey })).code).toBe("other_identity");
+  await expectOk(saveBackup(kim));
+
+  const start = await expectOk(post("/v2/account/key-backup/unlock/start", {}, kim.token));
+  expect(start).toMatchObject({ email: kim.email, delivery: "email" });
+  const code = mailedCode(service, kim.email);
+  await expectOk(saveBackup(eve));
+  expect((await post("/v2/account/key-backup/unlock", { code }, eve.token)).code).toBe("invalid_code");
+  expect((await post("/v2/account/key-backup/unlock", {}, kim.token)).code).toBe("invalid_code");
+  expect(await expectOk(post("/v2/account/key-backup/unlock", { code }, kim.token))).toEqual(backupOf(kim));
+  expect((await post("/v2/account/key-backup/unlock", { code }, kim.token)).code).toBe("invalid_code");
+});
+
+test("a passkey signs in; one from another page, another key or an old challenge doesn't", async () => {
+  const { token, email } = await newPerson(service, "Paula");
+  const rpId = "localhost";
+  const authenticator = new Authenticator();
+  expect((await post("/v2/account/passkeys/options", { rpId: "evil.test" }, token)).code).toBe(
+    "unknown_origin",
+  );
+  const making = await expectOk(post("/v2/account/passkeys/options", { rpId }, token));
+  const created = authenticator.create({ challenge: making.options.challenge, rpId, origin: ORIGIN });
+  const add = { challengeId: making.challengeId, response: created, name: "Laptop" };
+  const { passkey } = await expectOk(post("/v2/account/passkeys", add, token));
+  expect(passkey).toMatchObject({ name: "Laptop", lastUsedAt: null, synced: false });
+
+  const login = async (signer: Authenticator, origin = ORIGIN, id?: string) => {
+    const { challengeId, options } = await expectOk(post("/v2/auth/passkey/options", { rpId }));
+    const response = { ...signer.get({ challenge: options.challenge, rpId, origin }), ...(id ? { id } : {}) };
+    const body = { challengeId, response, deviceName: "Laptop" };
+    return { reply: await post("/v2/auth/passkey/login", body), body };
+  };
+  const { reply, body } = await login(authenticator);
+  expect(reply.body.account.email).toBe(email);
+  expect((await post("/v2/auth/passkey/login", body)).code).toBe("challenge_expired");
+  expect((await login(authenticator, "http://localhost:9999")).reply.code).toBe("invalid_passkey");
+  expect((await login(new Authenticator())).reply.code).toBe("unknown_passkey");
+  const { id } = created as { id: string };
+  expect((await login(new Authenticator(), ORIGIN, id)).reply.code).toBe("invalid_passkey");
+
+  await expectOk(request(service.origin, `DELETE /v2/account/passkeys/${passkey.id}`, null, token));
+  expect((await login(authenticator)).reply.code).toBe("unknown_passkey");
+});
+
+const verifier = randomBytes(32).toString("base64url");
+const challenge = createHash("sha256").update(verifier).digest("base64url");
+
+/** Goes through the provider's page as a person would; gives the address that it leads to. */
+async function visitProvider(authorizeUrl: string, form: Record<string, string>): Promise<URLSearchParams> {
+  expect(await (await fetch(authorizeUrl)).text()).toContain("<form");
+  const body = new URLSearchParams({ decision: "continue", ...form });
+  const left = await fetch(authorizeUrl, { method: "POST", body, redirect: "manual" });
+  const location = new URL(left.headers.get("location") ?? "");
+  expect(location.href).toMatch(/^vantro:\/\/auth\/callback#/);
+  return new URLSearchParams(location.hash.slice(1));
+}
+
+async function socialSignIn(form: Record<string, string>, start: object = {}, token?: string) {
+  const order = { provider: "google", challenge, platform: "android", ...start };
+  const { id, authorizeUrl } = await expectOk(post("/v2/auth/social/start", order, token));
+  expect(authorizeUrl).toBe(`${service.origin}/v2/auth/social/authorize/${id}`);
+  const result = await visitProvider(authorizeUrl, form);
+  expect(result.get("id")).toBe(id);
+  return { result, body: { id, verifier, receipt: result.get("receipt") ?? "", deviceName: "Browser" } };
+}
+
+test("a provider's receipt signs in once, and only with the verifier", async () => {
+  const greta = { email: "greta@example.test", name: "Greta" };
+  const { body } = await socialSignIn(greta);
+  const stolen = { ...body, verifier: randomBytes(32).toString("base64url") };
+  expect((await post("/v2/auth/social/complete", stolen)).code).toBe("invalid_receipt");
+  const { grant } = await expectOk(post("/v2/auth/social/complete", body));
+  expect(grant.account).toMatchObject(greta);
+  expect((await post("/v2/auth/social/complete", body)).code).toBe("expired");
+
+  const again = await expectOk(post("/v2/auth/social/complete", (await socialSignIn(greta)).body));
+  expect(again.grant.account.id).toBe(grant.account.id);
+  const cancelled = await socialSignIn({ ...greta, decision: "cancel" });
+  expect(cancelled.result.get("error")).toBe("cancelled");
+});
+
+test("a provider opens an existing account only once its owner connected it", async () => {
+  const person = await signUp(service, "Hugo");
+  const form = { email: person.email, name: "Hugo" };
+  const early = await socialSignIn(form);
+  expect((await post("/v2/auth/social/complete", early.body)).code).toBe("email_taken");
+
+  const { accessToken } = await expectOk(signIn(service, person));
+  service.pass(6 * MINUTE);
+  const order = { provider: "google", challenge, platform: "android", mode: "link" };
+  expect((await post("/v2/auth/social/start", order, accessToken)).code).toBe("wrong_password");
+  const link = { mode: "link", password: person.password };
+  const linking = await socialSignIn(form, link, accessToken);
+  expect((await post("/v2/auth/social/complete", linking.body)).status).toBe(401);
+  expect(await expectOk(post("/v2/auth/social/complete", linking.body, accessToken))).toEqual({
+    linked: true,
+  });
+  const { identities } = await expectOk(get("/v2/account/identities", accessToken));
+  expect(identities).toMatchObject([{ provider: "google", email: person.email }]);
+
+  const { grant } = await expectOk(post("/v2/auth/social/complete", (await socialSignIn(form)).body));
+  expect(grant.account.email).toBe(person.email);
+});
+
+test("a service that admits by invitation asks for the code on every road", async () => {
+  const invited = await startTestService({ invitation: "WELCOME-1" });
+  try {
+    const send = (path: string, body: object) => request(invited.origin, `POST ${path}`, body);
+    const info = await expectOk(request(invited.origin, "GET /v1/server-info"));
+    expect(info.registration).toBe("invite");
+    const person = { name: "Ivy", email: "ivy@example.test", password: "ivy on the wall" };
+    expect((await send("/v2/auth/register", person)).code).toBe("invite_required");
+    const guess = { ...person, inviteCode: "WELCOME-2" };
+    expect((await send("/v2/auth/register", guess)).code).toBe("invalid_invite");
+    expect((await send("/v2/auth/register", { ...person, inviteCode: "WELCOME-1" })).status).toBe(200);
+
+    const order = { provider: "discord", challenge, platform: "android" };
+    const { id, authorizeUrl } = await expectOk(send("/v2/auth/social/start", order));
+    const result = await visitProvider(authorizeUrl, { email: "jo@example.test", name: "Jo" });
+    const body = { id, verifier, receipt: result.get("receipt"), deviceName: "Browser" };
+    expect((await send("/v2/auth/social/complete", body)).code).toBe("invite_required");
+    expect((await send("/v2/auth/social/complete", { ...body, inviteCode: "WELCOME-1" })).status).toBe(200);
+  } finally {
+    await invited.end();
+  }
+});

@@ -1,0 +1,94 @@
+/** One request as the routes see it, and the answer that they may give instead of plain JSON. */
+import type { IncomingMessage, ServerResponse } from "node:http";
+import * as v from "valibot";
+import { ApiFailure } from "./failure";
+
+const JSON_LIMIT = 256 * 1024;
+
+export class Call {
+  constructor(
+    readonly request: IncomingMessage,
+    readonly url: URL,
+    /** The path's named segments, percent-decoded. */
+    readonly params: Readonly<Record<string, string>>,
+  ) {}
+
+  /** A named segment of the route's own path. */
+  param(name: string): string {
+    const value = this.params[name];
+    if (value === undefined) throw new Error(`This route has no segment "${name}"`);
+    return value;
+  }
+
+  /** The service's own address, as this request reached it. */
+  get origin(): string {
+    return `http://127.0.0.1:${this.request.socket.localPort}`;
+  }
+
+  get token(): string | null {
+    return /^Bearer (\S+)$/i.exec(this.request.headers.authorization ?? "")?.[1] ?? null;
+  }
+
+  /** The body as JSON of the given form. A request without a body counts as an empty object. */
+  async json<S extends v.GenericSchema>(schema: S, limit = JSON_LIMIT): Promise<v.InferOutput<S>> {
+    const text = (await this.bytes(limit)).toString("utf8");
+    let value: unknown;
+    try {
+      value = text === "" ? {} : JSON.parse(text);
+    } catch {
+      throw new ApiFailure(400, "invalid_json", "The request isn't valid JSON.");
+    }
+    const result = v.safeParse(schema, value);
+    if (result.success) return result.output;
+    const [issue] = result.issues;
+    const field = v.getDotPath(issue) ?? "body";
+    throw new ApiFailure(400, "invalid_request", `The request has a wrong value: ${field}.`, { field });
+  }
+
+  async bytes(limit: number): Promise<Buffer> {
+    const tooLarge = () => new ApiFailure(413, "too_large", "The request is too large.", { limit });
+    if (Number(this.request.headers["content-length"] ?? 0) > limit) throw tooLarge();
+    const chunks: Buffer[] = [];
+    let size = 0;
+    // Destroying the request would take the connection with it, and the refusal would never arrive.
+    for await (const chunk of this.request.iterator({ destroyOnReturn: false })) {
+      size += chunk.length;
+      if (size > limit) throw tooLarge();
+      chunks.push(chunk);
+    }
+    return Buffer.concat(chunks);
+  }
+}
+
+/** An answer that isn't JSON with status 200. */
+export class Answer {
+  constructor(
+    readonly status: number,
+    readonly headers: Readonly<Record<string, string>>,
+    readonly body: Buffer,
+  ) {}
+
+  static json(value: unknown, status = 200, headers: Record<string, string> = {}): Answer {
+    const type = { "content-type": "application/json; charset=utf-8", "cache-control": "no-store" };
+    return new Answer(status, { ...type, ...headers }, Buffer.from(JSON.stringify(value)));
+  }
+
+  static failure(failure: ApiFailure): Answer {
+    const { code, message, details, retryAfter } = failure;
+    const headers: Record<string, string> = {};
+    if (retryAfter !== undefined) headers["retry-after"] = String(Math.ceil(retryAfter));
+    return Answer.json({ error: { code, message, details } }, failure.status, headers);
+  }
+
+  /** Sends the answer; with `cut` the connection breaks in the middle of the body. */
+  send(request: IncomingMessage, response: ServerResponse, cut = false): void {
+    // What is left of a body that nobody read must not hold up the connection's next request.
+    request.resume();
+    response.writeHead(this.status, { ...this.headers, "content-length": this.body.length });
+    if (cut) {
+      response.write(this.body.subarray(0, Math.floor(this.body.length / 2)), () => response.destroy());
+    } else {
+      response.end(request.method === "HEAD" ? undefined : this.body);
+    }
+  }
+}

@@ -1,0 +1,38 @@
+/**
+ * Runs the service as a command: `--data <folder> [--port <number>] [--web-origin <origin>]… [--for-tests]
+ * [--with-parent]`. The first line on stdout is JSON with its address; the mails it would send follow as plain lines.
+ */
+import { parseArgs } from "node:util";
+import { startService } from "./server";
+
+const { values } = parseArgs({
+  options: {
+    data: { type: "string" },
+    port: { type: "string", default: "0" },
+    "web-origin": { type: "string", multiple: true },
+    "for-tests": { type: "boolean", default: false },
+    /** Ends when stdin closes, so that the service can't outlive the program that started it. */
+    "with-parent": { type: "boolean", default: false },
+  },
+});
+if (!values.data) throw new Error("Say where to keep the data: --data <folder>");
+
+const service = await startService({
+  data: values.data,
+  port: Number(values.port),
+  webOrigins: values["web-origin"],
+  forTests: values["for-tests"],
+  log: (line) => console.log(line),
+});
+console.log(JSON.stringify({ origin: service.origin }));
+
+let stopping = false;
+async function stop(): Promise<void> {
+  if (stopping) return;
+  stopping = true;
+  await service.stop();
+  process.exit();
+}
+process.on("SIGTERM", stop);
+process.on("SIGINT", stop);
+if (values["with-parent"]) process.stdin.resume().on("close", stop);

@@ -1,0 +1,58 @@
+/** Finds the handler of a request in the areas' route tables. */
+import { ApiFailure } from "./failure";
+import type { Answer, Call } from "./http";
+
+/** Gives the JSON of a successful answer, or an `Answer` of its own. */
+export type Handler = (call: Call) => unknown | Answer | Promise<unknown | Answer>;
+
+/** Handlers by method and path, as in "DELETE /v2/account/sessions/:id". */
+export type Routes = Readonly<Record<string, Handler>>;
+
+interface Route {
+  method: string;
+  segments: string[];
+  handler: Handler;
+}
+
+export class Router {
+  private readonly routes: Route[] = [];
+
+  add(routes: Routes): void {
+    for (const [name, handler] of Object.entries(routes)) {
+      const [method = "", path = ""] = name.split(" ");
+      this.routes.push({ method, segments: path.split("/"), handler });
+    }
+  }
+
+  find(method: string, path: string): { handler: Handler; params: Record<string, string> } {
+    const segments = path.split("/").map(decodeSegment);
+    let pathKnown = false;
+    for (const route of this.routes) {
+      const params = match(route.segments, segments);
+      if (!params) continue;
+      if (route.method === method) return { handler: route.handler, params };
+      pathKnown = true;
+    }
+    if (pathKnown) throw new ApiFailure(405, "method_not_allowed", "This address doesn't take that method.");
+    throw new ApiFailure(404, "not_found", "There is nothing at this address.");
+  }
+}
+
+function match(pattern: string[], segments: string[]): Record<string, string> | null {
+  if (pattern.length !== segments.length) return null;
+  const params: Record<string, string> = {};
+  for (const [index, part] of pattern.entries()) {
+    const segment = segments[index] ?? "";
+    if (part.startsWith(":") && segment !== "") params[part.slice(1)] = segment;
+    else if (part !== segment) return null;
+  }
+  return params;
+}
+
+function decodeSegment(segment: string): string {
+  try {
+    return decodeURIComponent(segment);
+  } catch {
+    throw new ApiFailure(400, "invalid_request", "The address has a bad escape.");
+  }
+}

@@ -1,0 +1,78 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { WebSocket } from "ws";
+import { type RunningService, startService } from "./server";
+
+let data: string;
+let service: RunningService;
+
+beforeEach(async () => {
+  data = await mkdtemp(join(tmpdir(), "vantro-service-"));
+  service = await startService({ data, forTests: true });
+});
+
+afterEach(async () => {
+  await service.stop();
+  await rm(data, { recursive: true });
+});
+
+test("describes itself without a token", async () => {
+  const answer = await fetch(`${service.origin}/v1/server-info`);
+  expect(answer.status).toBe(200);
+  expect(await answer.json()).toMatchObject({ registration: "open", accounts: { registration: true } });
+});
+
+test("answers unknown addresses and methods with its own error body", async () => {
+  const unknown = await fetch(`${service.origin}/v1/nothing`);
+  expect([unknown.status, (await unknown.json()).error.code]).toEqual([404, "not_found"]);
+  const method = await fetch(`${service.origin}/v1/server-info`, { method: "DELETE" });
+  expect([method.status, (await method.json()).error.code]).toEqual([405, "method_not_allowed"]);
+});
+
+test("delays, refuses and cuts off the answers that a test names, and only those", async () => {
+  const path = "/v1/server-info";
+  const order = (body: object) =>
+    fetch(`${service.origin}/test/trouble`, { method: "POST", body: JSON.stringify(body) });
+
+  await order({ kind: "refuse", path, times: 2, status: 429, code: "rate_limited", retryAfter: 7 });
+  for (const _ of [1, 2]) {
+    const refused = await fetch(service.origin + path);
+    expect([refused.status, refused.headers.get("retry-after")]).toEqual([429, "7"]);
+    expect(await refused.json()).toMatchObject({ error: { code: "rate_limited" } });
+  }
+
+  service.trouble({ kind: "cut", path });
+  const cut = await fetch(service.origin + path);
+  expect(cut.status).toBe(200);
+  await expect(cut.text()).rejects.toThrow();
+
+  service.trouble({ kind: "delay", path, ms: 80 });
+  const start = performance.now();
+  expect((await fetch(service.origin + path)).status).toBe(200);
+  expect(performance.now() - start).toBeGreaterThan(75);
+
+  expect(await (await fetch(service.origin + path)).json()).toHaveProperty("version");
+});
+
+test("a body over the limit is refused while it is still being sent", async () => {
+  const body = new ReadableStream({
+    start(controller) {
+      for (let sent = 0; sent < 40; sent++) controller.enqueue(new Uint8Array(64 * 1024));
+      controller.close();
+    },
+  });
+  const options = { method: "POST", body, duplex: "half" } as RequestInit;
+  const answer = await fetch(`${service.origin}/test/trouble`, options);
+  expect([answer.status, (await answer.json()).error.code]).toEqual([413, "too_large"]);
+});
+
+test("the socket closes as unauthorized when the first frame carries no valid token", async () => {
+  for (const frame of ['{"t":"auth","token":"made-up"}', '{"t":"ping"}']) {
+    const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`);
+    socket.on("open", () => socket.send(frame));
+    const code = await new Promise((resolve) => socket.on("close", resolve));
+    expect(code).toBe(4401);
+  }
+});

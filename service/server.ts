@@ -1,0 +1,208 @@
+/** Puts the service together: the store, the areas' routes, the socket and the troubles that tests order. */
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { Duplex } from "node:stream";
+import { setTimeout as delay } from "node:timers/promises";
+import { ORIGIN } from "../desktop/shared/settings";
+import { accountRoutes } from "./accounts/account";
+import { Challenges } from "./accounts/device-proof";
+import { deviceRoutes, noteDevice } from "./accounts/devices";
+import { keyBackupRoutes } from "./accounts/key-backup";
+import { pairingRoutes } from "./accounts/pairing";
+import { passkeyRoutes } from "./accounts/passkeys";
+import { recoveryRoutes } from "./accounts/recovery";
+import { registrationRoutes } from "./accounts/registration";
+import { identify } from "./accounts/sessions";
+import { signInRoutes } from "./accounts/sign-in";
+import { socialRoutes } from "./accounts/social";
+import { twoStepRoutes } from "./accounts/two-step";
+import { conversationRoutes } from "./conversations";
+import { ApiFailure } from "./failure";
+import { Answer, Call } from "./http";
+import { Limits } from "./limits";
+import { type Mail, Mails } from "./mails";
+import { peopleRoutes } from "./people";
+import { Realtime } from "./realtime";
+import { Router, type Routes } from "./router";
+import { serverInfoRoutes } from "./server-info";
+import type { Service } from "./service";
+import { Store } from "./store";
+import { type TroubleOrder, Troubles, troubleSchema } from "./trouble";
+import { Vault } from "./vault";
+
+export interface ServiceOptions {
+  /** The folder that keeps the service's data across restarts. */
+  data: string;
+  /** 0 or nothing takes any free port. */
+  port?: number;
+  log?: (line: string) => void;
+  /** Origins of the pages that may use passkeys. */
+  webOrigins?: readonly string[];
+  /** When given, a new account needs this invitation code. */
+  invitation?: string;
+  /** The clock, for tests that can't wait until something expires. */
+  now?: () => number;
+  /** Lets other processes order trouble by `POST /test/trouble`. */
+  forTests?: boolean;
+}
+
+export interface RunningService {
+  /** Such as "http://127.0.0.1:41234". */
+  origin: string;
+  /** Every e-mail sent so far, the newest last. */
+  mails: readonly Mail[];
+  trouble(order: TroubleOrder): void;
+  stop(): Promise<void>;
+}
+
+/** Each area of the service answers for its own addresses. */
+const AREAS: readonly ((service: Service) => Routes)[] = [
+  serverInfoRoutes,
+  registrationRoutes,
+  signInRoutes,
+  socialRoutes,
+  recoveryRoutes,
+  twoStepRoutes,
+  passkeyRoutes,
+  accountRoutes,
+  keyBackupRoutes,
+  deviceRoutes,
+  pairingRoutes,
+  peopleRoutes,
+  conversationRoutes,
+];
+
+export async function startService(options: ServiceOptions): Promise<RunningService> {
+  const { log = () => {} } = options;
+  const service = await openService(options, log);
+  const troubles = new Troubles();
+  const router = new Router();
+  for (const routes of AREAS) router.add(routes(service));
+  router.add({ "GET /": root, "HEAD /": root });
+  if (options.forTests) router.add(testRoutes(troubles));
+
+  const server = createServer((request, response) => {
+    answer(request, response, router, troubles, log).catch((error) => {
+      log(`${request.method} ${request.url} ended early: ${error}`);
+      response.destroy();
+    });
+  });
+  server.on("upgrade", (request, socket, head) => {
+    upgrade(request, socket, head, service.realtime, troubles).catch(() => socket.destroy());
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(options.port ?? 0, "127.0.0.1", resolve);
+  });
+  const { port } = server.address() as AddressInfo;
+
+  return {
+    origin: `http://127.0.0.1:${port}`,
+    mails: service.mails.sent,
+    trouble: (order) => troubles.order(order),
+    async stop() {
+      await service.realtime.stop();
+      const closed = new Promise((resolve) => server.close(resolve));
+      server.closeAllConnections();
+      await closed;
+      await service.store.close();
+    },
+  };
+}
+
+async function openService(options: ServiceOptions, log: (line: string) => void): Promise<Service> {
+  const { data, now = Date.now, webOrigins = [ORIGIN], invitation = null } = options;
+  const vault = await Vault.open(data);
+  const store = await Store.open(data, (error) => log(`The data couldn't be written: ${error}`));
+  const service: Service = {
+    store,
+    accounts: store.table("accounts"),
+    users: store.table("users"),
+    devices: store.table("devices"),
+    sessions: store.table("sessions"),
+    vault,
+    mails: new Mails(log),
+    limits: new Limits(now),
+    challenges: new Challenges(now),
+    realtime: new Realtime(
+      (token) => identify(service, token),
+      ({ deviceId }) => noteDevice(service, deviceId),
+    ),
+    webOrigins,
+    invitation,
+    now,
+  };
+  return service;
+}
+
+function testRoutes(troubles: Troubles): Routes {
+  return {
+    "POST /test/trouble": async (call) => {
+      troubles.order(await call.json(troubleSchema));
+      return { ok: true };
+    },
+  };
+}
+
+/** The desktop host asks here for the origins that a page may connect to. */
+function root(): Answer {
+  const policy = { "content-security-policy": "default-src 'none'; connect-src 'self'" };
+  return new Answer(200, { "content-type": "text/plain", ...policy }, Buffer.from("Vantro service\n"));
+}
+
+async function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  router: Router,
+  troubles: Troubles,
+  log: (line: string) => void,
+): Promise<void> {
+  const url = new URL(request.url ?? "/", "http://127.0.0.1");
+  const method = request.method ?? "GET";
+  const trouble = troubles.take(method, url.pathname);
+  const result =
+    trouble?.kind === "refuse"
+      ? Answer.failure(
+          new ApiFailure(trouble.status, trouble.code, trouble.message, undefined, trouble.retryAfter),
+        )
+      : await handle(request, method, url, router, log);
+  if (trouble?.kind === "delay") await delay(trouble.ms);
+  result.send(request, response, trouble?.kind === "cut");
+}
+
+async function handle(
+  request: IncomingMessage,
+  method: string,
+  url: URL,
+  router: Router,
+  log: (line: string) => void,
+): Promise<Answer> {
+  try {
+    const { handler, params } = router.find(method, url.pathname);
+    const result = await handler(new Call(request, url, params));
+    return result instanceof Answer ? result : Answer.json(result);
+  } catch (error) {
+    if (error instanceof ApiFailure) return Answer.failure(error);
+    log(`${method} ${url.pathname} failed: ${error instanceof Error ? error.stack : error}`);
+    return Answer.failure(
+      new ApiFailure(500, "internal", "The server had a problem. Try again in a moment."),
+    );
+  }
+}
+
+async function upgrade(
+  request: IncomingMessage,
+  socket: Duplex,
+  head: Buffer,
+  realtime: Realtime,
+  troubles: Troubles,
+): Promise<void> {
+  const { pathname } = new URL(request.url ?? "/", "http://127.0.0.1");
+  const trouble = troubles.take("GET", pathname);
+  if (trouble?.kind === "delay") await delay(trouble.ms);
+  if (trouble?.kind === "refuse")
+    socket.end(`HTTP/1.1 ${trouble.status} Refused\r\nconnection: close\r\n\r\n`);
+  else if (trouble?.kind === "cut") socket.destroy();
+  else if (pathname !== "/v1/ws") socket.end("HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n");
+  else realtime.accept(request, socket, head);
+}

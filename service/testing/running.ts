@@ -1,0 +1,42 @@
+/** A service of its own for each test file, with a clock that the test can move. */
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type RunningService, type ServiceOptions, startService } from "../server";
+
+export interface TestService extends RunningService {
+  /** Moves the service's clock on. */
+  pass(milliseconds: number): void;
+  /** Stops the service and starts it again on the same data. */
+  restart(): Promise<void>;
+  /** Stops the service and removes its data. */
+  end(): Promise<void>;
+}
+
+export async function startTestService(options: Partial<ServiceOptions> = {}): Promise<TestService> {
+  const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
+  let ahead = 0;
+  const start = () => startService({ ...options, data, now: () => Date.now() + ahead });
+  let running = await start();
+  return {
+    get origin() {
+      return running.origin;
+    },
+    get mails() {
+      return running.mails;
+    },
+    trouble: (order) => running.trouble(order),
+    stop: () => running.stop(),
+    pass(milliseconds) {
+      ahead += milliseconds;
+    },
+    async restart() {
+      await running.stop();
+      running = await start();
+    },
+    async end() {
+      await running.stop();
+      await rm(data, { recursive: true });
+    },
+  };
+}

@@ -1,0 +1,258 @@
+/**
+ * The one way to the service's REST API. A client adds the account's token, renews it once when the server
+ * refuses it, and gives every failure the form of an `ApiError`, except that an aborted request fails with its
+ * signal's reason. No JSON answer reaches a caller before it passed the size limits and the caller's schema.
+ */
+import * as v from "valibot";
+import { record } from "../records/reading";
+
+/** What the desktop host answers, with status 502, when it can't reach the service. */
+const HOST_UNREACHABLE_BODY = "API unavailable";
+
+export class ApiError extends Error {
+  override readonly name = "ApiError";
+  /** The server's own additions to the error, in whatever form it sent them. */
+  readonly details?: unknown;
+  readonly retryAfterMs?: number;
+  /**
+   * The service can't be reached: this, and not the status, tells "no network". In the desktop app the host
+   * answers in the service's place then, with a status 502 that looks like the server's.
+   */
+  readonly isUnreachable: boolean;
+
+  constructor(
+    /** The HTTP status of the answer, 0 when none arrived. */
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    extra: { details?: unknown; retryAfterMs?: number; isUnreachable?: boolean } = {},
+  ) {
+    super(message);
+    this.details = extra.details;
+    this.retryAfterMs = extra.retryAfterMs;
+    this.isUnreachable = extra.isUnreachable ?? status === 0;
+  }
+
+  get isNetwork(): boolean {
+    return this.status === 0;
+  }
+
+  /** The same request may succeed later. */
+  get isTransient(): boolean {
+    return this.status === 0 || this.status === 429 || this.status >= 500;
+  }
+}
+
+/** Where a client gets its access token. */
+export interface ApiCredentials {
+  token(): string | null;
+  /** Gets a new token; false when that was refused. Concurrent callers share one attempt. */
+  reauthenticate(): Promise<boolean>;
+}
+
+export interface ApiRequestOptions {
+  /** False sends the request without a token; a 401 then goes straight to the caller. */
+  auth?: boolean;
+  /** Sent as JSON. */
+  body?: unknown;
+  /** Sent as it is, in place of `body`. */
+  raw?: Uint8Array;
+  headers?: Record<string, string>;
+  signal?: AbortSignal;
+  /** Lets the request outlive the page. */
+  keepalive?: boolean;
+}
+
+/** Whoever holds the signed-in account's client. */
+export interface ApiOwner {
+  readonly api: ApiClient;
+}
+
+export class ApiClient {
+  constructor(
+    /** Without a slash at its end; empty for the page's own origin. */
+    readonly base: string,
+    readonly credentials?: ApiCredentials,
+  ) {}
+
+  async json<Schema extends v.GenericSchema>(
+    method: string,
+    path: string,
+    schema: Schema,
+    options: ApiRequestOptions = {},
+  ): Promise<v.InferOutput<Schema>> {
+    const response = await this.send(method, path, options);
+    const text = await orConnectionLost(response.text(), options.signal);
+    return readAnswer(text, schema, response.status);
+  }
+
+  /** For answers that nobody reads. */
+  async call(method: string, path: string, options: ApiRequestOptions = {}): Promise<void> {
+    discardBody(await this.send(method, path, options));
+  }
+
+  async stream(path: string, options: ApiRequestOptions = {}): Promise<ReadableStream<Uint8Array>> {
+    const response = await this.send("GET", path, options);
+    if (!response.body) throw new ApiError(response.status, "decode", "The server's answer had no body");
+    return response.body;
+  }
+
+  async bytes(path: string, options: ApiRequestOptions = {}): Promise<Uint8Array<ArrayBuffer>> {
+    const response = await this.send("GET", path, options);
+    return new Uint8Array(await orConnectionLost(response.arrayBuffer(), options.signal));
+  }
+
+  response(path: string, options: ApiRequestOptions = {}): Promise<Response> {
+    return this.send("GET", path, options);
+  }
+
+  /** Answers only with a status from 200 to 299. */
+  async send(method: string, path: string, options: ApiRequestOptions = {}): Promise<Response> {
+    const credentials = options.auth === false ? undefined : this.credentials;
+    let token = credentials?.token();
+    let mayRenew = true;
+    if (credentials && !token) {
+      mayRenew = await credentials.reauthenticate();
+      token = credentials.token();
+    }
+
+    let response = await request(this.base + path, method, options, token);
+    if (response.status === 401 && credentials && mayRenew && (await hasOtherToken(credentials, token))) {
+      discardBody(response);
+      response = await request(this.base + path, method, options, credentials.token());
+    }
+    if (response.ok) return response;
+    const error = await apiErrorFromResponse(response);
+    options.signal?.throwIfAborted();
+    throw error;
+  }
+}
+
+function request(
+  url: string,
+  method: string,
+  options: ApiRequestOptions,
+  token?: string | null,
+): Promise<Response> {
+  const headers = new Headers(options.headers);
+  headers.set("accept", "application/json");
+  if (token) headers.set("authorization", `Bearer ${token}`);
+  let body: BodyInit | undefined;
+  if (options.raw) {
+    headers.set("content-type", "application/octet-stream");
+    body = new Uint8Array(options.raw);
+  } else if (options.body !== undefined) {
+    headers.set("content-type", "application/json");
+    body = JSON.stringify(options.body);
+  }
+  const { signal, keepalive } = options;
+  const init: RequestInit = {
+    method,
+    headers,
+    body,
+    signal,
+    keepalive,
+    credentials: "omit",
+    cache: "no-store",
+  };
+  return orConnectionLost(fetch(url, init), signal);
+}
+
+/** Another request may have renewed the token while this one was under way. */
+async function hasOtherToken(credentials: ApiCredentials, refused?: string | null): Promise<boolean> {
+  const current = credentials.token();
+  return (Boolean(current) && current !== refused) || (await credentials.reauthenticate());
+}
+
+/** Waits for an answer or its body. A connection that breaks is told apart from a caller who gave up. */
+async function orConnectionLost<Value>(answer: Promise<Value>, signal?: AbortSignal): Promise<Value> {
+  try {
+    return await answer;
+  } catch {
+    signal?.throwIfAborted();
+    throw new ApiError(0, "network", "Can't reach the server. Check your connection.");
+  }
+}
+
+function discardBody(response: Response): void {
+  response.body?.cancel().catch(() => {});
+}
+
+/** Reads the text of a JSON answer. */
+export function readAnswer<Schema extends v.GenericSchema>(
+  text: string,
+  schema: Schema,
+  status: number,
+): v.InferOutput<Schema> {
+  const refuse = (message: string) => new ApiError(status, "decode", message);
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    throw refuse("The server's answer couldn't be read");
+  }
+  if (!isJsonWithinLimits(value)) {
+    throw refuse("The server's answer is too complex to read safely. Try a smaller page.");
+  }
+  const answer = v.safeParse(schema, value, { abortEarly: true });
+  if (!answer.success) throw refuse("The server's answer wasn't what this app expects");
+  return answer.output;
+}
+
+const MOST_VALUES = 100_000;
+const MOST_ENTRIES = 10_000;
+const DEEPEST_LEVEL = 64;
+
+/**
+ * Whether parsed JSON is small enough to work through. It goes level by level, so that no depth of nesting can
+ * exhaust the call stack.
+ */
+export function isJsonWithinLimits(root: unknown): boolean {
+  const met = new Set<object>();
+  let values = 1;
+  let containers = isContainer(root) ? [root] : [];
+  for (let level = 0; containers.length > 0; level++) {
+    const inner: object[] = [];
+    for (const container of containers) {
+      if (met.has(container)) return false;
+      met.add(container);
+      const entries: unknown[] = Array.isArray(container) ? container : Object.values(container);
+      values += entries.length;
+      if (entries.length > MOST_ENTRIES || values > MOST_VALUES) return false;
+      if (entries.length > 0 && level === DEEPEST_LEVEL) return false;
+      for (const entry of entries) if (isContainer(entry)) inner.push(entry);
+    }
+    containers = inner;
+  }
+  return true;
+}
+
+function isContainer(value: unknown): value is object {
+  return typeof value === "object" && value !== null;
+}
+
+const ServiceError = record({
+  error: record({ code: v.string(), message: v.string(), details: v.optional(v.unknown()) }),
+});
+
+export async function apiErrorFromResponse(response: Response): Promise<ApiError> {
+  const { status } = response;
+  const retryAfterMs = retryAfter(response.headers.get("retry-after"));
+  const body = await response.text().catch(() => "");
+  const sent = v.safeParse(v.pipe(v.string(), v.parseJson(), ServiceError), body);
+  if (sent.success) {
+    const { code, message, details } = sent.output.error;
+    return new ApiError(status, code, message, { details, retryAfterMs });
+  }
+  if (status >= 500) {
+    const isUnreachable = status === 502 && body === HOST_UNREACHABLE_BODY;
+    const message = "The server had a problem. Try again in a moment.";
+    return new ApiError(status, "server", message, { retryAfterMs, isUnreachable });
+  }
+  return new ApiError(status, "http", `Request failed (${status})`, { retryAfterMs });
+}
+
+function retryAfter(header: string | null): number | undefined {
+  const seconds = Number(header);
+  return seconds > 0 && Number.isFinite(seconds) ? seconds * 1000 : undefined;
+}

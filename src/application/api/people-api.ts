@@ -1,0 +1,43 @@
+/** Looking people up. */
+import * as v from "valibot";
+import { UserProfile, UserSummary } from "../records/people";
+import { record, text } from "../records/reading";
+import type { ServerInfo } from "../records/server";
+import type { ApiOwner } from "./api";
+
+const LONGEST_SEARCH = 40;
+
+const PeopleAnswer = record({ users: v.array(UserSummary) });
+const PersonAnswer = record({ user: UserSummary });
+const ProfileAnswer = record({ user: UserProfile });
+const AddressAnswer = record({ address: text(300) });
+
+export async function searchUsers({ api }: ApiOwner, query: string): Promise<UserSummary[]> {
+  const words = query.trim().slice(0, LONGEST_SEARCH);
+  if (!words) return [];
+  const path = `/v1/users/search?q=${encodeURIComponent(words)}`;
+  return (await api.json("GET", path, PeopleAnswer)).users;
+}
+
+/** Finds a person of any connected server by an address like name@server. */
+export async function resolveFederatedAddress({ api }: ApiOwner, address: string): Promise<UserSummary> {
+  const path = `/v1/federation/resolve?address=${encodeURIComponent(address.trim())}`;
+  return (await api.json("GET", path, PersonAnswer)).user;
+}
+
+/** The user's own address for people of other servers; null when this server knows no others. */
+export async function fetchFederationAddress(
+  engine: ApiOwner & { state: { get(): { server: ServerInfo | null } } },
+): Promise<string | null> {
+  if (!engine.state.get().server?.federation) return null;
+  return (await engine.api.json("GET", "/v1/federation/info", AddressAnswer)).address;
+}
+
+export async function fetchUserProfile({ api }: ApiOwner, userId: string): Promise<UserProfile> {
+  return (await api.json("GET", `/v1/users/${encodeURIComponent(userId)}`, ProfileAnswer)).user;
+}
+
+/** Takes a GIF, WebP or video as it is; the server makes the looping avatar. */
+export async function uploadAvatarMedia({ api }: ApiOwner, bytes: Uint8Array): Promise<void> {
+  await api.call("PUT", "/v1/users/me/avatar-media", { raw: bytes });
+}

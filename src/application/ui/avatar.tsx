@@ -1,0 +1,104 @@
+/** The picture of a person, group or community: a photo, or initials on a colour of its own. */
+import type { CSSProperties } from "react";
+import "./avatar.css";
+
+const AVATAR_PALETTE: readonly (readonly [string, string])[] = [
+  ["#3a9483", "#2b7a6b"],
+  ["#6676c2", "#5363ae"],
+  ["#bb7533", "#a35f1e"],
+  ["#4c9562", "#3a7f4e"],
+  ["#4285b6", "#2e70a1"],
+  ["#bf5e80", "#aa4a6c"],
+  ["#8a66bc", "#7652a8"],
+  ["#677b84", "#52666f"],
+];
+
+const PRESENCE_LABELS = {
+  online: "Online",
+  idle: "Idle",
+  dnd: "Do not disturb",
+  offline: "Offline",
+} as const;
+
+function paletteIndex(index: number): number {
+  const size = AVATAR_PALETTE.length;
+  return ((index % size) + size) % size;
+}
+
+function paletteEntry(index: number): readonly [string, string] {
+  return AVATAR_PALETTE[paletteIndex(index)] ?? ["#677b84", "#52666f"];
+}
+
+export function avatarAccentColor(index: number): string {
+  return paletteEntry(index)[1];
+}
+
+export function nameToneClass(index: number): string {
+  return `name-tone-${paletteIndex(index)}`;
+}
+
+/** A steady colour index for what has none of its own. */
+export function stringHash(text: string): number {
+  let hash = 0;
+  for (const character of text) hash = (hash * 31 + character.charCodeAt(0)) | 0;
+  return Math.abs(hash);
+}
+
+export function avatarInitials(name: string): string {
+  const words = name.trim().split(/\s+/).filter(Boolean);
+  const first = [...(words[0] ?? "?")];
+  const last = [...(words.at(-1) ?? "")];
+  const initials = words.length > 1 ? [first[0], last[0]] : first.slice(0, 2);
+  return initials.join("").toUpperCase();
+}
+
+interface AvatarProps {
+  name: string;
+  colorIndex: number;
+  size?: number;
+  online?: boolean;
+  presence?: string;
+  square?: boolean;
+  /** Stands beside the name it shows, so assistive technology skips it. */
+  decorative?: boolean;
+  photoUrl?: string | null;
+}
+
+export function Avatar({
+  name,
+  colorIndex,
+  size = 36,
+  online,
+  presence,
+  square,
+  decorative,
+  photoUrl,
+}: AvatarProps) {
+  const [first, second] = paletteEntry(colorIndex);
+  const style = {
+    width: size,
+    height: size,
+    fontSize: Math.round(size * 0.36),
+    "--a1": first,
+    "--a2": second,
+  };
+  const naming = decorative ? { "aria-hidden": true } : { role: "img", "aria-label": name };
+  return (
+    <span className={square ? "avatar square" : "avatar"} style={style as CSSProperties} {...naming}>
+      {photoUrl ? (
+        <img className="avatar-photo" src={photoUrl} alt="" draggable={false} />
+      ) : (
+        avatarInitials(name)
+      )}
+      <PresenceDot online={online} presence={presence} />
+    </span>
+  );
+}
+
+export function PresenceDot({ online, presence }: { online?: boolean; presence?: string }) {
+  if (online === undefined) return null;
+  const away = presence === "idle" || presence === "dnd" ? presence : null;
+  const state = online ? (away ?? "online") : "offline";
+  const classes = ["presence", online && "on", online && away].filter(Boolean).join(" ");
+  return <span className={classes} role="img" aria-label={PRESENCE_LABELS[state]} />;
+}

@@ -1,0 +1,125 @@
+/** The frame of every modal dialog. */
+import { X } from "lucide-react";
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import { onRouteChange } from "../routes";
+import { dialogFocusStack, useFocusTrap } from "./focus";
+import "./dialog.css";
+
+/** Narrower windows have no room beside a point. */
+const NEAR_PLACEMENT_MIN_WIDTH = 961;
+const NEAR_PLACEMENT_GAP = 12;
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+interface ModalDialogProps {
+  title: string;
+  onClose: () => void;
+  children: ReactNode;
+  footer?: ReactNode;
+  wide?: boolean;
+  width?: string | number;
+  /** Takes the place of the head with title and close button. */
+  header?: ReactNode;
+  subtitle?: ReactNode;
+  className?: string;
+  /** CSS custom properties for the dialog. */
+  vars?: Record<`--${string}`, string>;
+  /** Opens the dialog beside this point where the window has room. */
+  near?: Point;
+}
+
+export function ModalDialog(props: ModalDialogProps) {
+  const { title, onClose, near } = props;
+  const dialog = useRef<HTMLDivElement>(null);
+  const [isNear] = useState(() => near !== undefined && window.innerWidth >= NEAR_PLACEMENT_MIN_WIDTH);
+  const position = useNearPosition(dialog, isNear ? near : undefined);
+  useFocusTrap(dialog, true);
+  useDismissal(dialog, onClose);
+
+  const closeFromScrim = (event: MouseEvent) => {
+    if (event.target === event.currentTarget) onClose();
+  };
+  const style: CSSProperties = {
+    width: props.width ?? (props.wide ? "min(680px, 100%)" : undefined),
+    ...props.vars,
+    ...(isNear && { position: "fixed", ...(position ?? { visibility: "hidden" }) }),
+  };
+  const classes = ["dialog", props.className, isNear && "dialog-near"].filter(Boolean).join(" ");
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: the scrim only adds a way out; Escape and the button are the others
+    <div className={isNear ? "scrim scrim-clear" : "scrim"} onMouseDown={closeFromScrim}>
+      <div
+        ref={dialog}
+        className={classes}
+        style={style}
+        role="dialog"
+        aria-modal
+        tabIndex={-1}
+        aria-label={title}
+      >
+        {props.header ?? (
+          <div className="dialog-head">
+            <div>
+              <h2>{title}</h2>
+              {props.subtitle && <p className="dialog-sub">{props.subtitle}</p>}
+            </div>
+            <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
+              <X size={18} aria-hidden />
+            </button>
+          </div>
+        )}
+        <div className="dialog-body">{props.children}</div>
+        {props.footer && <div className="dialog-foot">{props.footer}</div>}
+      </div>
+    </div>,
+    document.body,
+  );
+}
+
+function useNearPosition(dialog: { current: HTMLElement | null }, near: Point | undefined) {
+  const [position, setPosition] = useState<{ top: number; left: number }>();
+  const x = near?.x;
+  const y = near?.y;
+  useLayoutEffect(() => {
+    if (!dialog.current || x === undefined || y === undefined) return;
+    const { width, height } = dialog.current.getBoundingClientRect();
+    setPosition({
+      left: Math.max(8, Math.min(x - width - NEAR_PLACEMENT_GAP, window.innerWidth - width - 8)),
+      top: Math.max(8, Math.min(y - 24, window.innerHeight - height - 8)),
+    });
+  }, [dialog, x, y]);
+  return position;
+}
+
+/** Escape closes the upper dialog only, and an open menu takes it first; leaving the place closes it too. */
+function useDismissal(dialog: { current: HTMLElement | null }, onClose: () => void): void {
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented) return;
+      if (dialogFocusStack.at(-1) !== dialog.current || document.querySelector(".menu")) return;
+      // The dialog below becomes the upper one at once; the same key must not close it as well.
+      event.preventDefault();
+      close();
+    };
+    document.addEventListener("keydown", closeOnEscape);
+    const stopWatching = onRouteChange(() => close());
+    return () => {
+      document.removeEventListener("keydown", closeOnEscape);
+      stopWatching();
+    };
+  }, [dialog]);
+}

@@ -1,0 +1,73 @@
+/** Keyboard focus stays inside the top-most overlay and returns to where it came from. */
+import { type RefObject, useEffect } from "react";
+
+export const FOCUSABLE_SELECTOR =
+  'button:not(:disabled), [href], input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
+
+/** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
+export const dialogFocusStack: HTMLElement[] = [];
+
+function focusableIn(container: HTMLElement): HTMLElement[] {
+  return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
+    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]"),
+  );
+}
+
+/** With `wrap` every Tab is answered here, one step at a time; without it only at the two ends. */
+export function useFocusTrap(
+  containerRef: RefObject<HTMLElement | null>,
+  active: boolean,
+  wrap = false,
+): void {
+  useEffect(() => {
+    const container = containerRef.current;
+    if (!active || !container) return;
+    const previous = document.activeElement;
+    dialogFocusStack.push(container);
+    const first =
+      container.querySelector<HTMLElement>("[data-autofocus]") ?? focusableIn(container)[0] ?? container;
+    first.focus({ preventScroll: true });
+
+    const keepInside = (event: KeyboardEvent) => {
+      if (event.key !== "Tab" || dialogFocusStack.at(-1) !== container) return;
+      const focused = document.activeElement;
+      const inside = container.contains(focused);
+      if (!inside && focused?.closest(".menu")) return;
+      const stops = focusableIn(container);
+      const target = nextStop(stops, focused, event.shiftKey, wrap, inside);
+      if (target || wrap || stops.length === 0) event.preventDefault();
+      target?.focus();
+    };
+    document.addEventListener("keydown", keepInside);
+    return () => {
+      document.removeEventListener("keydown", keepInside);
+      const wasOnTop = dialogFocusStack.at(-1) === container;
+      dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
+      if (wasOnTop && previous instanceof HTMLElement && previous.isConnected)
+        previous.focus({ preventScroll: true });
+    };
+  }, [containerRef, active, wrap]);
+}
+
+/** Where Tab goes next; undefined leaves the step to the browser. */
+function nextStop(
+  stops: HTMLElement[],
+  focused: Element | null,
+  backwards: boolean,
+  wrap: boolean,
+  inside: boolean,
+): HTMLElement | undefined {
+  const index = focused instanceof HTMLElement ? stops.indexOf(focused) : -1;
+  const end = backwards ? stops.at(-1) : stops[0];
+  if (wrap) return index < 0 ? end : stops.at((index + (backwards ? -1 : 1)) % stops.length);
+  const atEdge = focused === (backwards ? stops[0] : stops.at(-1));
+  return atEdge || !inside ? end : undefined;
+}
+
+/** Whether keys typed at this element are text for a field. */
+export function isEditableTarget(target: EventTarget | null): boolean {
+  return (
+    target instanceof Element &&
+    target.closest('input, textarea, select, [contenteditable]:not([contenteditable="false"])') !== null
+  );
+}

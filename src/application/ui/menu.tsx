@@ -1,0 +1,339 @@
+/** The menu of buttons, context menus and nested submenus. */
+import { Check, ChevronLeft, ChevronRight, X } from "lucide-react";
+import {
+  type CSSProperties,
+  type KeyboardEvent as ReactKeyboardEvent,
+  type MouseEvent as ReactMouseEvent,
+  type ReactNode,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import { onRouteChange } from "../routes";
+import { isEditableTarget, useFocusTrap } from "./focus";
+import { type MenuPoint, placeMenu } from "./place-menu";
+import { PHONE_LAYOUT_QUERY } from "./viewport";
+import "./menu.css";
+
+export interface MenuItem {
+  label: string;
+  hint?: string;
+  icon?: ReactNode;
+  className?: string;
+  danger?: boolean;
+  disabled?: boolean;
+  /** A check box: choosing it leaves the menu open. */
+  toggle?: boolean;
+  checked?: boolean;
+  onSelect?: () => void;
+  submenu?: MenuEntry[];
+}
+
+export type MenuEntry = "separator" | { heading: string } | { custom: ReactNode } | MenuItem;
+
+interface PopupMenuProps {
+  anchor: HTMLElement;
+  entries: MenuEntry[];
+  /** Closes this menu only. */
+  onClose: () => void;
+  /** Closes the whole chain of menus. */
+  onDone: () => void;
+  align?: "start" | "end";
+  label: string;
+  /** The pointer's position, for a context menu. */
+  point?: MenuPoint | null;
+  /** A submenu, placed beside its item. */
+  beside?: boolean;
+}
+
+const OPEN_SUBMENU_AFTER = 120;
+const CLOSE_SUBMENU_AFTER = 200;
+
+interface OpenSubmenu {
+  index: number;
+  anchor: HTMLElement;
+  entries: MenuEntry[];
+  label: string;
+}
+
+export function PopupMenu(props: PopupMenuProps) {
+  const { anchor, entries, onClose, onDone, align = "start", label, point = null, beside = false } = props;
+  const menu = useRef<HTMLDivElement>(null);
+  const [isPhone] = useState(() => window.matchMedia(PHONE_LAYOUT_QUERY).matches);
+  const [submenu, setSubmenu] = useState<OpenSubmenu | null>(null);
+  const position = usePosition(menu, anchor, align, point, beside);
+  useFocusTrap(menu, isPhone && submenu === null, true);
+  useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
+  useChainEnd(anchor, beside, isPhone, onDone);
+
+  const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(hoverTimer.current), []);
+  const openSubmenu = (index: number, item: MenuItem, element: HTMLElement) =>
+    setSubmenu((open) =>
+      open?.index === index
+        ? open
+        : { index, anchor: element, entries: item.submenu ?? [], label: item.label },
+    );
+  const hover = (index: number, item: MenuItem, element: HTMLElement) => {
+    clearTimeout(hoverTimer.current);
+    hoverTimer.current = item.submenu?.length
+      ? setTimeout(() => openSubmenu(index, item, element), OPEN_SUBMENU_AFTER)
+      : setTimeout(() => setSubmenu(null), CLOSE_SUBMENU_AFTER);
+  };
+  const select = (item: MenuItem) => {
+    if (!item.toggle) onDone();
+    item.onSelect?.();
+  };
+
+  return createPortal(
+    <>
+      {!beside && <div className="menu-scrim" onPointerDown={onDone} />}
+      <div
+        ref={menu}
+        className={beside ? "menu menu-submenu" : "menu"}
+        role="menu"
+        tabIndex={-1}
+        aria-label={label}
+        inert={isPhone && submenu !== null}
+        style={menuStyle(position)}
+      >
+        <div className="menu-phone-head">
+          {beside && (
+            <button
+              type="button"
+              className="icon-button"
+              aria-label="Back to previous menu"
+              onClick={onClose}
+            >
+              <ChevronLeft size={18} aria-hidden />
+            </button>
+          )}
+          <span>{label}</span>
+          <button type="button" className="icon-button" aria-label={`Close ${label} menu`} onClick={onDone}>
+            <X size={18} aria-hidden />
+          </button>
+        </div>
+        {entries.map((entry, index) => (
+          <Entry
+            // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places
+            key={index}
+            entry={entry}
+            open={submenu?.index === index}
+            onOpen={(item, element) => openSubmenu(index, item, element)}
+            onHover={(item, element) => hover(index, item, element)}
+            onSelect={select}
+          />
+        ))}
+      </div>
+      {submenu && (
+        <PopupMenu
+          key={submenu.index}
+          anchor={submenu.anchor}
+          entries={submenu.entries}
+          label={submenu.label}
+          onClose={() => setSubmenu(null)}
+          onDone={onDone}
+          beside
+        />
+      )}
+    </>,
+    document.body,
+  );
+}
+
+/** Custom properties, because a phone's stylesheet places the menu at the bottom edge instead. */
+function menuStyle(position: { top: number; left: number } | undefined): CSSProperties {
+  const { top, left } = position ?? { top: 0, left: 0 };
+  const place = { "--menu-top": `${top}px`, "--menu-left": `${left}px` };
+  return { ...place, visibility: position ? "visible" : "hidden" };
+}
+
+interface EntryProps {
+  entry: MenuEntry;
+  open: boolean;
+  onOpen: (item: MenuItem, element: HTMLElement) => void;
+  onHover: (item: MenuItem, element: HTMLElement) => void;
+  onSelect: (item: MenuItem) => void;
+}
+
+function Entry({ entry, open, onOpen, onHover, onSelect }: EntryProps) {
+  if (entry === "separator") return <hr className="menu-separator" />;
+  if ("heading" in entry) return <div className="menu-label">{entry.heading}</div>;
+  if ("custom" in entry) return entry.custom;
+  const { label, hint, icon, toggle, checked } = entry;
+  const hasSubmenu = Boolean(entry.submenu?.length);
+  const role = toggle ? "menuitemcheckbox" : checked === undefined ? "menuitem" : "menuitemradio";
+  const openWithKey = (event: ReactKeyboardEvent<HTMLElement>) => {
+    if (!hasSubmenu || !["ArrowRight", "Enter", " "].includes(event.key)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    onOpen(entry, event.currentTarget);
+  };
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the role is one of the checkable ones whenever this is set
+    <button
+      type="button"
+      className={["menu-item", entry.className, entry.danger && "danger", open && "open"]
+        .filter(Boolean)
+        .join(" ")}
+      role={role}
+      aria-checked={role === "menuitem" ? undefined : checked === true}
+      aria-haspopup={hasSubmenu ? "menu" : undefined}
+      aria-expanded={hasSubmenu ? open : undefined}
+      disabled={entry.disabled}
+      onMouseEnter={(event) => onHover(entry, event.currentTarget)}
+      onKeyDown={openWithKey}
+      onClick={(event) => (hasSubmenu ? onOpen(entry, event.currentTarget) : onSelect(entry))}
+    >
+      {icon && <span className="menu-icon">{icon}</span>}
+      <span className="menu-text">
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+      {toggle && (
+        <span className={checked ? "menu-check on" : "menu-check"}>{checked && <Check size={12} />}</span>
+      )}
+      {!toggle && checked && <Check size={16} aria-hidden />}
+      {hasSubmenu && <ChevronRight className="menu-chevron" size={16} aria-hidden />}
+    </button>
+  );
+}
+
+/** The menu is measured while hidden, then placed; the first item takes the focus once it can be seen. */
+function usePosition(
+  menu: RefObject<HTMLDivElement | null>,
+  anchor: HTMLElement,
+  align: "start" | "end",
+  point: MenuPoint | null,
+  beside: boolean,
+) {
+  const [position, setPosition] = useState<{ top: number; left: number }>();
+  const place = useEffectEvent(() => {
+    if (menu.current) setPosition(placeMenu(anchor, menu.current, align, point, beside));
+  });
+  useLayoutEffect(() => {
+    place();
+    const onChange = () => place();
+    window.visualViewport?.addEventListener("resize", onChange);
+    window.visualViewport?.addEventListener("scroll", onChange);
+    return () => {
+      window.visualViewport?.removeEventListener("resize", onChange);
+      window.visualViewport?.removeEventListener("scroll", onChange);
+    };
+  }, []);
+  const isPlaced = position !== undefined;
+  useEffect(() => {
+    if (isPlaced && menu.current && !menu.current.contains(document.activeElement))
+      menuItems(menu.current)[0]?.focus();
+  }, [isPlaced, menu]);
+  return position;
+}
+
+function menuItems(menu: HTMLElement): HTMLElement[] {
+  return [...menu.children].filter(
+    (child): child is HTMLElement =>
+      child instanceof HTMLElement &&
+      (child.getAttribute("role") ?? "").startsWith("menuitem") &&
+      !child.matches(":disabled"),
+  );
+}
+
+function useMenuKeys(
+  menu: RefObject<HTMLDivElement | null>,
+  anchor: HTMLElement,
+  beside: boolean,
+  isPhone: boolean,
+  onClose: () => void,
+  onDone: () => void,
+): void {
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    const element = menu.current;
+    if (!element?.contains(document.activeElement)) return;
+    const items = menuItems(element);
+    const index = document.activeElement instanceof HTMLElement ? items.indexOf(document.activeElement) : -1;
+    if (event.key === "Escape" || (event.key === "ArrowLeft" && beside)) {
+      event.preventDefault();
+      onClose();
+      anchor.focus();
+    } else if (event.key === "ArrowDown") {
+      event.preventDefault();
+      items[(index + 1) % items.length]?.focus();
+    } else if (event.key === "ArrowUp") {
+      event.preventDefault();
+      items.at(index <= 0 ? -1 : index - 1)?.focus();
+    } else if (event.key === "Tab" && !isPhone) {
+      onDone();
+    }
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => handleKey(event);
+    document.addEventListener("keydown", listener);
+    return () => document.removeEventListener("keydown", listener);
+  }, []);
+}
+
+/** A top-level menu ends its chain when the place changes, the window does, or the pointer goes elsewhere. */
+function useChainEnd(anchor: HTMLElement, beside: boolean, isPhone: boolean, onDone: () => void): void {
+  const done = useEffectEvent(onDone);
+  useEffect(() => {
+    if (beside) return;
+    const onResize = () => {
+      // The on-screen keyboard of a phone resizes the window under an open menu.
+      if (!isPhone || !window.matchMedia(PHONE_LAYOUT_QUERY).matches) done();
+    };
+    const onPress = (event: MouseEvent) => {
+      const target = event.target instanceof Element ? event.target : null;
+      if (!target?.closest(".menu") && !anchor.contains(target)) done();
+    };
+    const stopWatching = onRouteChange(() => done());
+    window.addEventListener("resize", onResize);
+    document.addEventListener("mousedown", onPress);
+    return () => {
+      stopWatching();
+      window.removeEventListener("resize", onResize);
+      document.removeEventListener("mousedown", onPress);
+    };
+  }, [anchor, beside, isPhone]);
+}
+
+export interface MenuAnchor {
+  anchor: HTMLElement | null;
+  point: MenuPoint | null;
+  open: (element: HTMLElement) => void;
+  openAt: (element: HTMLElement, point: MenuPoint | null) => void;
+  close: () => void;
+}
+
+/** Remembers what a menu hangs on while it is open. */
+export function useMenuAnchor(): MenuAnchor {
+  const [at, setAt] = useState<{ anchor: HTMLElement | null; point: MenuPoint | null }>({
+    anchor: null,
+    point: null,
+  });
+  const openAt = useCallback((anchor: HTMLElement, point: MenuPoint | null) => setAt({ anchor, point }), []);
+  const open = useCallback((anchor: HTMLElement) => openAt(anchor, null), [openAt]);
+  const close = useCallback(() => setAt({ anchor: null, point: null }), []);
+  return { ...at, open, openAt, close };
+}
+
+/** Opens a context menu on right click, the menu key or Shift+F10, but leaves text fields their own. */
+export function contextMenuHandlers(open: (element: HTMLElement, point: MenuPoint | null) => void) {
+  return {
+    onContextMenu: (event: ReactMouseEvent<HTMLElement>) => {
+      if (isEditableTarget(event.target)) return;
+      event.preventDefault();
+      open(event.currentTarget, { x: event.clientX, y: event.clientY });
+    },
+    onKeyDown: (event: ReactKeyboardEvent<HTMLElement>) => {
+      const asked = event.key === "ContextMenu" || (event.key === "F10" && event.shiftKey);
+      if (!asked || isEditableTarget(event.target)) return;
+      event.preventDefault();
+      open(event.currentTarget, null);
+    },
+  };
+}

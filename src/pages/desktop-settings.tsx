@@ -1,0 +1,495 @@
+/** The page's window onto the host: what it knows of this computer, its preferences, its cache, devices and updates. */
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import type {
+  Capability,
+  DesktopPreferences,
+  DesktopState,
+  VantroDesktop,
+} from "../../desktop/shared/bridge";
+import { clearMediaCache } from "../application/storage/media-cache";
+import { ModalDialog } from "../application/ui/dialog";
+import type { LabelKey } from "../i18n/catalog/keys";
+import { useText } from "../i18n/text";
+import { DeviceTest } from "./device-test";
+import "./desktop-settings.css";
+
+interface DesktopSettingsDialogProps {
+  state: DesktopState;
+  onState: (state: DesktopState) => void;
+  onClose: () => void;
+}
+
+type Text = ReturnType<typeof useText>;
+type Run = (work: (desktop: VantroDesktop) => Promise<unknown>) => void;
+
+interface SectionProps {
+  state: DesktopState;
+  text: Text;
+  run: Run;
+  change: (patch: Partial<DesktopPreferences>) => void;
+}
+
+export default function DesktopSettingsDialog({ state, onState, onClose }: DesktopSettingsDialogProps) {
+  const text = useText();
+  const [error, setError] = useState<string | null>(null);
+  const [notice, setNotice] = useState<string | null>(null);
+
+  const run: Run = async (work) => {
+    setError(null);
+    setNotice(null);
+    try {
+      if (window.vantroDesktop) await work(window.vantroDesktop);
+    } catch (failure) {
+      const message = failure instanceof Error ? failure.message : "";
+      setError(message || text("desktop_the_action_failed"));
+    }
+  };
+  const change = (patch: Partial<DesktopPreferences>) =>
+    run(async (desktop) => {
+      onState(await desktop.preferences(patch));
+      if ("hardwareAcceleration" in patch || "cacheMB" in patch) {
+        setNotice(text("desktop_this_setting_takes_full_effect_after_restarting_vantro"));
+      }
+    });
+  const clearCache = () =>
+    run(async (desktop) => {
+      await desktop.clearTemporaryCache();
+      await clearMediaCache();
+      onState(await desktop.state());
+      setNotice(text("desktop_temporary_media_cleared_your_account_data_is_preserved"));
+    });
+  const resetPermissions = () =>
+    run(async (desktop) => {
+      onState(await desktop.resetPermissions());
+      setNotice(text("desktop_device_permissions_reset_vantro_will_ask_when_a_device_is_next_u"));
+    });
+
+  const section = { state, text, run, change };
+  return (
+    <ModalDialog
+      title={text("desktop_desktop_settings")}
+      onClose={onClose}
+      wide
+      className="desktop-settings"
+      header={
+        <Head
+          title={text("desktop_desktop_settings")}
+          close={text("desktop_close_desktop_settings")}
+          onClose={onClose}
+        />
+      }
+    >
+      <Performance {...section} />
+      <Cache {...section} onClear={clearCache} />
+      <Callbacks {...section} />
+      <Permissions {...section} onReset={resetPermissions} />
+      <Devices {...section} onNotice={setNotice} />
+      <Behavior {...section} />
+      <Updates {...section} />
+      <About {...section} />
+      <div className="desktop-settings-messages">
+        {error && (
+          <p className="banner error" role="alert">
+            {error}
+          </p>
+        )}
+        {notice && (
+          <p className="banner success" role="status">
+            {notice}
+          </p>
+        )}
+      </div>
+    </ModalDialog>
+  );
+}
+
+function Head({ title, close, onClose }: { title: string; close: string; onClose: () => void }) {
+  return (
+    <div className="dialog-head">
+      <h2>{title}</h2>
+      <button
+        type="button"
+        className="icon-button desktop-settings-close"
+        aria-label={close}
+        onClick={onClose}
+      >
+        ×
+      </button>
+    </div>
+  );
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  const id = useId();
+  return (
+    <section aria-labelledby={id}>
+      <h3 id={id}>{title}</h3>
+      {children}
+    </section>
+  );
+}
+
+interface ChoiceProps<T extends string | number> {
+  label: string;
+  value: T;
+  options: readonly (readonly [T, string])[];
+  onChange: (value: T) => void;
+}
+
+function Choice<T extends string | number>({ label, value, options, onChange }: ChoiceProps<T>) {
+  const id = useId();
+  const choose = (chosen: string) => {
+    const option = options.find(([candidate]) => String(candidate) === chosen);
+    if (option) onChange(option[0]);
+  };
+  return (
+    <div className="setting-row">
+      <label htmlFor={id}>{label}</label>
+      <select id={id} className="select" value={value} onChange={(event) => choose(event.target.value)}>
+        {options.map(([option, name]) => (
+          <option key={option} value={option}>
+            {name}
+          </option>
+        ))}
+      </select>
+    </div>
+  );
+}
+
+function Switch({ label, on, onChange }: { label: string; on: boolean; onChange: (on: boolean) => void }) {
+  return (
+    <label className="check">
+      <input type="checkbox" checked={on} onChange={(event) => onChange(event.target.checked)} />
+      <span>{label}</span>
+    </label>
+  );
+}
+
+function Performance({ state, text, change }: SectionProps) {
+  const { ramGB, logicalCpus, mode } = state.profile;
+  const computer = [
+    ramGB,
+    text("desktop_gb_ram"),
+    logicalCpus,
+    text("desktop_logical_processors"),
+    mode,
+    text("desktop_mode"),
+  ].join(" ");
+  return (
+    <Section title={text("desktop_performance")}>
+      <p className="muted">{computer}</p>
+      <Choice
+        label={text("desktop_performance_mode")}
+        value={state.preferences.performance}
+        options={[
+          ["auto", text("desktop_automatic")],
+          ["economy", text("desktop_economy_fewer_effects")],
+          ["balanced", text("desktop_balanced")],
+        ]}
+        onChange={(performance) => change({ performance })}
+      />
+      <p className="faint">
+        {text("desktop_basic_messaging_remains_available_on_4_gb_devices_automatic_mode")}
+      </p>
+      <Switch
+        label={text("desktop_use_hardware_acceleration_when_available")}
+        on={state.preferences.hardwareAcceleration}
+        onChange={(hardwareAcceleration) => change({ hardwareAcceleration })}
+      />
+    </Section>
+  );
+}
+
+function Cache({ state, text, change, onClear }: SectionProps & { onClear: () => void }) {
+  const megabytes = (state.cacheBytes / 1_048_576).toFixed(1);
+  const unit = text("desktop_mb");
+  return (
+    <Section title={text("desktop_temporary_media_cache")}>
+      <p className="muted">
+        {megabytes}
+        {text("desktop_mb_used_account_data_and_encryption_keys_are_kept_separately")}
+      </p>
+      <Choice
+        label={text("desktop_cache_budget")}
+        value={state.preferences.cacheMB}
+        options={[
+          [128, `128 ${unit}`],
+          [256, `256 ${unit}`],
+          [512, `512 ${unit}`],
+        ]}
+        onChange={(cacheMB) => change({ cacheMB })}
+      />
+      <button type="button" className="button secondary small" disabled={state.busy} onClick={onClear}>
+        {text("desktop_clear_temporary_media_cache")}
+      </button>
+    </Section>
+  );
+}
+
+function Callbacks({ state, text }: SectionProps) {
+  return (
+    <Section title={text("desktop_browser_callbacks")}>
+      <p className="muted">
+        {text(
+          state.protocolRegistered
+            ? "desktop_vantro_is_registered_to_receive_browser_callbacks"
+            : "desktop_callback_registration_is_unavailable_reinstall_vantro_for_your_w",
+        )}
+      </p>
+      <p className="muted">
+        {text(
+          state.browserHandoff
+            ? "desktop_browser_handoff_is_available_for_sign_in_and_discord"
+            : "desktop_the_hosted_browser_handoff_has_not_been_deployed_direct_social_s",
+        )}
+      </p>
+    </Section>
+  );
+}
+
+const CAPABILITIES: readonly Capability[] = ["microphone", "camera", "speakers"];
+
+function Permissions({ state, text, onReset }: SectionProps & { onReset: () => void }) {
+  const answerText = (capability: Capability): LabelKey => {
+    const answer = state.permissions[capability];
+    if (answer === undefined) return "desktop_ask_when_needed";
+    return answer ? "desktop_allowed" : "desktop_blocked";
+  };
+  return (
+    <Section title={text("desktop_device_permissions")}>
+      <p className="faint">
+        {text("desktop_windows_privacy_settings_also_control_access_resetting_affects_f")}
+      </p>
+      <p>{CAPABILITIES.map((capability) => `${capability}: ${text(answerText(capability))}`).join(" · ")}</p>
+      <button type="button" className="button secondary small" disabled={state.busy} onClick={onReset}>
+        {text("desktop_reset_device_permissions")}
+      </button>
+    </Section>
+  );
+}
+
+const DEVICE_KINDS: readonly (readonly [MediaDeviceKind, LabelKey])[] = [
+  ["audioinput", "desktop_microphones"],
+  ["videoinput", "desktop_cameras"],
+  ["audiooutput", "desktop_audio_outputs"],
+];
+
+function Devices({ state, text, run, onNotice }: SectionProps & { onNotice: (notice: string) => void }) {
+  const { devices, unavailable } = useMediaDevices();
+  const [status, setStatus] = useState<string | null>(null);
+  const [testing, setTesting] = useState(false);
+  const preview = useRef<HTMLVideoElement>(null);
+  const test = useRef<DeviceTest>(null);
+
+  const stopDeviceTest = () => test.current?.stop();
+  const startDeviceTest = (camera: boolean) =>
+    run(async () => {
+      stopDeviceTest();
+      if (state.busy) throw new Error(text("desktop_finish_your_call_or_transfers_before_testing_devices"));
+      test.current ??= new DeviceTest({
+        onEnd: () => {
+          if (preview.current) preview.current.srcObject = null;
+          setTesting(false);
+        },
+        onLost: () =>
+          setStatus(text("desktop_the_device_was_disconnected_choose_another_device_in_your_call_s")),
+      });
+      const stream = await test.current.start(camera ? "camera" : "microphone");
+      if (!stream) return;
+      if (camera && preview.current) {
+        preview.current.srcObject = stream;
+        await preview.current.play().catch((failure) => {
+          stopDeviceTest();
+          throw failure;
+        });
+      }
+      setTesting(true);
+      setStatus(null);
+      onNotice(
+        text(
+          camera
+            ? "desktop_camera_preview_is_active_for_10_seconds"
+            : "desktop_microphone_detected_the_test_stops_in_10_seconds",
+        ),
+      );
+    });
+  useEffect(() => () => test.current?.stop(), []);
+
+  const names = (kind: MediaDeviceKind) =>
+    devices
+      .filter((device) => device.kind === kind)
+      .map((device) => device.label || text("desktop_available_device"))
+      .join(", ") || text("desktop_none_detected");
+  const shownStatus =
+    status ?? (unavailable ? text("desktop_device_access_is_unavailable_messaging_remains_available") : null);
+  return (
+    <Section title={text("desktop_devices")}>
+      <p className="faint">{text("desktop_choose_your_call_devices_in_vantro_settings_voice_amp_audio")}</p>
+      {DEVICE_KINDS.map(([kind, label]) => (
+        <p key={kind}>
+          {text(label)}: <span className="muted">{names(kind)}</span>
+        </p>
+      ))}
+      <div className="setting-actions">
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={state.busy}
+          onClick={() => startDeviceTest(false)}
+        >
+          {text("desktop_test_microphone")}
+        </button>
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={state.busy}
+          onClick={() => startDeviceTest(true)}
+        >
+          {text("desktop_test_camera")}
+        </button>
+        {testing && (
+          <button type="button" className="button secondary small" onClick={stopDeviceTest}>
+            {text("desktop_stop_test")}
+          </button>
+        )}
+      </div>
+      <video
+        ref={preview}
+        className="device-preview"
+        hidden={!testing || !preview.current?.srcObject}
+        muted
+        playsInline
+      />
+      {shownStatus && <p role="status">{shownStatus}</p>}
+    </Section>
+  );
+}
+
+function useMediaDevices(): { devices: MediaDeviceInfo[]; unavailable: boolean } {
+  const [list, setList] = useState<{ devices: MediaDeviceInfo[]; unavailable: boolean }>({
+    devices: [],
+    unavailable: false,
+  });
+  useEffect(() => {
+    const media = navigator.mediaDevices;
+    let wanted = true;
+    const refresh = async () => {
+      const devices = await media?.enumerateDevices().catch(() => null);
+      if (wanted) setList({ devices: devices ?? [], unavailable: !devices });
+    };
+    void refresh();
+    media?.addEventListener("devicechange", refresh);
+    return () => {
+      wanted = false;
+      media?.removeEventListener("devicechange", refresh);
+    };
+  }, []);
+  return list;
+}
+
+function Behavior({ state, text, change }: SectionProps) {
+  const { closeToTray, startAtLogin, notifications } = state.preferences;
+  return (
+    <Section title={text("desktop_desktop_behavior")}>
+      <Switch
+        label={text("desktop_keep_vantro_in_the_tray_when_its_window_closes")}
+        on={closeToTray}
+        onChange={(on) => change({ closeToTray: on })}
+      />
+      <Switch
+        label={text("desktop_start_vantro_when_i_sign_in_to_my_computer")}
+        on={startAtLogin}
+        onChange={(on) => change({ startAtLogin: on })}
+      />
+      <Switch
+        label={text("desktop_allow_desktop_notifications_account_notification_preferences_sti")}
+        on={notifications}
+        onChange={(on) => change({ notifications: on })}
+      />
+    </Section>
+  );
+}
+
+function Updates({ state, text, run, change }: SectionProps) {
+  const { update, busy, preferences } = state;
+  const percent = update.percent === undefined ? "" : ` · ${Math.round(update.percent)}%`;
+  return (
+    <Section title={text("desktop_updates")}>
+      <Choice
+        label={text("desktop_update_preference")}
+        value={preferences.updateMode}
+        options={[
+          ["automatic", text("desktop_automatic_install_on_safe_exit")],
+          ["ask", text("desktop_download_automatically_ask_before_restarting")],
+          ["manual", text("desktop_manual_updates")],
+        ]}
+        onChange={(updateMode) => change({ updateMode })}
+      />
+      <Choice
+        label={text("desktop_channel")}
+        value={preferences.channel}
+        options={[
+          ["stable", text("desktop_stable")],
+          ["beta", text("desktop_beta")],
+          ["canary", text("desktop_internal_canary")],
+        ]}
+        onChange={(channel) => change({ channel })}
+      />
+      <p role="status">
+        {update.message ?? update.status}
+        {percent}
+      </p>
+      {update.status === "downloading" && <progress max={100} value={update.percent ?? 0} />}
+      <div className="setting-actions">
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={update.status === "disabled" || update.status === "checking"}
+          onClick={() => run((desktop) => desktop.update("check"))}
+        >
+          {text("desktop_check_for_updates")}
+        </button>
+        {update.status === "available" && (
+          <button
+            type="button"
+            className="button small"
+            onClick={() => run((desktop) => desktop.update("download"))}
+          >
+            {text("desktop_download_update")}
+          </button>
+        )}
+        {update.status === "downloaded" && (
+          <button
+            type="button"
+            className="button small"
+            disabled={busy}
+            onClick={() => run((desktop) => desktop.update("install"))}
+          >
+            {text("desktop_restart_and_install")}
+          </button>
+        )}
+      </div>
+      {busy && (
+        <p className="faint">
+          {text("desktop_calls_or_transfers_are_active_restart_and_cache_clearing_will_wa")}
+        </p>
+      )}
+    </Section>
+  );
+}
+
+function About({ state, text }: SectionProps) {
+  const { version, channel, distribution, commit, timestamp } = state.build;
+  return (
+    <Section title={text("desktop_about_vantro")}>
+      <p>
+        {text("desktop_version")} {[version, channel, distribution].join(" · ")}
+      </p>
+      <p className="build-details">
+        {text("desktop_commit")} {commit}
+        <br />
+        {text("desktop_built")} {timestamp}
+      </p>
+    </Section>
+  );
+}
