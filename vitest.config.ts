@@ -14,7 +14,9 @@ export default defineConfig({
           environment: "happy-dom",
           // Its links navigate before the page's own listeners had their say, which no browser does.
           environmentOptions: {
-            happyDOM: { settings: { navigation: { disableMainFrameNavigation: true } } },
+            happyDOM: {
+              settings: { navigation: { disableMainFrameNavigation: true, disableFallbackToSetURL: true } },
+            },
           },
           setupFiles: ["src/testing/setup.ts"],
         },

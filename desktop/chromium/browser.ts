@@ -1,54 +1,61 @@
 /**
- * The one Chromium process of the app and the pages opened in it. Everything else in this folder stands on
- * `browser()`: it runs from the moment `app.whenReady()` resolves until the app quits.
+ * The one Chromium process of the app and the pages opened in it. Everything else in this folder stands on it.
  *
  * No document loads that nobody allowed: every document request of every frame stops here first.
  */
 
 import { type ChildProcess, spawn } from "node:child_process";
 import type { Readable, Writable } from "node:stream";
+import { setTimeout as startTimer } from "node:timers";
+import { setTimeout } from "node:timers/promises";
 import { Connection, type Protocol, type Session } from "./cdp";
-import type { Page } from "./page";
+import { Page } from "./page";
 
 const PROGRAM = "chromium";
 /** A window that Chromium hasn't opened by then will not come. */
 const OPENING_LIMIT = 15_000;
-/** A page that nobody opened and that asks for no document is a blank pop-up. */
+const CLOSING_LIMIT = 5_000;
+/** A page that nobody opened and that asks for no document within this time is an empty pop-up. */
 const STRAY_LIMIT = 500;
+/** How much later than a frame's first request the word of the frame itself may arrive. */
+const FRAME_LAG = 100;
 
 interface Opening {
   url: string;
-  prepare(page: Page): Promise<void>;
-  opened(page: Page): void;
+  opened(page: Page): Promise<void>;
 }
 
 export interface BrowserOptions {
   /** The folder that Chromium keeps its data in. */
   profile: string;
   flags: string[];
-  /** Chromium ended without being asked to. */
-  onCrash(): void;
+  /** Somebody asks for a page that the app didn't open, for example from Chromium's own menus. */
+  onStray(url: string): void;
+  /** The process has ended without being asked to. */
+  onLoss(): void;
 }
 
 export class Browser {
   /** Commands and events of the browser itself: `Browser.*`, `Target.*`, `Storage.*`, `SystemInfo.*`. */
   readonly session: Session;
   readonly profile: string;
+  readonly #options: BrowserOptions;
   readonly #process: ChildProcess;
   readonly #exited: Promise<void>;
-  readonly #flags: string[];
-  readonly #pages = new Map<string, Page>();
+  /** By target; a page is here before its first document, and `prepared` holds that document back. */
+  readonly #pages = new Map<string, { page: Page; prepared: Promise<void> }>();
   readonly #openings = new Set<Opening>();
+  readonly #strays = new Set<string>();
   #closing = false;
 
   constructor(options: BrowserOptions) {
+    this.#options = options;
     this.profile = options.profile;
-    this.#flags = [`--user-data-dir=${options.profile}`, ...sandboxFlags()];
     this.#process = spawn(
       PROGRAM,
-      [...this.#flags, "--remote-debugging-pipe", "--no-startup-window", ...options.flags],
+      [...this.#commonFlags(), "--remote-debugging-pipe", "--no-startup-window", ...options.flags],
       // In a group of its own, so that an interrupt from the terminal reaches the app first and nothing is left over.
-      { stdio: ["ignore", "ignore", "inherit", "pipe", "pipe"], detached: true },
+      { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached: true },
     );
     const [, , , input, output] = this.#process.stdio;
     this.session = new Connection(input as Writable, output as Readable).browser;
@@ -57,7 +64,7 @@ export class Browser {
       this.#process.once("error", () => resolve());
     });
     void this.#exited.then(() => {
-      if (!this.#closing) options.onCrash();
+      if (!this.#closing) options.onLoss();
     });
   }
 
@@ -67,60 +74,72 @@ export class Browser {
     this.session.on("Target.detachedFromTarget", ({ targetId }) => {
       if (targetId) this.#pages.delete(targetId);
     });
-    this.session.on("Fetch.requestPaused", (event) => void this.#documentRequested(event));
+    this.session.on("Fetch.requestPaused", (event) => void this.#judge(event));
+    const filter = [{ type: "page" }];
     await Promise.all([
       this.session.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
-      this.session.send("Target.setDiscoverTargets", { discover: true, filter: [{ type: "page" }] }),
+      this.session.send("Target.setDiscoverTargets", { discover: true, filter }),
       this.session.send("Target.setAutoAttach", {
         autoAttach: true,
         waitForDebuggerOnStart: true,
         flatten: true,
-        filter: [{ type: "page" }],
+        filter,
       }),
     ]);
   }
 
   /**
-   * Opens a window without tabs and address bar. `prepare` runs before the first document of an `https` address
-   * loads: scripts added there are in time for it.
+   * Opens a window without tabs and address bar on an `https` or `data` address. `prepare` runs before the first
+   * `https` document loads: scripts added there are in time for it.
    */
   openWindow(url: string, prepare: (page: Page) => Promise<void> = async () => {}): Promise<Page> {
     return new Promise((resolve, reject) => {
       const opening: Opening = {
         url,
-        prepare,
-        opened: (page) => {
-          clearTimeout(limit);
-          this.#openings.delete(opening);
-          resolve(page);
+        opened: async (page) => {
+          settle();
+          try {
+            await page.prepare();
+            await prepare(page);
+            resolve(page);
+          } catch (error) {
+            reject(error);
+            void page.close();
+          }
         },
       };
-      const limit = setTimeout(() => {
+      const settle = () => {
+        clearTimeout(limit);
         this.#openings.delete(opening);
-        reject(new Error("Chromium opened no window"));
-      }, OPENING_LIMIT);
+      };
+      const fail = (error: Error) => {
+        settle();
+        reject(error);
+      };
+      const limit = startTimer(() => fail(new Error("Chromium opened no window")), OPENING_LIMIT);
       this.#openings.add(opening);
       // Only the command line opens windows without an address bar: a second start hands it to the running browser.
-      spawn(PROGRAM, [...this.#flags, `--app=${url}`], { stdio: "ignore" }).once("error", reject);
+      spawn(PROGRAM, [...this.#commonFlags(), `--app=${url}`], { stdio: "ignore" }).once("error", fail);
     });
   }
 
   /** The page that a frame belongs to: downloads and permission questions name only the frame. */
   pageOfFrame(frame: string): Page | undefined {
-    return this.#pages.get(frame) ?? [...this.#pages.values()].find((page) => page.frames.has(frame));
+    return [...this.#pages.values()].find(({ page }) => page.hasFrame(frame))?.page;
   }
 
-  /** Ends the process and everything it started; what pages have stored is on disk afterwards. */
+  /** Ends the process and everything that it started; what the pages have stored is on disk then. */
   async close(): Promise<void> {
     this.#closing = true;
     this.session.send("Browser.close").catch(() => {});
-    const limit = setTimeout(() => this.#kill(), 5000);
+    const limit = startTimer(() => this.kill(), CLOSING_LIMIT);
     await this.#exited;
     clearTimeout(limit);
-    this.#kill();
+    this.kill();
   }
 
-  #kill(): void {
+  kill(): void {
+    this.#closing = true;
     if (this.#process.pid === undefined) return;
     try {
       process.kill(-this.#process.pid, "SIGKILL");
@@ -129,13 +148,51 @@ export class Browser {
     }
   }
 
-  async #attached({ sessionId, targetInfo }: Protocol.Target.attachedToTargetPayload): Promise<void> {
+  #commonFlags(): string[] {
+    // Chromium's sandbox refuses to work for root.
+    const asRoot = process.getuid?.() === 0;
+    return [`--user-data-dir=${this.profile}`, ...(asRoot ? ["--no-sandbox"] : [])];
+  }
+
+  #attached({ sessionId, targetInfo }: Protocol.Target.attachedToTargetPayload): void {
     const session = this.session.child(sessionId);
     const opening = [...this.#openings].find(({ url }) => !targetInfo.openerId && url === targetInfo.url);
-    if (!opening) {
-      session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
-      setTimeout(() => this.#closeStray(targetInfo.targetId), STRAY_LIMIT);
-      return;
+    if (opening) {
+      const page = new Page(targetInfo.targetId, session);
+      this.#pages.set(page.id, { page, prepared: opening.opened(page) });
+    } else {
+      // Its first request says where it wanted to go.
+      this.#strays.add(targetInfo.targetId);
+      void setTimeout(STRAY_LIMIT).then(() => this.#closeStray(targetInfo.targetId));
     }
+    session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+  }
+
+  #closeStray(targetId: string): void {
+    if (!this.#strays.delete(targetId)) return;
+    this.session.send("Target.closeTarget", { targetId }).catch(() => {});
+  }
+
+  async #judge({ requestId, request, frameId, redirectedRequestId }: Protocol.Fetch.requestPausedPayload) {
+    const allowed = await this.#allows(request.url, frameId, redirectedRequestId !== undefined);
+    const verdict = allowed
+      ? this.session.send("Fetch.continueRequest", { requestId })
+      : // The one failure after which the present document stays.
+        this.session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    // The frame may have gone meanwhile, and its request with it.
+    await verdict.catch(() => {});
+  }
+
+  async #allows(url: string, frame: string, isRedirect: boolean): Promise<boolean> {
+    if (this.#strays.has(frame)) {
+      this.#closeStray(frame);
+      this.#options.onStray(url);
+      return false;
+    }
+    if (!this.pageOfFrame(frame)) await setTimeout(FRAME_LAG);
+    const page = this.pageOfFrame(frame);
+    if (!page) return false;
+    await this.#pages.get(page.id)?.prepared;
+    return page.allows({ url, isMainFrame: frame === page.id, isRedirect });
   }
 }

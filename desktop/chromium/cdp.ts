@@ -33,10 +33,16 @@ export class Session {
   readonly #connection: Connection;
   readonly #id: string | undefined;
   readonly #listeners = new Map<string, Set<Listener>>();
+  /** Resolves when the target, or the whole browser, has gone. */
+  readonly closed: Promise<void>;
+  close: () => void = () => {};
 
   constructor(connection: Connection, id?: string) {
     this.#connection = connection;
     this.#id = id;
+    this.closed = new Promise((resolve) => {
+      this.close = resolve;
+    });
   }
 
   /** Fails with Chromium's own message, and with "Target closed" when the target or the browser goes away. */
@@ -53,6 +59,11 @@ export class Session {
     this.#listeners.set(event, listeners);
     listeners.add(listener as Listener);
     return () => listeners.delete(listener as Listener);
+  }
+
+  /** The line to a target that this one has attached to. */
+  child(id: string): Session {
+    return this.#connection.session(id);
   }
 
   deliver(event: string, parameters: unknown): void {
@@ -126,6 +137,7 @@ export class Connection {
   }
 
   #forget(sessionId: string): void {
+    this.#sessions.get(sessionId)?.close();
     this.#sessions.delete(sessionId);
     this.#rejectPending((pending) => pending.sessionId === sessionId);
   }
@@ -133,6 +145,7 @@ export class Connection {
   #close(): void {
     this.#closed = true;
     this.#rejectPending(() => true);
+    for (const session of [this.browser, ...this.#sessions.values()]) session.close();
   }
 
   #rejectPending(applies: (pending: Pending) => boolean): void {

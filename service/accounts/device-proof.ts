@@ -1,5 +1,5 @@
 /** Nonces that devices sign, and the check of what they signed. */
-import { SIGNING_TEXTS, verifySignedText } from "../crypto-for-now";
+import { type ProofPurpose, SIGNING_TEXTS, verifySignedText } from "../../src/crypto/signed-texts";
 import { ApiFailure } from "../failure";
 import { newToken } from "../secrets";
 import type { Service } from "../service";
@@ -12,8 +12,6 @@ export interface DeviceProof {
   nonce: string;
   signature: string;
 }
-
-export type ProofPurpose = "login" | "register" | "add-device";
 
 /** Each nonce is good for one signature. A restart forgets them, and the client asks for a new one. */
 export class Challenges {

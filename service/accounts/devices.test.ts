@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { generateDeviceKeys, identityPublicKeyFromSeed } from "../crypto-for-now";
+import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../src/crypto/device-keys";
 import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
 import { startTestService, type TestService } from "../testing/running";

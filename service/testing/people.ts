@@ -1,16 +1,14 @@
 /** People for tests: accounts that are signed up, confirmed, signed in and set up on a device of their own. */
 import { randomBytes } from "node:crypto";
 import {
+  type DeviceKeySet,
   generateDeviceKeys,
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
-  SIGNING_TEXTS,
-  signText,
-} from "../crypto-for-now";
+} from "../../src/crypto/device-keys";
+import { type ProofPurpose, SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
 import type { RunningService } from "../server";
 import { type Reply, request } from "./client";
-
-export type DeviceKeys = Awaited<ReturnType<typeof generateDeviceKeys>>;
 
 export interface SignedUp {
   email: string;
@@ -27,7 +25,7 @@ export interface Person extends SignedUp {
   /** The account's identity seed, which only its devices know. */
   seed: Uint8Array;
   identityKey: string;
-  keys: DeviceKeys;
+  keys: DeviceKeySet;
 }
 
 /** The code of the newest mail to an address. */
@@ -55,8 +53,8 @@ export function signIn(service: RunningService, person: SignedUp, more: object =
 /** Signs a fresh nonce as a device does when it signs in or joins. */
 export async function proof(
   service: RunningService,
-  purpose: "login" | "register" | "add-device",
-  keys: DeviceKeys,
+  purpose: ProofPurpose,
+  keys: DeviceKeySet,
 ): Promise<{ nonce: string; signature: string }> {
   const { nonce } = await expectOk(request(service.origin, "POST /v1/auth/challenge", {}));
   const text = SIGNING_TEXTS.authProof(purpose, nonce, keys.signingPublic);
@@ -64,7 +62,7 @@ export async function proof(
 }
 
 /** The device's keys as its account certifies them. */
-export async function certified(seed: Uint8Array, keys: DeviceKeys, name: string) {
+export async function certified(seed: Uint8Array, keys: DeviceKeySet, name: string) {
   const { signingPublic: signingKey, encryptionPublic: encryptionKey } = keys;
   const text = SIGNING_TEXTS.deviceCert(await identityPublicKeyFromSeed(seed), signingKey, encryptionKey);
   const certificate = await signText(await importIdentitySigningKey(seed), text);

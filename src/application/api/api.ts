@@ -205,29 +205,33 @@ const DEEPEST_LEVEL = 64;
 
 /**
  * Whether parsed JSON is small enough to work through. It goes level by level, so that no depth of nesting can
- * exhaust the call stack.
+ * exhaust the call stack, and makes no list of an object's members: every answer passes here.
  */
 export function isJsonWithinLimits(root: unknown): boolean {
   const met = new Set<object>();
   let values = 1;
   let containers = isContainer(root) ? [root] : [];
   for (let level = 0; containers.length > 0; level++) {
-    const inner: object[] = [];
+    const inner: Record<string, unknown>[] = [];
     for (const container of containers) {
       if (met.has(container)) return false;
       met.add(container);
-      const entries: unknown[] = Array.isArray(container) ? container : Object.values(container);
-      values += entries.length;
-      if (entries.length > MOST_ENTRIES || values > MOST_VALUES) return false;
-      if (entries.length > 0 && level === DEEPEST_LEVEL) return false;
-      for (const entry of entries) if (isContainer(entry)) inner.push(entry);
+      let entries = 0;
+      for (const name in container) {
+        entries++;
+        const entry = container[name];
+        if (isContainer(entry)) inner.push(entry);
+      }
+      values += entries;
+      if (entries > MOST_ENTRIES || values > MOST_VALUES) return false;
+      if (entries > 0 && level === DEEPEST_LEVEL) return false;
     }
     containers = inner;
   }
   return true;
 }
 
-function isContainer(value: unknown): value is object {
+function isContainer(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null;
 }
 
