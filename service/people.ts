@@ -1,8 +1,8 @@
 /** What people see of themselves and each other. */
 
+import { pairingFingerprint } from "../src/crypto/pairing";
 import type { UserRecord } from "./accounts/records";
 import { signedInUser } from "./accounts/sessions";
-import { pairingFingerprint } from "./crypto-for-now";
 import type { Routes } from "./router";
 import type { Service } from "./service";
 
@@ -15,13 +15,13 @@ export function peopleRoutes(service: Service): Routes {
 }
 
 async function describeProfile(service: Service, user: UserRecord) {
-  const { id, username, displayName, avatarColor, identityKey, createdAt } = user;
-  const seen = service.devices.filter(({ userId }) => userId === id).map(({ lastSeenAt }) => lastSeenAt ?? 0);
+  const { createdAt, ...shown } = user;
+  const devices = service.devices.filter(({ userId }) => userId === user.id);
   return {
-    ...{ id, username, displayName, avatarColor, identityKey },
-    fingerprint: await pairingFingerprint(identityKey),
-    online: service.realtime.isOnline(id),
-    lastSeenAt: Math.max(0, ...seen) || null,
+    ...shown,
+    fingerprint: await pairingFingerprint(user.identityKey),
+    online: service.realtime.isOnline(user.id),
+    lastSeenAt: Math.max(0, ...devices.map(({ lastSeenAt }) => lastSeenAt ?? 0)) || null,
     memberSince: createdAt,
   };
 }

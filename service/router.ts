@@ -9,6 +9,7 @@ export type Handler = (call: Call) => unknown | Answer | Promise<unknown | Answe
 export type Routes = Readonly<Record<string, Handler>>;
 
 interface Route {
+  name: string;
   method: string;
   segments: string[];
   handler: Handler;
@@ -20,17 +21,17 @@ export class Router {
   add(routes: Routes): void {
     for (const [name, handler] of Object.entries(routes)) {
       const [method = "", path = ""] = name.split(" ");
-      this.routes.push({ method, segments: path.split("/"), handler });
+      this.routes.push({ name, method, segments: path.split("/"), handler });
     }
   }
 
-  find(method: string, path: string): { handler: Handler; params: Record<string, string> } {
+  find(method: string, path: string): Pick<Route, "name" | "handler"> & { params: Record<string, string> } {
     const segments = path.split("/").map(decodeSegment);
     let pathKnown = false;
     for (const route of this.routes) {
       const params = match(route.segments, segments);
       if (!params) continue;
-      if (route.method === method) return { handler: route.handler, params };
+      if (route.method === method) return { name: route.name, handler: route.handler, params };
       pathKnown = true;
     }
     if (pathKnown) throw new ApiFailure(405, "method_not_allowed", "This address doesn't take that method.");

@@ -1,8 +1,6 @@
 /** Puts the service together: the store, the areas' routes, the socket and the troubles that tests order. */
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import type { Duplex } from "node:stream";
-import { setTimeout as delay } from "node:timers/promises";
 import { ORIGIN } from "../desktop/shared/settings";
 import { accountRoutes } from "./accounts/account";
 import { Challenges } from "./accounts/device-proof";
@@ -17,8 +15,8 @@ import { signInRoutes } from "./accounts/sign-in";
 import { socialRoutes } from "./accounts/social";
 import { twoStepRoutes } from "./accounts/two-step";
 import { conversationRoutes } from "./conversations";
-import { ApiFailure } from "./failure";
-import { Answer, Call } from "./http";
+import { Front } from "./front";
+import { Answer } from "./http";
 import { Limits } from "./limits";
 import { type Mail, Mails } from "./mails";
 import { peopleRoutes } from "./people";
@@ -81,14 +79,12 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 
+  const front = new Front(router, troubles, service.realtime, log);
   const server = createServer((request, response) => {
-    answer(request, response, router, troubles, log).catch((error) => {
-      log(`${request.method} ${request.url} ended early: ${error}`);
-      response.destroy();
-    });
+    front.answer(request, response).catch(() => response.destroy());
   });
   server.on("upgrade", (request, socket, head) => {
-    upgrade(request, socket, head, service.realtime, troubles).catch(() => socket.destroy());
+    front.upgrade(request, socket, head).catch(() => socket.destroy());
   });
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
@@ -148,61 +144,4 @@ function testRoutes(troubles: Troubles): Routes {
 function root(): Answer {
   const policy = { "content-security-policy": "default-src 'none'; connect-src 'self'" };
   return new Answer(200, { "content-type": "text/plain", ...policy }, Buffer.from("Vantro service\n"));
-}
-
-async function answer(
-  request: IncomingMessage,
-  response: ServerResponse,
-  router: Router,
-  troubles: Troubles,
-  log: (line: string) => void,
-): Promise<void> {
-  const url = new URL(request.url ?? "/", "http://127.0.0.1");
-  const method = request.method ?? "GET";
-  const trouble = troubles.take(method, url.pathname);
-  const result =
-    trouble?.kind === "refuse"
-      ? Answer.failure(
-          new ApiFailure(trouble.status, trouble.code, trouble.message, undefined, trouble.retryAfter),
-        )
-      : await handle(request, method, url, router, log);
-  if (trouble?.kind === "delay") await delay(trouble.ms);
-  result.send(request, response, trouble?.kind === "cut");
-}
-
-async function handle(
-  request: IncomingMessage,
-  method: string,
-  url: URL,
-  router: Router,
-  log: (line: string) => void,
-): Promise<Answer> {
-  try {
-    const { handler, params } = router.find(method, url.pathname);
-    const result = await handler(new Call(request, url, params));
-    return result instanceof Answer ? result : Answer.json(result);
-  } catch (error) {
-    if (error instanceof ApiFailure) return Answer.failure(error);
-    log(`${method} ${url.pathname} failed: ${error instanceof Error ? error.stack : error}`);
-    return Answer.failure(
-      new ApiFailure(500, "internal", "The server had a problem. Try again in a moment."),
-    );
-  }
-}
-
-async function upgrade(
-  request: IncomingMessage,
-  socket: Duplex,
-  head: Buffer,
-  realtime: Realtime,
-  troubles: Troubles,
-): Promise<void> {
-  const { pathname } = new URL(request.url ?? "/", "http://127.0.0.1");
-  const trouble = troubles.take("GET", pathname);
-  if (trouble?.kind === "delay") await delay(trouble.ms);
-  if (trouble?.kind === "refuse")
-    socket.end(`HTTP/1.1 ${trouble.status} Refused\r\nconnection: close\r\n\r\n`);
-  else if (trouble?.kind === "cut") socket.destroy();
-  else if (pathname !== "/v1/ws") socket.end("HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n");
-  else realtime.accept(request, socket, head);
 }

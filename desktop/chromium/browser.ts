@@ -35,6 +35,29 @@ export interface BrowserOptions {
   onLoss(): void;
 }
 
+let running: Browser | null = null;
+
+/** The app's browser; there is none before the app is ready. */
+export function browser(): Browser {
+  if (!running) throw new Error("The app is not ready yet");
+  return running;
+}
+
+/** Resolves when windows can be opened. */
+export async function startBrowser(options: BrowserOptions): Promise<void> {
+  running = new Browser(options);
+  await running.start();
+}
+
+export async function closeBrowser(): Promise<void> {
+  await running?.close();
+}
+
+/** For the last moment of the process, when nothing can be waited for. */
+export function killBrowser(): void {
+  running?.kill();
+}
+
 export class Browser {
   /** Commands and events of the browser itself: `Browser.*`, `Target.*`, `Storage.*`, `SystemInfo.*`. */
   readonly session: Session;

@@ -11,6 +11,13 @@ export interface DocumentRequest {
   isRedirect: boolean;
 }
 
+/** A document's end of the bridge. */
+export interface Bridge {
+  /** The script context, to answer exactly the document that spoke. */
+  context: number;
+  frame: string;
+}
+
 interface CallOptions {
   world?: "main";
   /** Lets the page count the call as something that the user did. */
@@ -28,8 +35,8 @@ export class Page {
   allows: (request: DocumentRequest) => boolean = () => false;
   /** The ids of the frames inside the main frame. */
   readonly #frames = new Set<string>();
-  /** Which frame each script context belongs to, and whether it is the bridge's. */
-  readonly #contexts = new Map<number, { frame: string; isBridge: boolean }>();
+  /** The bridges of the documents that are open, by their script context. */
+  readonly #bridges = new Map<number, Bridge>();
 
   constructor(id: string, session: Session) {
     this.id = id;
@@ -40,12 +47,12 @@ export class Page {
   async prepare(): Promise<void> {
     this.session.on("Runtime.executionContextCreated", ({ context }) => {
       const { frameId } = context.auxData as { frameId: string };
-      this.#contexts.set(context.id, { frame: frameId, isBridge: context.name === WORLD });
+      if (context.name === WORLD) this.#bridges.set(context.id, { context: context.id, frame: frameId });
     });
     this.session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
-      this.#contexts.delete(executionContextId);
+      this.#bridges.delete(executionContextId);
     });
-    this.session.on("Runtime.executionContextsCleared", () => this.#contexts.clear());
+    this.session.on("Runtime.executionContextsCleared", () => this.#bridges.clear());
     await Promise.all([this.#followFrames(this.session), this.session.send("Runtime.enable")]);
   }
 
@@ -73,21 +80,18 @@ export class Page {
     await this.session.send("Page.addScriptToEvaluateOnNewDocument", { source, worldName });
   }
 
-  /** Gives the bridge's world a global function `name(text)`, whose calls arrive here with the calling frame's id. */
-  async expose(name: string, receive: (text: string, frame: string) => void): Promise<void> {
+  /** Gives the bridge's world a global function `name(text)`, whose calls arrive here. */
+  async expose(name: string, receive: (text: string, from: Bridge) => void): Promise<void> {
     this.session.on("Runtime.bindingCalled", (event) => {
-      const context = this.#contexts.get(event.executionContextId);
-      if (event.name === name && context?.isBridge) receive(event.payload, context.frame);
+      const bridge = this.#bridges.get(event.executionContextId);
+      if (event.name === name && bridge) receive(event.payload, bridge);
     });
     await this.session.send("Runtime.addBinding", { name, executionContextName: WORLD });
   }
 
-  /** Runs an expression in the bridge of the document that is open now; a document without one ignores it. */
-  tell(expression: string): void {
-    for (const [contextId, { frame, isBridge }] of this.#contexts) {
-      // The document may leave before the words arrive: then nobody is left to hear them.
-      if (isBridge && frame === this.id) this.evaluate(expression, { contextId }).catch(() => {});
-    }
+  /** The bridge of the document that the main frame shows now. */
+  mainBridge(): Bridge | undefined {
+    return [...this.#bridges.values()].find(({ frame }) => frame === this.id);
   }
 
   /** The page isn't asked: its `beforeunload` doesn't run. */

@@ -1,8 +1,16 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../src/crypto/device-keys";
+import { makeTransferKeyPair, openPairingApproval } from "../../src/crypto/pairing";
+import { startService } from "../server";
+import { Store } from "../store";
 import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
+import { approveFromPhone } from "../testing/phone";
 import { startTestService, type TestService } from "../testing/running";
+import type { DeviceRecord, UserRecord } from "./records";
 
 let service: TestService;
 const post = (path: string, body: object, token?: string) =>
@@ -76,27 +84,59 @@ test("a registration whose answer was lost can start over, until a device is in 
   expect((await register(3, elsewhere.accessToken)).reply.code).toBe("identity_exists");
 });
 
+test("a device from before e-mail accounts signs in by its key; one of an account may not", async () => {
+  const keys = await generateDeviceKeys();
+  const data = await mkdtemp(join(tmpdir(), "vantro-legacy-"));
+  const store = await Store.open(data, () => {});
+  const made = { createdAt: 1, lastSeenAt: null, revokedAt: null };
+  const shown = { username: "vera", displayName: "Vera", avatarColor: 0, identityKey: keys.signingPublic };
+  store.table<UserRecord>("users").put({ id: "vera", ...shown, createdAt: 1 });
+  store.table<DeviceRecord>("devices").put({
+    ...{ id: "phone", userId: "vera", name: "Phone", certificate: "", ...made },
+    ...{ signingKey: keys.signingPublic, encryptionKey: keys.encryptionPublic },
+  });
+  await store.close();
+
+  const legacy = await startService({ data });
+  try {
+    const login = async (deviceId: string) => {
+      const body = { deviceId, ...(await proof(legacy, "login", keys)) };
+      return request(legacy.origin, "POST /v1/auth/login", body);
+    };
+    const { sessionToken } = await expectOk(login("phone"));
+    const { user } = await expectOk(request(legacy.origin, "GET /v1/users/me", null, sessionToken));
+    expect(user).toMatchObject({ username: "vera" });
+    expect(await login("tablet")).toMatchObject({ status: 401, code: "unknown_device" });
+  } finally {
+    await legacy.stop();
+    await rm(data, { recursive: true });
+  }
+
+  const anna = await newPerson(service, "Anna");
+  const body = { deviceId: anna.deviceId, ...(await proof(service, "login", anna.keys)) };
+  expect((await post("/v1/auth/login", body)).code).toBe("account_required");
+});
+
 test("another device approves a new browser, and the service passes on only what is certified", async () => {
   const phone = await newPerson(service, "Pia");
   const keys = await generateDeviceKeys();
-  const transferKey = (await generateDeviceKeys()).encryptionPublic;
-  const { certificate, signingKey, encryptionKey } = await certified(phone.seed, keys, "Browser");
+  const transfer = await makeTransferKeyPair();
+  const transferKey = transfer.publicKey;
+  const { signingPublic: signingKey, encryptionPublic: encryptionKey } = keys;
   const body = { deviceName: "Browser", signingKey, encryptionKey, transferKey };
   const { pairingId, code } = await expectOk(post("/v1/pairing", body));
   const status = () => expectOk(request(service.origin, `GET /v1/pairing/${pairingId}`));
   expect(await status()).toEqual({ status: "pending" });
 
-  const found = await expectOk(post("/v1/pairing/find", { code: code.toLowerCase() }, phone.token));
-  expect(found).toMatchObject({ pairingId, signingKey, transferKey });
-  const sealed = { sealedIdentity: "c2VhbGVk", sealedEnc: transferKey };
-  const approve = (approval: object) =>
-    post(`/v1/pairing/${pairingId}/approve`, { ...sealed, ...approval }, phone.token);
-  const stranger = await newPerson(service, "Sven");
-  const forged = await certified(stranger.seed, keys, "Browser");
-  expect((await approve({ certificate: forged.certificate })).code).toBe("invalid_certificate");
-  await expectOk(approve({ certificate }));
-  const { username, identityKey } = phone;
-  expect(await status()).toEqual({ status: "approved", username, identityKey, certificate, ...sealed });
+  const { certificate } = await certified((await newPerson(service, "Sven")).seed, keys, "Browser");
+  const forged = { certificate, sealedIdentity: "c2VhbGVk", sealedEnc: transferKey };
+  expect((await post(`/v1/pairing/${pairingId}/approve`, forged, phone.token)).code).toBe(
+    "invalid_certificate",
+  );
+  await approveFromPhone(service.origin, phone, code.toLowerCase());
+  const approval = await status();
+  expect(approval).toMatchObject({ status: "approved", username: phone.username });
+  expect(await openPairingApproval(approval, keys, transfer)).toEqual(phone.seed);
 
   service.pass(11 * 60_000);
   expect(await status()).toEqual({ status: "expired" });

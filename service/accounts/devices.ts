@@ -28,14 +28,15 @@ type DeviceKeys = Pick<DeviceRecord, "signingKey" | "encryptionKey" | "certifica
 export function deviceRoutes(service: Service): Routes {
   return {
     "POST /v2/account/devices": async (call) => {
-      const { account, session } = signedInAccount(service, call);
+      const { account } = signedInAccount(service, call);
       const { identityKey, device, nonce, signature } = await call.json(enrolBody);
       const purpose = identityKey === undefined ? "add-device" : "register";
       await service.challenges.check(purpose, nonce, device.signingKey, signature);
       const certifier = identityKey ?? identityOf(service, account.id)?.identityKey;
       if (!certifier) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
       await checkCertificate(certifier, device);
-      return enrol(service, account.id, session, identityKey, device);
+      // The session may have ended, or got a device, while the signatures were checked.
+      return enrol(service, account.id, signedInAccount(service, call).session, identityKey, device);
     },
 
     "GET /v1/devices": (call) => {

@@ -123,6 +123,27 @@ test("the socket welcomes a valid token, answers pings and closes when the sessi
   expect(await closed).toBe(4401);
 });
 
+test("a new password signs out everywhere else, and deleting the account ends all of it", async () => {
+  const person = await newPerson(service, "Nils");
+  const { email, password, token } = person;
+  const elsewhere = await expectOk(signIn(service, person));
+  const change = { currentPassword: password, newPassword: "eleven grey geese" };
+  expect((await post("/v2/account/password", { ...change, currentPassword: "guess" }, token)).status).toBe(
+    403,
+  );
+  await expectOk(post("/v2/account/password", change, token));
+  expect((await get("/v2/account", elsewhere.accessToken)).status).toBe(401);
+  expect((await get("/v2/account", token)).status).toBe(200);
+
+  const end = (body: object) => request(service.origin, "DELETE /v2/account", body, token);
+  const goodbye = { password: change.newPassword, confirmEmail: email };
+  expect((await end({ ...goodbye, confirmEmail: "else@example.test" })).code).toBe("wrong_email");
+  expect((await end({ ...goodbye, password })).code).toBe("wrong_password");
+  expect((await expectOk(end(goodbye))).deleted).toBe(true);
+  expect((await get("/v1/users/me", token)).status).toBe(401);
+  expect((await signIn(service, { ...person, password: change.newPassword })).status).toBe(401);
+});
+
 test("accounts and sessions outlive a restart", async () => {
   const person = await newPerson(service, "Rosa");
   await service.restart();

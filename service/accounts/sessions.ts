@@ -52,7 +52,7 @@ export function openDeviceSession(service: Service, deviceId: string) {
   return { sessionToken: token, expiresAt };
 }
 
-/** Whoever holds this access token, for the realtime socket. */
+/** Whoever holds this access token. */
 export function identify(service: Service, token: string): Identity | null {
   const session = sessionOf(service, token);
   if (!session || !matchesDigest(token, session.accessToken)) return null;
@@ -106,6 +106,7 @@ function newSession(
   label: string | null,
 ): TokenlessSession {
   const now = service.now();
+  service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= now);
   return { id: newId("ses"), accountId, deviceId, label, createdAt: now, lastUsedAt: now };
 }
 

@@ -5,6 +5,8 @@ import type { Provider } from "./records";
 
 const LABELS: Record<Provider, string> = { google: "Google", apple: "Apple", discord: "Discord" };
 
+export type ProviderResult = { receipt: string } | { error: "cancelled" | "verification_failed" };
+
 const STYLE = `
   body { font: 15px/1.5 system-ui, sans-serif; max-width: 22rem; margin: 4rem auto; padding: 0 1rem; }
   label { display: block; margin: 1rem 0; }
@@ -26,8 +28,18 @@ export function providerPage(provider: Provider): Answer {
   );
 }
 
+/** Leads back to the app by its own link. Where the system doesn't know such links, the person can still copy it. */
+export function appReturnPage(id: string, result: ProviderResult): Answer {
+  const link = `vantro://auth/callback#${new URLSearchParams({ id, ...result })}`;
+  return page(
+    "Back to Vantro",
+    `<p><a href="${link.replaceAll("&", "&amp;")}">Return to Vantro</a></p>`,
+    "location.href = document.querySelector('a').href;",
+  );
+}
+
 /** Hands the provider's answer to the page that opened this window, and closes once that page has it. */
-export function returnPage(id: string, result: { receipt: string } | { error: string }): Answer {
+export function windowReturnPage(id: string, result: ProviderResult): Answer {
   const message = JSON.stringify({ type: "vantro-social", id, ...result });
   return page(
     "Back to Vantro",
@@ -46,8 +58,7 @@ function page(title: string, body: string, script = ""): Answer {
     "default-src 'none'",
     `style-src 'nonce-${nonce}'`,
     `script-src 'nonce-${nonce}'`,
-    // The form's answer leads on to the app.
-    "form-action 'self' vantro:",
+    "form-action 'self'",
     "frame-ancestors 'none'",
     "base-uri 'none'",
   ];

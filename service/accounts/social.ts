@@ -4,7 +4,7 @@
  */
 import * as v from "valibot";
 import { ApiFailure } from "../failure";
-import { Answer } from "../http";
+import type { Answer } from "../http";
 import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
 import type { Service } from "../service";
@@ -16,7 +16,7 @@ import type { AccountRecord, Provider, SessionRecord } from "./records";
 import { checkInvitation } from "./registration";
 import { openAccountSession, signedInAccount } from "./sessions";
 import { ownDevice } from "./sign-in";
-import { providerPage, returnPage } from "./social-pages";
+import { appReturnPage, type ProviderResult, providerPage, windowReturnPage } from "./social-pages";
 import { checkSecondStep } from "./two-step";
 
 const PROVIDERS = ["google", "apple", "discord"] as const satisfies Provider[];
@@ -113,8 +113,8 @@ export function socialRoutes(service: Service): Routes {
         accountOfPerson(service, provider, person.email) ??
         joinWithProvider(service, provider, person, body.inviteCode);
       checkSecondStep(service, account.id, body.totpCode);
-      const deviceId = await ownDevice(service, account, body.device);
       signIns.remove(signIn.id);
+      const deviceId = await ownDevice(service, account, body.device);
       return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
     },
 
@@ -129,10 +129,8 @@ export function socialRoutes(service: Service): Routes {
 }
 
 /** Sends the person back to the client with the provider's answer. */
-function leave(signIn: SocialSignIn, result: { receipt: string } | { error: string }): Answer {
-  if (signIn.platform === "web") return returnPage(signIn.id, result);
-  const fragment = new URLSearchParams({ id: signIn.id, ...result });
-  return new Answer(303, { location: `vantro://auth/callback#${fragment}` }, Buffer.alloc(0));
+function leave({ id, platform }: SocialSignIn, result: ProviderResult): Answer {
+  return platform === "web" ? windowReturnPage(id, result) : appReturnPage(id, result);
 }
 
 async function confirmOwner(

@@ -42,7 +42,7 @@ export function twoStepRoutes(service: Service): Routes {
     "POST /v2/account/totp/enable": async (call) => {
       const { account } = signedInAccount(service, call);
       const { code } = await call.json(v.object({ code: field.code }));
-      const { twoStep } = account;
+      const twoStep = service.accounts.get(account.id)?.twoStep;
       if (!twoStep || twoStep.enabledAt !== null) {
         throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
       }

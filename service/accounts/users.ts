@@ -26,8 +26,9 @@ function freeUsername(service: Service, name: string): string {
     .replace(/\s+/g, ".")
     .replace(/[^a-z0-9._]/g, "");
   const base = plain.slice(0, USERNAME_LENGTH - 6) || "user";
-  const taken = new Set(service.users.filter(() => true).map(({ username }) => username));
+  const isTaken = (candidate: string) =>
+    service.users.find(({ username }) => username === candidate) !== undefined;
   let username = base;
-  for (let number = 2; taken.has(username); number++) username = `${base}${number}`;
+  for (let number = 2; isTaken(username); number++) username = `${base}${number}`;
   return username;
 }

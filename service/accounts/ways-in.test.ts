@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { Authenticator } from "../testing/authenticator";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
+import { type ProviderForm, visitProvider } from "../testing/provider";
 import { startTestService, type TestService } from "../testing/running";
 import { totpCode } from "./two-step";
 
@@ -162,21 +163,11 @@ test("a passkey signs in; one from another page, another key or an old challenge
 const verifier = randomBytes(32).toString("base64url");
 const challenge = createHash("sha256").update(verifier).digest("base64url");
 
-/** Goes through the provider's page as a person would; gives the address that it leads to. */
-async function visitProvider(authorizeUrl: string, form: Record<string, string>): Promise<URLSearchParams> {
-  expect(await (await fetch(authorizeUrl)).text()).toContain("<form");
-  const body = new URLSearchParams({ decision: "continue", ...form });
-  const left = await fetch(authorizeUrl, { method: "POST", body, redirect: "manual" });
-  const location = new URL(left.headers.get("location") ?? "");
-  expect(location.href).toMatch(/^vantro:\/\/auth\/callback#/);
-  return new URLSearchParams(location.hash.slice(1));
-}
-
-async function socialSignIn(form: Record<string, string>, start: object = {}, token?: string) {
+async function socialSignIn(form: ProviderForm, start: object = {}, token?: string) {
   const order = { provider: "google", challenge, platform: "android", ...start };
   const { id, authorizeUrl } = await expectOk(post("/v2/auth/social/start", order, token));
   expect(authorizeUrl).toBe(`${service.origin}/v2/auth/social/authorize/${id}`);
-  const result = await visitProvider(authorizeUrl, form);
+  const result = new URLSearchParams((await visitProvider(authorizeUrl, form)).hash.slice(1));
   expect(result.get("id")).toBe(id);
   return { result, body: { id, verifier, receipt: result.get("receipt") ?? "", deviceName: "Browser" } };
 }
@@ -233,8 +224,9 @@ test("a service that admits by invitation asks for the code on every road", asyn
 
     const order = { provider: "discord", challenge, platform: "android" };
     const { id, authorizeUrl } = await expectOk(send("/v2/auth/social/start", order));
-    const result = await visitProvider(authorizeUrl, { email: "jo@example.test", name: "Jo" });
-    const body = { id, verifier, receipt: result.get("receipt"), deviceName: "Browser" };
+    const { hash } = await visitProvider(authorizeUrl, { email: "jo@example.test", name: "Jo" });
+    const receipt = new URLSearchParams(hash.slice(1)).get("receipt");
+    const body = { id, verifier, receipt, deviceName: "Browser" };
     expect((await send("/v2/auth/social/complete", body)).code).toBe("invite_required");
     expect((await send("/v2/auth/social/complete", { ...body, inviteCode: "WELCOME-1" })).status).toBe(200);
   } finally {

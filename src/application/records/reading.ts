@@ -44,8 +44,13 @@ function readMembers<Schema extends v.GenericSchema & { entries: v.ObjectEntries
       const input = dataset.value;
       if (!isJsonObject(input)) return refuse.call(schema, { value: null }, config);
       const output = startFrom(input);
-      for (const [name, member] of members) {
-        const read = member["~run"]({ value: input[name] }, config);
+      // One dataset serves all members: on long lists, making them costs more than the reading itself.
+      const member: v.UnknownDataset = { typed: false, value: undefined, issues: undefined };
+      for (const [name, reading] of members) {
+        member.typed = false;
+        member.value = input[name];
+        member.issues = undefined;
+        const read = reading["~run"](member, config);
         if (read.issues) return read;
         if (read.value !== undefined) output[name] = read.value;
       }

@@ -26,14 +26,18 @@ export function LandingPreview() {
         <small>Text channels</small>
         {CHANNELS.map((channel, index) => (
           <span key={channel} className={index === 0 ? "open" : undefined}>
-            {channel}
+            <bdi>{channel}</bdi>
           </span>
         ))}
         <small>Voice</small>
-        <span>🔊 Lounge</span>
+        <span>
+          <bdi>🔊 Lounge</bdi>
+        </span>
       </div>
       <div className="preview-pane">
-        <strong># welcome</strong>
+        <strong>
+          <bdi># welcome</bdi>
+        </strong>
         {MESSAGES.map(([name, length], index) => (
           <div key={length} className="preview-message">
             <i className={`preview-dot tone-${index}`} />

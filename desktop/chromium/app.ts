@@ -1,0 +1,196 @@
+/** The life of the app: what is settled before Chromium starts, its start, and its end with all that it started. */
+
+import { EventEmitter } from "node:events";
+import { existsSync, mkdirSync } from "node:fs";
+import { homedir } from "node:os";
+import { dirname, join, resolve } from "node:path";
+import type { App } from "electron";
+import { ORIGIN } from "../shared/settings";
+import { closeBrowser, killBrowser, startBrowser } from "./browser";
+import { BrowserWindow, windowEvents } from "./browser-window";
+import { startOriginServer } from "./origin-server";
+import { preventable } from "./preventable";
+import { appSession } from "./session";
+import { requestSingleInstanceLock } from "./single-instance";
+
+/** Chromium is a part of the app here: nothing of the browser around the page may show, and nothing phone home. */
+const FLAGS = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--no-pings",
+  "--hide-crash-restore-bubble",
+  "--disable-background-networking",
+  "--disable-breakpad",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-domain-reliability",
+  "--disable-search-engine-choice-screen",
+  "--disable-sync",
+  // Else every window begins with a bar that warns of the flag for the origin's certificate.
+  "--test-type",
+  // Sounds of calls and messages don't wait for a click, as in Electron.
+  "--autoplay-policy=no-user-gesture-required",
+  `--disable-features=${[
+    // The page talks to services on this machine when the app is developed and tested.
+    "LocalNetworkAccessChecks",
+    "LocalNetworkAccessChecksWebSockets",
+    "MediaRouter",
+    "OptimizationHints",
+    "Translate",
+  ].join()}`,
+];
+
+/** Lets Playwright drive the app's windows; any program on the machine could do so, too. */
+const INSPECT = ["--remote-debugging-port=0"];
+
+type Calls = Pick<
+  App,
+  | "disableHardwareAcceleration"
+  | "exit"
+  | "getAppPath"
+  | "getPath"
+  | "getPreferredSystemLanguages"
+  | "isDefaultProtocolClient"
+  | "isReady"
+  | "quit"
+  | "requestSingleInstanceLock"
+  | "setAppUserModelId"
+  | "setAsDefaultProtocolClient"
+  | "setName"
+  | "setPath"
+  | "whenReady"
+>;
+
+class ChromiumApp extends EventEmitter implements Calls {
+  readonly isPackaged = false;
+  /** Only macOS has one. */
+  readonly dock = undefined;
+  readonly commandLine = {
+    appendSwitch: (name: string, value?: string): void => {
+      this.#flags.push(value === undefined ? `--${name}` : `--${name}=${value}`);
+    },
+  };
+
+  readonly #flags = [...FLAGS];
+  #name = "Electron";
+  #userData: string | null = null;
+  #isReady = false;
+  #quitting = false;
+  readonly #ready: Promise<void>;
+
+  constructor() {
+    super();
+    // The main script runs to its end first: it may still set flags and the user-data folder.
+    this.#ready = new Promise((done) => setImmediate(done)).then(() => this.#start());
+    // Whoever waits for it hears of a failure; an app that nobody waits for just doesn't start.
+    this.#ready.catch(() => {});
+    windowEvents.on("all-closed", () => {
+      if (!this.#quitting && !this.emit("window-all-closed")) this.quit();
+    });
+    for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, () => this.exit());
+    process.on("exit", killBrowser);
+  }
+
+  whenReady = () => this.#ready;
+  isReady = () => this.#isReady;
+
+  setName(name: string): void {
+    this.#name = name;
+  }
+
+  /** The folder of the program's `package.json`. */
+  getAppPath(): string {
+    let folder = dirname(resolve(process.argv[1] ?? ""));
+    while (!existsSync(join(folder, "package.json")) && folder !== dirname(folder)) folder = dirname(folder);
+    return folder;
+  }
+
+  getPath(name: Parameters<App["getPath"]>[0]): string {
+    if (name !== "userData") throw new Error(`Failed to get '${name}' path`);
+    return this.#userData ?? join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), this.#name);
+  }
+
+  setPath(name: string, path: string): void {
+    if (name !== "userData") throw new Error(`Failed to set '${name}' path`);
+    this.#userData = path;
+  }
+
+  disableHardwareAcceleration(): void {
+    this.commandLine.appendSwitch("disable-gpu");
+  }
+
+  getPreferredSystemLanguages(): string[] {
+    const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
+    const locales = [...(LANGUAGE ?? "").split(":"), LC_ALL || LC_MESSAGES || LANG || ""];
+    const tags = locales.map((locale) => locale.replace(/[.@].*/, "").replace("_", "-"));
+    const languages = [...new Set(tags)].filter((tag) => /^[a-z]{2,3}(-[A-Za-z]+)?$/.test(tag));
+    return languages.length > 0 ? languages : ["en-US"];
+  }
+
+  requestSingleInstanceLock(): boolean {
+    return requestSingleInstanceLock(this.getPath("userData"), process.argv, (argv, workingDirectory) => {
+      this.emit("second-instance", {}, argv, workingDirectory);
+    });
+  }
+
+  /** Links need a program that is installed; this one runs from its source. */
+  setAsDefaultProtocolClient = () => false;
+  isDefaultProtocolClient = () => false;
+
+  /** Only Windows has them. */
+  setAppUserModelId(_id: string): void {}
+
+  /** Every listener and every window may still refuse. */
+  quit(): void {
+    if (this.#quitting) return;
+    const event = preventable({});
+    this.emit("before-quit", event);
+    if (event.defaultPrevented) return;
+    this.#quitting = true;
+    void this.#closeWindows().then((closed) => {
+      if (closed) return this.#end(0);
+      this.#quitting = false;
+    });
+  }
+
+  /** Ends the app without asking anybody. */
+  exit(code = 0): void {
+    this.#quitting = true;
+    void this.#end(code);
+  }
+
+  async #start(): Promise<void> {
+    if (this.#quitting) return new Promise(() => {});
+    const profile = this.getPath("userData");
+    mkdirSync(profile, { recursive: true, mode: 0o700 });
+    const originFlags = await startOriginServer(ORIGIN, (request) => {
+      if (!appSession.originHandler) throw new Error("Nothing answers the app's origin yet");
+      return appSession.originHandler(request);
+    });
+    // The origin is on this machine, where no proxy would look for it.
+    process.env.no_proxy = [process.env.no_proxy, new URL(ORIGIN).hostname].filter(Boolean).join();
+    await startBrowser({
+      profile,
+      flags: [...this.#flags, ...originFlags, ...(process.argv.includes("--inspect") ? INSPECT : [])],
+      onStray: (url) => BrowserWindow.getAllWindows()[0]?.webContents.askForWindow(url),
+      onLoss: () => {
+        if (this.#isReady) this.exit(1);
+      },
+    });
+    this.#isReady = true;
+  }
+
+  async #closeWindows(): Promise<boolean> {
+    for (const window of BrowserWindow.getAllWindows()) {
+      if (!(await window.askToClose())) return false;
+    }
+    return true;
+  }
+
+  async #end(code: number): Promise<void> {
+    await closeBrowser();
+    process.exit(code);
+  }
+}
+
+export const app = new ChromiumApp();

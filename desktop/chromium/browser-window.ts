@@ -1,0 +1,296 @@
+/**
+ * Electron's windows on Chromium's. A window that isn't shown has no page yet, for Chromium draws nothing that isn't
+ * on screen: it opens with the first `show()`, and is minimised when it is hidden again. The icon is the page's own.
+ */
+
+import { EventEmitter } from "node:events";
+import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronWindow, Rectangle } from "electron";
+import { browser } from "./browser";
+import type { Protocol } from "./cdp";
+import type { Page } from "./page";
+import { preventable } from "./preventable";
+import { WebContents } from "./web-contents";
+
+type Bounds = Protocol.Browser.Bounds;
+
+/** How long a window must have kept its size before it is brought back to its smallest one. */
+const SIZE_SETTLED = 300;
+
+const windows = new Set<BrowserWindow>();
+
+/** "all-closed" when the last window has gone. */
+export const windowEvents = new EventEmitter();
+
+/** What the page of every window gets before its first document, besides the bridge. */
+export const preparations: ((page: Page, contents: WebContents) => Promise<void>)[] = [];
+
+type WindowCalls = Pick<
+  ElectronWindow,
+  | "close"
+  | "destroy"
+  | "focus"
+  | "getBounds"
+  | "getNormalBounds"
+  | "hide"
+  | "isDestroyed"
+  | "isFullScreen"
+  | "isMaximized"
+  | "isMinimized"
+  | "isVisible"
+  | "loadURL"
+  | "maximize"
+  | "minimize"
+  | "restore"
+  | "setFullScreen"
+  | "setMenuBarVisibility"
+  | "show"
+  | "unmaximize"
+>;
+
+export class BrowserWindow extends EventEmitter implements WindowCalls {
+  readonly webContents = new WebContents();
+  readonly #options: BrowserWindowConstructorOptions;
+  readonly #children = new Set<BrowserWindow>();
+  #address = "";
+  #title: string;
+  #visible: boolean;
+  #focused = false;
+  #destroyed = false;
+  #state: Bounds["windowState"] = "normal";
+  #bounds: Rectangle;
+  #normalBounds: Rectangle;
+  #sizeCheck: NodeJS.Timeout | undefined;
+  #opened: (page: Page) => void = () => {};
+  /** What is done to the window waits for its page, and for what was done before. */
+  #work: Promise<Page>;
+
+  static getAllWindows(): BrowserWindow[] {
+    return [...windows];
+  }
+
+  static getFocusedWindow(): BrowserWindow | null {
+    return [...windows].find((window) => window.#focused) ?? null;
+  }
+
+  constructor(options: BrowserWindowConstructorOptions = {}) {
+    super();
+    this.#options = options;
+    this.#title = options.title ?? "";
+    this.#visible = options.show !== false;
+    const { x = 0, y = 0, width = 800, height = 600 } = options;
+    this.#bounds = { x, y, width, height };
+    this.#normalBounds = this.#bounds;
+    this.#work = new Promise((resolve) => {
+      this.#opened = resolve;
+    });
+    windows.add(this);
+    if (options.parent) this.#follow(options.parent as unknown as BrowserWindow);
+    this.webContents.on("close-request", () => this.close());
+    this.webContents.on("window-changed", (focused) => {
+      this.#noteFocus(focused);
+      this.#do(async (page) => this.#look(page));
+    });
+    this.webContents.on("render-process-gone", () => this.#noteFocus(false));
+  }
+
+  loadURL(url: string): Promise<void> {
+    const loaded = this.webContents.load(url);
+    const isFirst = this.#address === "";
+    this.#address = new URL(url).href;
+    if (isFirst && this.#visible) this.#open();
+    // The page of a hidden window starts when it is shown, so it is ready for that at once.
+    else if (isFirst) setImmediate(() => this.emit("ready-to-show"));
+    return loaded;
+  }
+
+  show(): void {
+    const isFirst = !this.#visible && !this.webContents.page;
+    this.#visible = true;
+    if (isFirst && this.#address) this.#open();
+    if (this.#state === "minimized") this.restore();
+    this.focus();
+  }
+
+  hide(): void {
+    this.#visible = false;
+    this.minimize();
+  }
+
+  focus(): void {
+    this.#do(async (page) => {
+      await page.session.send("Page.bringToFront");
+      this.#noteFocus(true);
+    });
+  }
+
+  minimize = () => this.#change({ windowState: "minimized" });
+  restore = () => this.#change({ windowState: "normal" });
+  maximize = () => this.#change({ windowState: "maximized" });
+  unmaximize = () => this.#change({ windowState: "normal" });
+  setFullScreen = (on: boolean) => this.#change({ windowState: on ? "fullscreen" : "normal" });
+
+  /** These windows have no menu bar to begin with. */
+  setMenuBarVisibility(_visible: boolean): void {}
+
+  isDestroyed = () => this.#destroyed;
+  isVisible = () => this.#visible && this.#state !== "minimized";
+  isMinimized = () => this.#state === "minimized";
+  isMaximized = () => this.#state === "maximized";
+  isFullScreen = () => this.#state === "fullscreen";
+  getBounds = () => this.#bounds;
+  getNormalBounds = () => this.#normalBounds;
+
+  close(): void {
+    void this.askToClose();
+  }
+
+  /** Whether the window's listeners let it close. */
+  async askToClose(): Promise<boolean> {
+    // What they save must be the window's true place, also when it was moved without its page noticing.
+    if (this.webContents.page) await this.#look(this.webContents.page).catch(() => {});
+    if (this.#destroyed) return true;
+    const event = preventable({});
+    this.emit("close", event);
+    if (!event.defaultPrevented) this.destroy();
+    return !event.defaultPrevented;
+  }
+
+  destroy(): void {
+    if (this.#destroyed) return;
+    this.#destroyed = true;
+    clearTimeout(this.#sizeCheck);
+    for (const child of this.#children) child.destroy();
+    const gone = this.webContents.page?.close() ?? Promise.resolve();
+    void gone.then(() => {
+      windows.delete(this);
+      this.emit("closed");
+      if (windows.size === 0) windowEvents.emit("all-closed");
+    });
+  }
+
+  #open(): void {
+    browser()
+      .openWindow(this.#address, (page) => this.#prepare(page))
+      .then((page) => {
+        // Closed while it opened.
+        if (this.#destroyed) return void page.close();
+        this.#opened(page);
+        void page.closed.then(() => this.destroy());
+      })
+      .catch((error) => {
+        console.error("The window could not be opened:", error);
+        this.destroy();
+      });
+  }
+
+  async #prepare(page: Page): Promise<void> {
+    const { backgroundColor, webPreferences } = this.#options;
+    browser().session.on("Target.targetInfoChanged", ({ targetInfo }) => {
+      if (targetInfo.targetId === page.id) this.#pageTitleChanged(page, targetInfo.title);
+    });
+    await Promise.all([
+      this.#place(page),
+      this.webContents.attach(page, webPreferences?.preload),
+      backgroundColor &&
+        page.session.send("Emulation.setDefaultBackgroundColorOverride", { color: rgb(backgroundColor) }),
+      ...preparations.map((prepare) => prepare(page, this.webContents)),
+    ]);
+  }
+
+  async #place(page: Page): Promise<void> {
+    const { x, y, parent } = this.#options;
+    const { width, height } = this.#bounds;
+    const around = parent?.getBounds();
+    const left = x ?? (around && Math.round(around.x + (around.width - width) / 2));
+    const top = y ?? (around && Math.round(around.y + (around.height - height) / 2));
+    await setBounds(page, { left, top, width, height });
+    await this.#look(page);
+  }
+
+  #do(action: (page: Page) => Promise<unknown>): void {
+    this.#work = this.#work.then(async (page) => {
+      // The window may close before its turn comes.
+      await action(page).catch(() => {});
+      return page;
+    });
+  }
+
+  #change(bounds: Bounds): void {
+    this.#do(async (page) => {
+      await setBounds(page, bounds);
+      await this.#look(page);
+    });
+  }
+
+  /** Reads the window's place and state, and tells of what has changed. */
+  async #look(page: Page): Promise<void> {
+    const { bounds } = await page.session.send("Browser.getWindowForTarget");
+    const { left = 0, top = 0, width = 0, height = 0, windowState = "normal" } = bounds;
+    const before = this.#bounds;
+    const stateBefore = this.#state;
+    this.#bounds = { x: left, y: top, width, height };
+    this.#state = windowState;
+    if (windowState === "normal") this.#normalBounds = this.#bounds;
+    if (windowState === "maximized" && stateBefore !== "maximized") this.emit("maximize");
+    if (windowState === "normal" && stateBefore === "maximized") this.emit("unmaximize");
+    if (left !== before.x || top !== before.y) this.emit("move");
+    if (width !== before.width || height !== before.height) this.emit("resize");
+    clearTimeout(this.#sizeCheck);
+    if (windowState === "normal") this.#sizeCheck = setTimeout(() => this.#keepMinimum(), SIZE_SETTLED);
+  }
+
+  /** Chromium knows no smallest size for single windows. */
+  #keepMinimum(): void {
+    const { minWidth = 0, minHeight = 0 } = this.#options;
+    const { width, height } = this.#bounds;
+    if (width >= minWidth && height >= minHeight) return;
+    this.#change({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+  }
+
+  #noteFocus(focused: boolean): void {
+    const gained = focused && !this.#focused;
+    this.#focused = focused;
+    if (gained) this.emit("focus");
+  }
+
+  /** A window follows its document's title, so a refused one is taken back there. */
+  #pageTitleChanged(page: Page, title: string): void {
+    if (title === this.#title) return;
+    const event = preventable({});
+    this.emit("page-title-updated", event, title, true);
+    if (!event.defaultPrevented) {
+      this.#title = title;
+      return;
+    }
+    const restore = (own: string) => {
+      document.title = own;
+    };
+    page.call(restore, [this.#title]).catch(() => {});
+  }
+
+  #follow(parent: BrowserWindow): void {
+    parent.#children.add(this);
+    const block = (ignore: boolean) =>
+      parent.webContents.page?.session.send("Input.setIgnoreInputEvents", { ignore }).catch(() => {});
+    const comeForward = () => this.focus();
+    if (this.#options.modal) {
+      void block(true);
+      parent.on("focus", comeForward);
+    }
+    this.once("closed", () => {
+      parent.#children.delete(this);
+      parent.off("focus", comeForward);
+      if (this.#options.modal) void block(false);
+    });
+  }
+}
+
+async function setBounds(page: Page, bounds: Bounds): Promise<void> {
+  const { windowId } = await page.session.send("Browser.getWindowForTarget");
+  await page.session.send("Browser.setWindowBounds", { windowId, bounds });
+}
+
+function rgb(color: string): Protocol.DOM.RGBA {
+  const value = Number.parseInt(color.slice(1), 16);
+  return { r: value >> 16, g: (value >> 8) & 0xff, b: value & 0xff };
+}

@@ -1,0 +1,17 @@
+/** What the host process and the bridge of a page say to each other. */
+
+/** The bridge's global function to the host; only its own world has it. */
+export const TO_HOST = "tellHost";
+/** The bridge's global function for the host's words. */
+export const TO_BRIDGE = "hearHost";
+
+export type BridgeMessage =
+  | { kind: "invoke"; id: number; channel: string; values: unknown[] }
+  /** The page asks for a window of its own. */
+  | { kind: "open"; url: string }
+  /** Chromium has no events for its windows, but their pages notice most of what happens to them. */
+  | { kind: "window"; focused: boolean };
+
+export type HostMessage =
+  | { kind: "answer"; id: number; value?: unknown; error?: string }
+  | { kind: "send"; channel: string; values: unknown[] };

@@ -1,0 +1,95 @@
+/**
+ * Answers the app's own `https` origin on this machine: Chromium takes its requests for that host here, and they
+ * become standard `Request` and `Response` objects whose bodies stream both ways.
+ */
+
+import { once } from "node:events";
+import { constants, createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from "node:http2";
+import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import type { ReadableStream } from "node:stream/web";
+import { makeCertificate } from "./certificate";
+
+export type Handler = (request: Request) => Response | Promise<Response>;
+
+/** Starts to listen and answers what Chromium must be started with to come here. */
+export async function startOriginServer(origin: string, handler: Handler): Promise<string[]> {
+  const { hostname } = new URL(origin);
+  const { key, certificate, fingerprint } = makeCertificate(hostname);
+  const server = createSecureServer({ key, cert: certificate }, (incoming, outgoing) => {
+    respond(origin, handler, incoming, outgoing).catch((error) => {
+      const { stream } = outgoing;
+      // The page may have left while its request was under way: then nobody waits for an answer.
+      if (!stream || stream.destroyed) return;
+      console.error(`No answer to ${incoming.method} ${incoming.url}:`, error);
+      stream.close(constants.NGHTTP2_INTERNAL_ERROR);
+    });
+  });
+  server.listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const { port } = server.address() as AddressInfo;
+  return [
+    `--host-resolver-rules=MAP ${hostname}:443 127.0.0.1:${port}`,
+    `--ignore-certificate-errors-spki-list=${fingerprint}`,
+  ];
+}
+
+async function respond(
+  origin: string,
+  handler: Handler,
+  incoming: Http2ServerRequest,
+  outgoing: Http2ServerResponse,
+): Promise<void> {
+  const response = await handler(new PageRequest(origin, incoming, outgoing));
+  outgoing.statusCode = response.status;
+  // The body of a `Response` is never packed, whatever the headers of the answer that it came from say.
+  const unpacked = response.headers.has("content-encoding");
+  for (const [name, value] of response.headers) {
+    if (CONNECTION_HEADERS.has(name)) continue;
+    if (unpacked && (name === "content-encoding" || name === "content-length")) continue;
+    outgoing.appendHeader(name, value);
+  }
+  if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing);
+  else outgoing.end();
+}
+
+/** These describe a connection and not the message; HTTP/2 forbids them. */
+const CONNECTION_HEADERS = new Set([
+  "connection",
+  "host",
+  "keep-alive",
+  "proxy-connection",
+  "transfer-encoding",
+  "upgrade",
+]);
+
+/** A page's request; unlike others in Node it knows what the page wants the answer for. */
+class PageRequest extends Request {
+  readonly #destination: RequestDestination;
+
+  constructor(origin: string, incoming: Http2ServerRequest, outgoing: Http2ServerResponse) {
+    const headers = new Headers();
+    for (const [name, value] of Object.entries(incoming.headers)) {
+      if (name.startsWith(":") || value === undefined) continue;
+      headers.set(name, Array.isArray(value) ? value.join(", ") : value);
+    }
+    const aborted = new AbortController();
+    outgoing.once("close", () => {
+      if (!outgoing.writableFinished) aborted.abort();
+    });
+    super(new URL(incoming.url, origin), {
+      method: incoming.method,
+      headers,
+      body: incoming.stream.endAfterHeaders ? null : (Readable.toWeb(incoming) as BodyInit),
+      duplex: "half",
+      signal: aborted.signal,
+    } as RequestInit);
+    const destination = headers.get("sec-fetch-dest") ?? "empty";
+    this.#destination = (destination === "empty" ? "" : destination) as RequestDestination;
+  }
+
+  override get destination(): RequestDestination {
+    return this.#destination;
+  }
+}

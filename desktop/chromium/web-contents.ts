@@ -1,0 +1,206 @@
+/**
+ * The page of a window, with Electron's words for what happens to it. It exists before the window is on screen; the
+ * browser's page is then attached to it.
+ */
+
+import { EventEmitter } from "node:events";
+import { readFile } from "node:fs/promises";
+import type { WebContents as ElectronWebContents, IpcMainInvokeEvent, WebFrameMain } from "electron";
+import { answerRequest } from "./ipc";
+import { type BridgeMessage, type HostMessage, TO_BRIDGE, TO_HOST } from "./messages";
+import type { Bridge, DocumentRequest, Page } from "./page";
+import { preventable } from "./preventable";
+import { GREETING, linkWorlds } from "./world-link";
+
+type WindowOpenHandler = Parameters<ElectronWebContents["setWindowOpenHandler"]>[0];
+
+const PAGE_SIDE = `{
+  const linkWorlds = ${linkWorlds};
+  if (window === top) {
+    addEventListener("${GREETING}", (event) => linkWorlds(event.relatedTarget, "page"), { once: true });
+  }
+}`;
+
+export class WebContents
+  extends EventEmitter
+  implements
+    Pick<ElectronWebContents, "getURL" | "isLoadingMainFrame" | "reload" | "send" | "setWindowOpenHandler">
+{
+  readonly mainFrame = { parent: null, url: "" } as WebFrameMain & { url: string };
+  /** The browser's page; none until the window is first shown, and none after it has closed. */
+  page: Page | null = null;
+  #openHandler: WindowOpenHandler = () => ({ action: "deny" });
+  #loading = false;
+  /** The address that the host itself asked for: Electron doesn't put that to its listeners. */
+  #ordered = "";
+  /** The page is on its way to another document, so its `beforeunload` isn't about closing. */
+  #leaving = false;
+
+  getURL(): string {
+    return this.mainFrame.url;
+  }
+
+  isLoadingMainFrame(): boolean {
+    return this.#loading;
+  }
+
+  /** Settles when the document has loaded or failed to. */
+  load(url: string): Promise<void> {
+    this.#order(url);
+    this.page?.session.send("Page.navigate", { url }).catch(() => {});
+    return new Promise((resolve, reject) => {
+      const settle = () => {
+        this.off("did-finish-load", succeed);
+        this.off("did-fail-load", fail);
+        this.off("destroyed", fail);
+      };
+      const succeed = () => {
+        settle();
+        resolve();
+      };
+      const fail = () => {
+        settle();
+        reject(new Error(`ERR_FAILED loading '${url}'`));
+      };
+      this.on("did-finish-load", succeed);
+      this.on("did-fail-load", fail);
+      this.on("destroyed", fail);
+    });
+  }
+
+  reload(): void {
+    this.#order(this.mainFrame.url);
+    this.page?.session.send("Page.reload").catch(() => {});
+  }
+
+  /** Messages arrive in the order in which they were sent; without a document they are lost. */
+  send(channel: string, ...values: unknown[]): void {
+    this.#tell({ kind: "send", channel, values }, this.page?.mainBridge());
+  }
+
+  setWindowOpenHandler(handler: WindowOpenHandler): void {
+    this.#openHandler = handler;
+  }
+
+  /** The page, or a menu over it, wants to open a window. */
+  askForWindow(url: string): void {
+    const { action } = this.#openHandler({
+      url,
+      frameName: "",
+      features: "",
+      disposition: "foreground-tab",
+      referrer: { url: "", policy: "no-referrer" },
+    });
+    if (action !== "deny") throw new Error("On this runtime pages can't open windows");
+  }
+
+  /** Before the page's first document: from here on the host hears of everything and decides. */
+  async attach(page: Page, preload: string | undefined): Promise<void> {
+    this.page = page;
+    page.allows = (request) => this.#allows(request);
+    this.#followDocuments(page);
+    page.session.on("Inspector.targetCrashed", () => {
+      this.#loading = false;
+      this.emit("render-process-gone", {});
+    });
+    page.session.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type === "beforeunload") this.#answerLeaving(page);
+    });
+    void page.closed.then(() => {
+      this.page = null;
+      this.emit("destroyed");
+    });
+    await Promise.all([
+      page.session.send("Inspector.enable"),
+      page.expose(TO_HOST, (text, from) => this.#receive(JSON.parse(text), from)),
+      page.addScript(PAGE_SIDE, { world: "main" }),
+      preload &&
+        page.addScript(
+          `if (window === top) (function (exports) { ${await readFile(preload, "utf8")}\n})({})`,
+        ),
+    ]);
+  }
+
+  #order(url: string): void {
+    this.#ordered = withoutFragment(url);
+    this.#loading = true;
+  }
+
+  #allows({ url, isMainFrame, isRedirect }: DocumentRequest): boolean {
+    const event = preventable({ url, isMainFrame, isSameDocument: false });
+    if (isRedirect) this.emit("will-redirect", event);
+    else if (!isMainFrame || url !== this.#ordered) this.emit("will-frame-navigate", event);
+    if (event.defaultPrevented) return false;
+    if (isMainFrame) {
+      this.#ordered = "";
+      this.#loading = true;
+    }
+    if (!isRedirect) this.emit("did-start-navigation", { url, isMainFrame, isSameDocument: false });
+    return true;
+  }
+
+  #followDocuments({ id, session }: Page): void {
+    let failed = false;
+    session.on("Page.frameRequestedNavigation", ({ frameId, disposition }) => {
+      if (frameId === id && disposition === "currentTab") this.#leaving = true;
+    });
+    session.on("Page.frameStartedNavigating", ({ frameId, navigationType }) => {
+      if (frameId === id && !/sameDocument/i.test(navigationType)) this.#leaving = true;
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id !== id) return;
+      this.#leaving = false;
+      failed = frame.unreachableUrl !== undefined;
+      this.mainFrame.url = frame.url + (frame.urlFragment ?? "");
+      // Chromium lets a page ask before it closes only after the user has done something in it.
+      session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId !== id) return;
+      this.mainFrame.url = url;
+      this.emit("did-start-navigation", { url, isMainFrame: true, isSameDocument: true });
+    });
+    session.on("Page.loadEventFired", () => {
+      this.#loading = false;
+      this.emit(failed ? "did-fail-load" : "did-finish-load", {});
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId !== id) return;
+      this.#leaving = false;
+      this.#loading = false;
+      this.emit("did-stop-loading");
+    });
+  }
+
+  #answerLeaving({ session }: Page): void {
+    // The window stays for now in any case: the host may take its time to decide.
+    session.send("Page.handleJavaScriptDialog", { accept: this.#leaving }).catch(() => {});
+    if (!this.#leaving) this.emit("close-request");
+  }
+
+  async #receive(message: BridgeMessage, from: Bridge): Promise<void> {
+    if (message.kind === "open") this.askForWindow(message.url);
+    else if (message.kind === "window") this.emit("window-changed", message.focused);
+    else {
+      const event = {
+        sender: this as unknown as ElectronWebContents,
+        senderFrame: from.frame === this.page?.id ? this.mainFrame : null,
+      } as IpcMainInvokeEvent;
+      const answer = await answerRequest(event, message.channel, message.values);
+      this.#tell({ kind: "answer", id: message.id, ...answer }, from);
+    }
+  }
+
+  #tell(message: HostMessage, bridge: Bridge | undefined): void {
+    if (!bridge) return;
+    const expression = `${TO_BRIDGE}(${JSON.stringify(JSON.stringify(message))})`;
+    // The document may leave before the words arrive: then nobody is left to hear them.
+    this.page?.evaluate(expression, { contextId: bridge.context }).catch(() => {});
+  }
+}
+
+function withoutFragment(url: string): string {
+  const address = new URL(url);
+  address.hash = "";
+  return address.href;
+}

@@ -1,0 +1,87 @@
+/** Starts the built app as `npm start` does, against a service of its own, and drives its real window. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync } from "node:fs";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { startService } from "../service/server";
+
+const PROGRAM = new URL("../dist/chromium/main.js", import.meta.url).pathname;
+
+export type Service = Awaited<ReturnType<typeof startService>>;
+
+export interface RunningApp {
+  page: Page;
+  browser: Browser;
+  profile: string;
+  process: ChildProcess;
+  /** Resolves with the exit code once every process of the app has ended. */
+  ended: Promise<number | null>;
+  stop(): Promise<void>;
+}
+
+export async function startTestService(): Promise<Service> {
+  return startService({ data: await temporaryFolder("service") });
+}
+
+export function temporaryFolder(name: string): Promise<string> {
+  return mkdtemp(join(tmpdir(), `vantro-${name}-`));
+}
+
+interface AppOptions {
+  service: Pick<Service, "origin">;
+  /** A profile to come back to; without one a new one is used and removed. */
+  profile?: string;
+  arguments?: string[];
+}
+
+export async function startApp(options: AppOptions): Promise<RunningApp> {
+  const profile = options.profile ?? (await temporaryFolder("profile"));
+  const process = spawnApp({ ...options, profile });
+  const ended = new Promise<number | null>((done) => process.on("exit", done));
+  const browser = await connect(profile, ended);
+  const page = await mainPage(browser);
+  const stop = async () => {
+    if (process.exitCode === null) process.kill("SIGTERM");
+    await ended;
+    if (!options.profile) await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+  };
+  return { page, browser, profile, process, ended, stop };
+}
+
+export function spawnApp(options: AppOptions & { profile: string }): ChildProcess {
+  return spawn(process.execPath, [PROGRAM, "--inspect", ...(options.arguments ?? [])], {
+    stdio: ["ignore", "inherit", "inherit"],
+    env: {
+      ...process.env,
+      VANTRO_TEST_USER_DATA: options.profile,
+      VANTRO_TEST_API_ORIGIN: options.service.origin,
+    },
+  });
+}
+
+async function connect(profile: string, ended: Promise<unknown>): Promise<Browser> {
+  const portFile = join(profile, "DevToolsActivePort");
+  let gone = false;
+  void ended.then(() => {
+    gone = true;
+  });
+  while (!existsSync(portFile)) {
+    if (gone) throw new Error("The app ended before it opened its window");
+    await setTimeout(50);
+  }
+  const [port] = (await readFile(portFile, "utf8")).split("\n");
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+}
+
+async function mainPage(browser: Browser): Promise<Page> {
+  const context = browser.contexts()[0];
+  if (!context) throw new Error("The browser has no pages");
+  const find = () => context.pages().find((page) => page.url().startsWith("https://"));
+  for (let page = find(); ; page = find()) {
+    if (page) return page;
+    await setTimeout(50);
+  }
+}

@@ -1,0 +1,44 @@
+/** The service's answers, read as the client reads them: whatever the client would drop or refuse shows here. */
+import * as v from "valibot";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Account, AccountSessionInfo, SessionGrant, Workspace } from "../src/application/records/account";
+import { AccountDevice, PairingStart, PairingStatus } from "../src/application/records/devices";
+import { UserProfile } from "../src/application/records/people";
+import { ServerInfo } from "../src/application/records/server";
+import { request } from "./testing/client";
+import { expectOk, newPerson, type Person, signIn } from "./testing/people";
+import { startTestService, type TestService } from "./testing/running";
+
+let service: TestService;
+let person: Person;
+
+beforeAll(async () => {
+  service = await startTestService();
+  person = await newPerson(service, "Cleo");
+});
+afterAll(() => service.end());
+
+test.each([
+  ["/v1/server-info", ServerInfo],
+  ["/v2/account", v.object({ account: Account })],
+  ["/v2/account/sessions", v.object({ sessions: v.array(AccountSessionInfo) })],
+  ["/v2/workspaces", v.object({ workspaces: v.array(Workspace) })],
+  ["/v1/devices", v.object({ devices: v.array(AccountDevice) })],
+  ["/v1/users/me", v.object({ user: UserProfile })],
+])("%s answers what the client expects", async (path, schema) => {
+  const answer = await expectOk(request(service.origin, `GET ${path}`, null, person.token));
+  expect(v.safeParse(schema, answer).issues).toBeUndefined();
+});
+
+test("a sign-in and a pairing answer what the client expects", async () => {
+  const grant = v.parse(SessionGrant, await expectOk(signIn(service, person)));
+  expect(grant.account.identity?.identityKey).toBe(person.identityKey);
+  const { signingPublic: signingKey, encryptionPublic: encryptionKey } = person.keys;
+  const body = { deviceName: "Laptop", signingKey, encryptionKey, transferKey: encryptionKey };
+  const { pairingId } = v.parse(
+    PairingStart,
+    await expectOk(request(service.origin, "POST /v1/pairing", body)),
+  );
+  const status = await expectOk(request(service.origin, `GET /v1/pairing/${pairingId}`));
+  expect(v.parse(PairingStatus, status)).toEqual({ status: "pending" });
+});

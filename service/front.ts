@@ -1,0 +1,62 @@
+/** Takes requests off the network: troubles that tests ordered come first, then the areas' routes. */
+import type { IncomingMessage, ServerResponse } from "node:http";
+import type { Duplex } from "node:stream";
+import { setTimeout as delay } from "node:timers/promises";
+import { ApiFailure } from "./failure";
+import { Answer, Call } from "./http";
+import type { Realtime } from "./realtime";
+import type { Router } from "./router";
+import type { Troubles } from "./trouble";
+
+export class Front {
+  constructor(
+    private readonly router: Router,
+    private readonly troubles: Troubles,
+    private readonly realtime: Realtime,
+    private readonly log: (line: string) => void,
+  ) {}
+
+  async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(request.url ?? "/", "http://127.0.0.1");
+    const method = request.method ?? "GET";
+    const trouble = this.troubles.take(method, url.pathname);
+    if (trouble?.kind === "refuse") {
+      const { status, code, message, retryAfter } = trouble;
+      Answer.failure(new ApiFailure(status, code, message, undefined, retryAfter)).send(request, response);
+      return;
+    }
+    const result = await this.handle(request, method, url);
+    if (trouble?.kind === "delay") await delay(trouble.ms);
+    result.send(request, response, trouble?.kind === "cut");
+  }
+
+  async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
+    // Nobody else listens yet, and a connection that breaks now must not take the service with it.
+    socket.on("error", () => socket.destroy());
+    const { pathname } = new URL(request.url ?? "/", "http://127.0.0.1");
+    const trouble = this.troubles.take("GET", pathname);
+    if (trouble?.kind === "delay") await delay(trouble.ms);
+    if (trouble?.kind === "cut") socket.destroy();
+    else if (trouble?.kind === "refuse") socket.end(`HTTP/1.1 ${trouble.status} Refused\r\n\r\n`);
+    else if (pathname !== "/v1/ws") socket.end("HTTP/1.1 404 Not Found\r\n\r\n");
+    else this.realtime.accept(request, socket, head);
+  }
+
+  private async handle(request: IncomingMessage, method: string, url: URL): Promise<Answer> {
+    let name = method;
+    try {
+      const route = this.router.find(method, url.pathname);
+      name = route.name;
+      const result = await route.handler(new Call(request, url, route.params));
+      return result instanceof Answer ? result : Answer.json(result);
+    } catch (error) {
+      if (error instanceof ApiFailure) return Answer.failure(error);
+      // The route's name, not the address: some addresses are secrets. A client that left is no failure.
+      if (!request.readableAborted) {
+        this.log(`${name} failed: ${error instanceof Error ? error.stack : error}`);
+      }
+      const message = "The server had a problem. Try again in a moment.";
+      return Answer.failure(new ApiFailure(500, "internal", message));
+    }
+  }
+}

@@ -1,0 +1,61 @@
+/**
+ * The session of a device without an e-mail account. It signs in with the device's key and keeps its token in
+ * memory only, so that every page load signs in again.
+ */
+import { ApiClient, type ApiCredentials, ApiError } from "../api/api";
+import { makeDeviceProof } from "../api/device-proof";
+import { DeviceSessionAnswer } from "../records/devices";
+import type { DeviceRecord } from "./device-record";
+
+export type Revocation = "device_revoked" | "account_disabled" | "unknown_device";
+
+export class DeviceKeySession implements ApiCredentials {
+  private readonly setup: ApiClient;
+  private current: string | null = null;
+  private signingIn: Promise<boolean> | null = null;
+
+  constructor(
+    apiBase: string,
+    private readonly device: Pick<DeviceRecord, "deviceId" | "keys">,
+    private readonly onRevoked: (reason: Revocation) => void,
+  ) {
+    this.setup = new ApiClient(apiBase);
+  }
+
+  token(): string | null {
+    return this.current;
+  }
+
+  adopt(answer: DeviceSessionAnswer): void {
+    this.current = answer.sessionToken;
+  }
+
+  async forget(): Promise<void> {
+    this.current = null;
+  }
+
+  async reauthenticate(): Promise<boolean> {
+    this.signingIn ??= this.login().finally(() => {
+      this.signingIn = null;
+    });
+    return this.signingIn;
+  }
+
+  private async login(): Promise<boolean> {
+    try {
+      const body = await makeDeviceProof(this.setup.base, this.device);
+      this.adopt(await this.setup.json("POST", "/v1/auth/login", DeviceSessionAnswer, { body }));
+      return true;
+    } catch (error) {
+      if (error instanceof ApiError && error.status === 401) {
+        this.current = null;
+        this.onRevoked(revocationOf(error));
+      }
+      return false;
+    }
+  }
+}
+
+function revocationOf({ code }: ApiError): Revocation {
+  return code === "device_revoked" || code === "account_disabled" ? code : "unknown_device";
+}

@@ -1,0 +1,59 @@
+/** Takes this browser out of an account: at the service first, then here. */
+import { AccountApi } from "../api/account-api";
+import { normalizeEmail } from "../api/account-rules";
+import { ApiError, type ApiOwner } from "../api/api";
+import { removeDevice } from "../api/devices-api";
+import { forgetPushSubscription } from "../notifications/push-registration";
+import { LocalStore } from "../storage/local-store";
+import { SignOutUnconfirmedError } from "./errors";
+
+/** What signing out needs of the account's engine. */
+export interface SignedInEngine extends ApiOwner {
+  readonly device: { readonly deviceId: string };
+  readonly store: LocalStore;
+  readonly session: { forget(): Promise<void> };
+  /** While set, the engine ignores that its session ends. */
+  setSigningOut(signingOut: boolean): void;
+  stop(): void;
+}
+
+/**
+ * Unless forced, it changes nothing here before the service has confirmed that the device is gone. Removing the
+ * account from the directory, and the page, is left to the caller.
+ */
+export async function signOutDevice(engine: SignedInEngine, force = false): Promise<void> {
+  engine.setSigningOut(true);
+  try {
+    await removeDevice(engine, engine.device.deviceId);
+  } catch (error) {
+    if (!force && !isUnknownToService(error)) {
+      engine.setSigningOut(false);
+      throw new SignOutUnconfirmedError(
+        error instanceof ApiError ? error.message : "Couldn't reach the server",
+      );
+    }
+  }
+  await eraseAccountHere(engine);
+}
+
+export async function deleteAccountAndErase(
+  engine: SignedInEngine,
+  password: string,
+  email: string,
+): Promise<void> {
+  await new AccountApi(engine.api).deleteAccount(password, normalizeEmail(email));
+  engine.setSigningOut(true);
+  await eraseAccountHere(engine);
+}
+
+function isUnknownToService(error: unknown): boolean {
+  return error instanceof ApiError && (error.status === 401 || error.status === 404);
+}
+
+async function eraseAccountHere(engine: SignedInEngine): Promise<void> {
+  engine.stop();
+  // Should the stored tokens resist, they go with the database.
+  await engine.session.forget().catch(() => {});
+  await LocalStore.erase(engine.store);
+  await forgetPushSubscription();
+}

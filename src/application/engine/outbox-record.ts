@@ -1,0 +1,16 @@
+/** A message, or a change to one, on its way to the service. */
+export interface OutboxRecord {
+  messageId: string;
+  conversationId: string;
+  cls: "message" | "control";
+  payloadJson: string;
+  createdAt: number;
+  /** Failures so far that a later attempt may mend. */
+  attempts: number;
+  /** 0 sends it at once. */
+  nextAttemptAt: number;
+  lastError: string | null;
+  /** The conversation shows the message, and with it how the sending goes. */
+  visible: boolean;
+  held: boolean;
+}

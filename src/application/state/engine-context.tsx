@@ -1,0 +1,59 @@
+/** How screens reach the engine of the signed-in account and read its state. */
+import { createContext, type ReactNode, useContext, useRef, useSyncExternalStore } from "react";
+import type { AppState } from "./app-state";
+import type { AppStateStore } from "./app-state-store";
+
+export interface Engine {
+  readonly state: AppStateStore;
+}
+
+const EngineContext = createContext<Engine | null>(null);
+
+export function EngineProvider({ engine, children }: { engine: Engine; children: ReactNode }) {
+  return <EngineContext value={engine}>{children}</EngineContext>;
+}
+
+export function useEngine(): Engine {
+  const engine = useContext(EngineContext);
+  if (!engine) throw new Error("useEngine outside EngineProvider");
+  return engine;
+}
+
+/**
+ * Renders again when the selected value changes. A selector that builds a new list or record each time needs
+ * `shallowEqual`, or every change of the state renders its component.
+ */
+export function useAppState<Value>(
+  select: (state: AppState) => Value,
+  equal: (one: Value, other: Value) => boolean = Object.is,
+): Value {
+  const { state: store } = useEngine();
+  const last = useRef<{ state: AppState; select: typeof select; value: Value } | null>(null);
+  return useSyncExternalStore(store.subscribe, () => {
+    const state = store.get();
+    if (last.current?.state === state && last.current.select === select) return last.current.value;
+    const selected = select(state);
+    const value = last.current && equal(last.current.value, selected) ? last.current.value : selected;
+    last.current = { state, select, value };
+    return value;
+  });
+}
+
+export function useCommunityChannelsEnabled(): boolean {
+  return useAppState((state) => state.server?.features.includes("community-channels") ?? false);
+}
+
+/** Whether two lists or two records hold the very same values. */
+export function shallowEqual(one: unknown, other: unknown): boolean {
+  if (Object.is(one, other)) return true;
+  if (!isObject(one) || !isObject(other) || Array.isArray(one) !== Array.isArray(other)) return false;
+  const keys = Object.keys(one);
+  return (
+    keys.length === Object.keys(other).length &&
+    keys.every((key) => Object.hasOwn(other, key) && Object.is(one[key], other[key]))
+  );
+}
+
+function isObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null;
+}

@@ -1,0 +1,126 @@
+/** Changes to the state that several parts of the engine make. Each answers the same record when nothing changes. */
+import { compareMessages, type LocalMessage } from "../messages/local-message";
+import type { CallRecord } from "../records/calls";
+import type { AppState, BotReply, FetchedUser, KnownUser, Notice } from "./app-state";
+
+const TYPING_MS = 6000;
+const MOST_BOT_REPLIES = 20;
+const MOST_NOTICES = 4;
+const PRESENCES = ["online", "idle", "dnd", "offline"] as const;
+
+/** The last copy of a message wins. Without `hasMore` the window keeps what it knew. */
+export function setMessageWindow(
+  state: AppState,
+  conversationId: string,
+  messages: readonly LocalMessage[],
+  hasMore?: boolean,
+): AppState {
+  const window = state.messages[conversationId];
+  const items = [...new Map(messages.map((message) => [message.id, message])).values()].sort(compareMessages);
+  const next = { ...window, items, hasMore: hasMore ?? window?.hasMore ?? false };
+  const isSame = window?.hasMore === next.hasMore && haveSameItems(window.items, items);
+  return isSame ? state : { ...state, messages: { ...state.messages, [conversationId]: next } };
+}
+
+function haveSameItems(one: readonly unknown[], other: readonly unknown[]): boolean {
+  return one.length === other.length && one.every((item, index) => item === other[index]);
+}
+
+/** Adds or replaces a message where its conversation is open. A detached window only replaces what it shows. */
+export function showMessage(state: AppState, message: LocalMessage): AppState {
+  const window = state.messages[message.conversationId];
+  if (!window) return state;
+  if (window.detached && !window.items.some(({ id }) => id === message.id)) return state;
+  return setMessageWindow(state, message.conversationId, [...window.items, message]);
+}
+
+export function applyTyping(
+  state: AppState,
+  conversationId: string,
+  userId: string,
+  on: boolean,
+  now: number,
+): AppState {
+  const typing = state.typing[conversationId] ?? {};
+  if (!on && !(userId in typing)) return state;
+  const next = on ? { ...typing, [userId]: now + TYPING_MS } : without(typing, userId);
+  return { ...state, typing: { ...state.typing, [conversationId]: next } };
+}
+
+/** A presence that this client doesn't know reads as what the flag says. */
+export function applyPresence(
+  state: AppState,
+  userId: string,
+  online: boolean,
+  presence?: unknown,
+): AppState {
+  const user = state.users[userId];
+  if (!user) return state;
+  const known = PRESENCES.find((name) => name === presence) ?? (online ? "online" : "offline");
+  if (user.online === online && user.presence === known) return state;
+  return { ...state, users: { ...state.users, [userId]: { ...user, online, presence: known } } };
+}
+
+export function removeCommunity(state: AppState, orgId: string): AppState {
+  const conversations = Object.entries(state.conversations);
+  const others = conversations.filter(([, conversation]) => conversation.orgId !== orgId);
+  const orgs = state.orgs.filter((org) => org.id !== orgId);
+  if (orgs.length === state.orgs.length && others.length === conversations.length) return state;
+  return { ...state, orgs, conversations: Object.fromEntries(others) };
+}
+
+export function applyCallRecord(state: AppState, call: CallRecord): AppState {
+  const { conversationId } = call;
+  if (call.state !== "ENDED") return { ...state, calls: { ...state.calls, [conversationId]: call } };
+  if (!(conversationId in state.calls)) return state;
+  return { ...state, calls: without(state.calls, conversationId) };
+}
+
+export function addBotReply(state: AppState, reply: BotReply): AppState {
+  const replies = state.botReplies[reply.conversationId] ?? [];
+  if (replies.some(({ interactionId }) => interactionId === reply.interactionId)) return state;
+  const next = [...replies, reply].slice(-MOST_BOT_REPLIES);
+  return { ...state, botReplies: { ...state.botReplies, [reply.conversationId]: next } };
+}
+
+export function removeBotReply(state: AppState, conversationId: string, interactionId: string): AppState {
+  const replies = state.botReplies[conversationId] ?? [];
+  const next = replies.filter((reply) => reply.interactionId !== interactionId);
+  if (next.length === replies.length) return state;
+  return { ...state, botReplies: { ...state.botReplies, [conversationId]: next } };
+}
+
+export function addNotice(state: AppState, notice: Notice): AppState {
+  return { ...state, notices: [...state.notices, notice].slice(-MOST_NOTICES) };
+}
+
+export function removeNotice(state: AppState, id: number): AppState {
+  const notices = state.notices.filter((notice) => notice.id !== id);
+  return notices.length === state.notices.length ? state : { ...state, notices };
+}
+
+/** Lists of people leave out some of what a profile tells; what was known of them stays. */
+export function mergeUserRecord(fetched: FetchedUser, known: KnownUser | undefined): KnownUser {
+  return {
+    id: fetched.id,
+    username: fetched.username,
+    displayName: fetched.displayName,
+    avatarColor: fetched.avatarColor,
+    statusText: fetched.statusText,
+    statusEmoji: fetched.statusEmoji,
+    notificationsPaused: fetched.notificationsPaused,
+    bot: fetched.bot,
+    photoRev: fetched.photoRev,
+    online: fetched.online ?? known?.online ?? null,
+    presence: fetched.presence ?? known?.presence ?? null,
+    pronouns: fetched.pronouns ?? known?.pronouns ?? null,
+    avatarMedia: fetched.avatarMedia ?? known?.avatarMedia ?? null,
+    profileStyle: fetched.profileStyle ?? known?.profileStyle ?? null,
+    tag: fetched.tag ?? known?.tag ?? null,
+  };
+}
+
+function without<Value>(map: Readonly<Record<string, Value>>, key: string): Record<string, Value> {
+  const { [key]: _, ...others } = map;
+  return others;
+}

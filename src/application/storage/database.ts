@@ -1,0 +1,51 @@
+/** The browser's structured database as promises, and how to read what it holds beside plain data. */
+import * as v from "valibot";
+import type { Bytes } from "../../crypto/bytes";
+
+export const storedKey = v.custom<CryptoKey>((value) => value instanceof CryptoKey);
+export const storedBytes = v.custom<Bytes>((value) => value instanceof Uint8Array);
+
+export function openDatabase(
+  name: string,
+  version: number,
+  upgrade: (database: IDBDatabase, oldVersion: number, transaction: IDBTransaction) => void,
+): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(name, version);
+    request.onupgradeneeded = ({ oldVersion }) => {
+      if (request.transaction) upgrade(request.result, oldVersion, request.transaction);
+    };
+    request.onerror = () => reject(request.error);
+    request.onsuccess = () => {
+      const database = request.result;
+      // Another page wants to delete or upgrade the database, and has to wait until this one lets go.
+      database.onversionchange = () => database.close();
+      resolve(database);
+    };
+  });
+}
+
+export function deleteDatabase(name: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.deleteDatabase(name);
+    request.onsuccess = () => resolve();
+    // Other pages still have it open. They let go by themselves, and then it is gone.
+    request.onblocked = () => resolve();
+    request.onerror = () => reject(request.error ?? new Error("couldn't erase local data"));
+  });
+}
+
+export function answerOf<Value>(request: IDBRequest<Value>): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+/** Only a completed transaction is on the disk: a full one fails after its requests have succeeded. */
+export function completionOf(transaction: IDBTransaction): Promise<void> {
+  return new Promise((resolve, reject) => {
+    transaction.oncomplete = () => resolve();
+    transaction.onabort = () => reject(transaction.error);
+  });
+}

@@ -1,0 +1,306 @@
+/**
+ * Everything that the app keeps of one account on this device. Few things reach the disk: the device's record, the
+ * sealed session and the encrypted snapshot. All the rest lives as long as the page, and comes back from the snapshot
+ * and the service.
+ */
+import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/device-record";
+import type { IdentityPin } from "../account/identity-directory";
+import type { ConversationSummary } from "../engine/conversation-summaries";
+import type { HeldControl, HeldItem } from "../engine/held-items";
+import type { OutboxRecord } from "../engine/outbox-record";
+import { compareMessages, type LocalMessage } from "../messages/local-message";
+import type { QueueItem } from "../records/messages";
+import { answerOf, completionOf, deleteDatabase, openDatabase } from "./database";
+import { clearMediaCache } from "./media-cache";
+
+/** The database of the first account on a device. */
+export const FIRST_DATABASE = "lyrax-web";
+const VERSION = 3;
+
+export const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
+  "device",
+  "accountTokenKey",
+  "accountTokens",
+  "desktopSealedTokens",
+  "legacy.imported",
+  "snapshot",
+  "snapshotKey",
+]);
+
+type MessageTest = (message: LocalMessage) => boolean;
+
+export class LocalStore {
+  private readonly values = new Map<string, unknown>();
+  private readonly messages = new Map<string, LocalMessage>();
+  private readonly summaries = new Map<string, ConversationSummary>();
+  private readonly outboxRecords = new Map<string, OutboxRecord>();
+  private readonly pins = new Map<string, IdentityPin>();
+  private readonly heldItems = new Map<number, HeldItem>();
+  private readonly heldControls = new Map<string, HeldControl>();
+  private readonly writeListeners = new Set<(messageIds: string[]) => void>();
+
+  private constructor(
+    readonly name: string,
+    /** Besides `kv`, it holds the messages that earlier versions kept on the disk. */
+    readonly legacy: IDBDatabase,
+  ) {}
+
+  static async open(name = FIRST_DATABASE): Promise<LocalStore> {
+    return new LocalStore(name, await openDatabase(name, VERSION, createObjectStores));
+  }
+
+  static async erase(store: LocalStore | null, name = store?.name ?? FIRST_DATABASE): Promise<void> {
+    store?.close();
+    await clearMediaCache();
+    await deleteDatabase(name);
+  }
+
+  close(): void {
+    this.legacy.close();
+  }
+
+  async device(): Promise<DeviceRecord | null> {
+    return openDeviceRecord(await this.getValue("device"));
+  }
+
+  async saveDevice(device: DeviceRecord): Promise<void> {
+    await this.setValue("device", sealDeviceRecord(device));
+  }
+
+  /** Undefined when there is none. Of a value from the disk nothing is known: check it. */
+  async getValue(key: string): Promise<unknown> {
+    if (!PERSISTED_KV_KEYS.has(key)) return this.values.get(key);
+    return answerOf(this.legacy.transaction("kv").objectStore("kv").get(key));
+  }
+
+  async setValue(key: string, value: unknown): Promise<void> {
+    if (PERSISTED_KV_KEYS.has(key)) await this.writeToDisk((kv) => kv.put(value, key));
+    else this.values.set(key, value);
+  }
+
+  async deleteValue(key: string): Promise<void> {
+    if (PERSISTED_KV_KEYS.has(key)) await this.writeToDisk((kv) => kv.delete(key));
+    else this.values.delete(key);
+  }
+
+  private writeToDisk(write: (kv: IDBObjectStore) => void): Promise<void> {
+    const transaction = this.legacy.transaction("kv", "readwrite");
+    write(transaction.objectStore("kv"));
+    return completionOf(transaction);
+  }
+
+  /** Lists only what lives in memory. */
+  async valuesWithPrefix(prefix: string): Promise<{ key: string; value: unknown }[]> {
+    return [...this.values].filter(([key]) => key.startsWith(prefix)).map(([key, value]) => ({ key, value }));
+  }
+
+  async message(id: string): Promise<LocalMessage | null> {
+    return this.messages.get(id) ?? null;
+  }
+
+  async messageIds(): Promise<string[]> {
+    return [...this.messages.keys()];
+  }
+
+  async putMessage(message: LocalMessage): Promise<void> {
+    await this.putMessages([message]);
+  }
+
+  /** Messages from the history backup aren't told to the listeners, who would back them up again. */
+  async putMessages(messages: readonly LocalMessage[], { fromHistory = false } = {}): Promise<void> {
+    for (const message of messages) this.messages.set(message.id, message);
+    if (fromHistory) return;
+    const ids = messages.map(({ id }) => id);
+    for (const listener of [...this.writeListeners]) listener(ids);
+  }
+
+  /** Answers whether the message was new. */
+  async insertMessageIfAbsent(message: LocalMessage): Promise<boolean> {
+    if (this.messages.has(message.id)) return false;
+    await this.putMessage(message);
+    return true;
+  }
+
+  onMessagesWritten(listener: (messageIds: string[]) => void): () => void {
+    this.writeListeners.add(listener);
+    return () => this.writeListeners.delete(listener);
+  }
+
+  /** The newest messages before a time or before another message, oldest first. */
+  async latestMessages(
+    conversationId: string,
+    count: number,
+    before: number | Pick<LocalMessage, "sortTs" | "id"> = Number.MAX_SAFE_INTEGER,
+  ): Promise<LocalMessage[]> {
+    const isEarlier: MessageTest =
+      typeof before === "number"
+        ? (message) => message.sortTs < before
+        : (message) => compareMessages(message, before) < 0;
+    return this.newestFirst(isEarlier, count, conversationId).reverse();
+  }
+
+  async threadReplies(): Promise<LocalMessage[]> {
+    return this.newestFirst((message) => message.threadRootId !== null).reverse();
+  }
+
+  async newestMessage(conversationId: string, matches: MessageTest): Promise<LocalMessage | null> {
+    let newest: LocalMessage | null = null;
+    for (const message of this.messages.values()) {
+      if (message.conversationId !== conversationId || !matches(message)) continue;
+      if (!newest || compareMessages(message, newest) > 0) newest = message;
+    }
+    return newest;
+  }
+
+  /**
+   * The user's own messages up to a server time of which a reader isn't known to have read them. Messages that the
+   * service never accepted can't have been read.
+   */
+  async outgoingUpTo(conversationId: string, time: number, readerId: string): Promise<LocalMessage[]> {
+    return [...this.messages.values()].filter(
+      (message) =>
+        message.conversationId === conversationId &&
+        message.outgoing &&
+        message.serverTs !== null &&
+        Math.max(message.serverTs, message.sortTs) <= time &&
+        !message.readBy.includes(readerId),
+    );
+  }
+
+  async findMessages(matches: MessageTest, limit = 50, conversationId?: string): Promise<LocalMessage[]> {
+    return this.newestFirst(matches, limit, conversationId);
+  }
+
+  async searchMessages(text: string, limit = 50, conversationId?: string): Promise<LocalMessage[]> {
+    const contains = containing(text);
+    return this.newestFirst(
+      (message) => !message.deleted && message.kind === "text" && contains(message.text),
+      limit,
+      conversationId,
+    );
+  }
+
+  async searchPinned(text: string, limit: number): Promise<LocalMessage[]> {
+    const contains = containing(text);
+    return this.newestFirst((message) => isPinned(message) && contains(message.text), limit);
+  }
+
+  async pinnedMessages(conversationId: string): Promise<LocalMessage[]> {
+    return this.newestFirst(isPinned, undefined, conversationId);
+  }
+
+  async recentSent(limit: number): Promise<LocalMessage[]> {
+    return this.newestFirst(
+      ({ outgoing, deleted, kind, threadRootId, text }) =>
+        outgoing && !deleted && kind === "text" && threadRootId === null && text !== "",
+      limit,
+    );
+  }
+
+  /** Voice messages don't count as files. */
+  async searchFiles(text: string, limit: number) {
+    const contains = containing(text);
+    return [...this.messages.values()]
+      .filter((message) => !message.deleted)
+      .sort((one, other) => other.sortTs - one.sortTs)
+      .flatMap((message) => message.attachments.map((ref) => ({ message, ref })))
+      .filter(({ ref }) => !ref.voice && contains(ref.name))
+      .slice(0, limit);
+  }
+
+  private newestFirst(matches: MessageTest, limit?: number, conversationId?: string): LocalMessage[] {
+    return [...this.messages.values()]
+      .filter((message) => !conversationId || message.conversationId === conversationId)
+      .filter(matches)
+      .sort((one, other) => compareMessages(other, one))
+      .slice(0, limit);
+  }
+
+  async conversation(id: string): Promise<ConversationSummary | null> {
+    return this.summaries.get(id) ?? null;
+  }
+
+  async conversations(): Promise<ConversationSummary[]> {
+    return [...this.summaries.values()];
+  }
+
+  async putConversation(summary: ConversationSummary): Promise<void> {
+    this.summaries.set(summary.id, summary);
+  }
+
+  async outbox(): Promise<OutboxRecord[]> {
+    return [...this.outboxRecords.values()];
+  }
+
+  async putOutbox(record: OutboxRecord): Promise<void> {
+    this.outboxRecords.set(record.messageId, record);
+  }
+
+  async removeOutbox(messageId: string): Promise<void> {
+    this.outboxRecords.delete(messageId);
+  }
+
+  async pin(userId: string): Promise<IdentityPin | null> {
+    return this.pins.get(userId) ?? null;
+  }
+
+  async putPin(pin: IdentityPin): Promise<void> {
+    this.pins.set(pin.userId, pin);
+  }
+
+  /** The people whose new key the user hasn't accepted. */
+  async changedPins(): Promise<IdentityPin[]> {
+    return [...this.pins.values()].filter((pin) => pin.changedTo !== null);
+  }
+
+  async hold(item: QueueItem): Promise<void> {
+    const { id: queueId, senderUserId } = item;
+    this.heldItems.set(queueId, { queueId, senderUserId, item, heldAt: Date.now() });
+  }
+
+  async heldFrom(senderUserId: string): Promise<HeldItem[]> {
+    return [...this.heldItems.values()].filter((held) => held.senderUserId === senderUserId);
+  }
+
+  async releaseHeld(queueId: number): Promise<void> {
+    this.heldItems.delete(queueId);
+  }
+
+  async holdControl(control: HeldControl): Promise<void> {
+    this.heldControls.set(control.id, control);
+  }
+
+  /** Hands out, once, the changes that wait for a message, in the order in which the service took them. */
+  async takeControls(conversationId: string, target: string): Promise<HeldControl[]> {
+    const controls = [...this.heldControls.values()].filter(
+      (control) => control.conversationId === conversationId && control.target === target,
+    );
+    for (const { id } of controls) this.heldControls.delete(id);
+    return controls.sort((one, other) => one.serverTs - other.serverTs);
+  }
+}
+
+function createObjectStores(database: IDBDatabase, oldVersion: number, transaction: IDBTransaction): void {
+  if (oldVersion < 1) {
+    database.createObjectStore("kv");
+    const messages = database.createObjectStore("messages", { keyPath: "id" });
+    messages.createIndex("byConversation", ["conversationId", "sortTs"]);
+    database.createObjectStore("conversations", { keyPath: "id" });
+    database.createObjectStore("outbox", { keyPath: "messageId" });
+    database.createObjectStore("pins", { keyPath: "userId" });
+    const held = database.createObjectStore("held", { keyPath: "queueId" });
+    held.createIndex("bySender", "senderUserId");
+    const controls = database.createObjectStore("pendingControls", { keyPath: "id" });
+    controls.createIndex("byTarget", ["conversationId", "target"]);
+  }
+  if (oldVersion < 2) transaction.objectStore("messages").createIndex("byThread", "threadRootId");
+}
+
+function isPinned(message: LocalMessage): boolean {
+  return message.pinned && !message.deleted;
+}
+
+function containing(part: string): (text: string) => boolean {
+  const wanted = part.toLowerCase();
+  return (text) => text.toLowerCase().includes(wanted);
+}

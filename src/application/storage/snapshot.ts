@@ -1,0 +1,278 @@
+/**
+ * An encrypted copy of the state's main slices, so that a reload shows the account at once, before the service has
+ * answered. It is saved now and then while the account is open, and never outlives its database.
+ */
+import * as v from "valibot";
+import { aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
+import { type Bytes, readUtf8, utf8 } from "../../crypto/bytes";
+import { SNAPSHOT_LABEL } from "../../crypto/labels";
+import type { ConversationSummary } from "../engine/conversation-summaries";
+import type { LocalMessage } from "../messages/local-message";
+import type { Conversation } from "../records/conversations";
+import { isJsonObject, record } from "../records/reading";
+import type { AppState, KnownUser } from "../state/app-state";
+import type { AppStateStore } from "../state/app-state-store";
+import { storedBytes, storedKey } from "./database";
+import type { LocalStore } from "./local-store";
+
+/** To be raised with any change to the records in a snapshot that their readers couldn't live with. */
+export const SNAPSHOT_VERSION = 1;
+export const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
+/** The conversations whose messages are kept: those opened last. */
+export const SNAPSHOT_RECENT_LIMIT = 12;
+const MESSAGES_KEPT = 50;
+export const SNAPSHOT_DELAY_MS = 4000;
+export const SNAPSHOT_SLICES = [
+  "me",
+  "server",
+  "orgs",
+  "conversations",
+  "users",
+  "local",
+  "nav",
+  "communities",
+] as const;
+
+export interface Snapshot extends Pick<AppState, "me" | "server" | "orgs" | "nav" | "communities"> {
+  conversations: readonly Conversation[];
+  users: readonly KnownUser[];
+  local: readonly ConversationSummary[];
+  /** Conversation ids, the one opened last first. */
+  recent: readonly string[];
+  /** The newest messages of each of them. */
+  messages: Readonly<Record<string, readonly LocalMessage[]>>;
+}
+
+export function buildSnapshot(state: AppState, recentIds: readonly string[]): Snapshot {
+  const { me, server, orgs, nav, communities } = state;
+  const kept = recentIds
+    .flatMap((id) => {
+      const window = state.messages[id];
+      return window && window.items.length > 0 && !window.detached ? [{ id, items: window.items }] : [];
+    })
+    .slice(0, SNAPSHOT_RECENT_LIMIT);
+  return {
+    me,
+    server,
+    orgs,
+    conversations: Object.values(state.conversations),
+    users: Object.values(state.users),
+    local: Object.values(state.local),
+    nav,
+    communities,
+    recent: kept.map(({ id }) => id),
+    messages: Object.fromEntries(kept.map(({ id, items }) => [id, items.slice(-MESSAGES_KEPT)])),
+  };
+}
+
+/** What the state holds already is newer and stays. */
+export function mergeSnapshotIntoState(state: AppState, snapshot: Snapshot): AppState {
+  const previews = Object.entries(snapshot.messages)
+    .filter(([, items]) => items.length > 0)
+    .map(([id, items]) => [id, { items, hasMore: true, preview: true }] as const);
+  const hasConversations = Object.keys(state.conversations).length > 0;
+  return {
+    ...state,
+    me: state.me ?? snapshot.me,
+    server: state.server ?? snapshot.server,
+    orgs: state.orgs.length > 0 ? state.orgs : snapshot.orgs,
+    conversations: hasConversations ? state.conversations : byId(snapshot.conversations),
+    users: { ...byId(snapshot.users), ...state.users },
+    local: { ...byId(snapshot.local), ...state.local },
+    nav: { ...snapshot.nav, ...state.nav },
+    communities: { ...snapshot.communities, ...state.communities },
+    messages: { ...Object.fromEntries(previews), ...state.messages },
+  };
+}
+
+function byId<Item extends { id: string }>(items: readonly Item[]): Record<string, Item> {
+  return Object.fromEntries(items.map((item) => [item.id, item]));
+}
+
+export function isSnapshot(value: unknown): value is Snapshot {
+  if (!isJsonObject(value)) return false;
+  const { orgs, conversations, users, local, recent, messages, nav, communities } = value;
+  return (
+    [orgs, conversations, users, local].every(Array.isArray) &&
+    Array.isArray(recent) &&
+    recent.every((id) => typeof id === "string") &&
+    isJsonObject(messages) &&
+    Object.values(messages).every(Array.isArray) &&
+    isJsonObject(nav) &&
+    isJsonObject(communities)
+  );
+}
+
+const SealedSnapshot = record({
+  v: v.literal(SNAPSHOT_VERSION),
+  userId: v.string(),
+  at: v.number(),
+  iv: storedBytes,
+  data: storedBytes,
+});
+
+/** Seals one snapshot into the account's database, as much of it as there is room for. */
+export class SnapshotVault {
+  constructor(
+    private readonly store: Pick<LocalStore, "getValue" | "setValue" | "deleteValue">,
+    private readonly userId: string,
+    private readonly maxBytes = SNAPSHOT_MAX_BYTES,
+  ) {}
+
+  /** Null when there is none for this user. One that can't be read is erased. */
+  async load(): Promise<Snapshot | null> {
+    const stored = await this.store.getValue("snapshot").catch(() => undefined);
+    if (stored === undefined) return null;
+    const snapshot = await this.open(stored).catch(() => null);
+    if (!snapshot) await this.erase();
+    return snapshot;
+  }
+
+  private async open(stored: unknown): Promise<Snapshot | null> {
+    const { userId, iv, data } = v.parse(SealedSnapshot, stored);
+    const key = await this.key(false);
+    if (userId !== this.userId || !key) return null;
+    const snapshot: unknown = JSON.parse(readUtf8(await aesGcmDecrypt(key, iv, data, this.aad())));
+    return isSnapshot(snapshot) ? snapshot : null;
+  }
+
+  /** Where it doesn't fit, the messages of the conversations opened longest ago go first. */
+  async save(snapshot: Snapshot): Promise<void> {
+    for (let kept = snapshot.recent.length; kept >= 0; kept--) {
+      const bytes = utf8(JSON.stringify(trimSnapshot(snapshot, kept)));
+      if (bytes.length > this.maxBytes) continue;
+      try {
+        return await this.store.setValue("snapshot", await this.seal(bytes));
+      } catch (error) {
+        if (!isQuotaError(error)) throw error;
+      }
+    }
+    await this.erase();
+  }
+
+  private async seal(bytes: Bytes): Promise<v.InferOutput<typeof SealedSnapshot>> {
+    const key = await this.key(true);
+    const iv = crypto.getRandomValues(new Uint8Array(12));
+    const data = await aesGcmEncrypt(key, iv, bytes, this.aad());
+    return { v: SNAPSHOT_VERSION, userId: this.userId, at: Date.now(), iv, data };
+  }
+
+  /** The key stays for the next snapshot. */
+  async erase(): Promise<void> {
+    // What can't be deleted can't be opened either, or is replaced by the next save.
+    await this.store.deleteValue("snapshot").catch(() => {});
+  }
+
+  private async key(create: true): Promise<CryptoKey>;
+  private async key(create: boolean): Promise<CryptoKey | null>;
+  private async key(create: boolean): Promise<CryptoKey | null> {
+    const stored = await this.store.getValue("snapshotKey");
+    if (v.is(storedKey, stored)) return stored;
+    if (!create) return null;
+    const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
+      "encrypt",
+      "decrypt",
+    ]);
+    await this.store.setValue("snapshotKey", key);
+    return key;
+  }
+
+  private aad(): Bytes {
+    return utf8(`${SNAPSHOT_LABEL}|${SNAPSHOT_VERSION}|${this.userId}`);
+  }
+}
+
+function trimSnapshot(snapshot: Snapshot, kept: number): Snapshot {
+  const recent = snapshot.recent.slice(0, kept);
+  const messages = Object.fromEntries(recent.map((id) => [id, snapshot.messages[id] ?? []]));
+  return { ...snapshot, recent, messages };
+}
+
+function isQuotaError(error: unknown): boolean {
+  const names = ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED"];
+  return error instanceof DOMException && names.includes(error.name);
+}
+
+/** Decides when the state is worth saving. */
+export class SnapshotKeeper {
+  private recent: readonly string[] = [];
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private stopped = true;
+  /** The state that was saved last. */
+  private seen: AppState | null = null;
+  private saves: Promise<void> = Promise.resolve();
+  private unsubscribe = () => {};
+
+  constructor(
+    private readonly vault: Pick<SnapshotVault, "load" | "save">,
+    private readonly state: AppStateStore,
+    private readonly delayMs = SNAPSHOT_DELAY_MS,
+  ) {}
+
+  async restore(): Promise<Snapshot | null> {
+    const snapshot = await this.vault.load();
+    if (snapshot) this.recent = snapshot.recent;
+    return snapshot;
+  }
+
+  opened(conversationId: string): void {
+    const others = this.recent.filter((id) => id !== conversationId);
+    this.recent = [conversationId, ...others].slice(0, SNAPSHOT_RECENT_LIMIT);
+    this.schedule();
+  }
+
+  start(): void {
+    if (!this.stopped) return;
+    this.stopped = false;
+    this.unsubscribe = this.state.subscribe(() => {
+      if (this.changed(this.state.get())) this.schedule();
+    });
+    document.addEventListener("visibilitychange", this.saveWhenHidden);
+    window.addEventListener("pagehide", this.flush);
+  }
+
+  stop(): void {
+    this.stopped = true;
+    this.unsubscribe();
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    document.removeEventListener("visibilitychange", this.saveWhenHidden);
+    window.removeEventListener("pagehide", this.flush);
+  }
+
+  private readonly saveWhenHidden = (): void => {
+    if (document.visibilityState === "hidden") void this.flush();
+  };
+
+  /** Later changes don't put the save off. */
+  private schedule(): void {
+    if (this.stopped || this.timer !== undefined) return;
+    this.timer = setTimeout(this.flush, this.delayMs);
+  }
+
+  /** Saves now, after the saves that are still running. Ends when the snapshot is stored, or couldn't be. */
+  readonly flush = (): Promise<void> => {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.saves = this.saves.then(() => this.save());
+    return this.saves;
+  };
+
+  private async save(): Promise<void> {
+    const state = this.state.get();
+    // A state that is still loading, or is no longer the user's to see, must not replace a good snapshot.
+    if (this.stopped || state.phase !== "ready" || !state.synced) return;
+    this.seen = state;
+    // The snapshot only saves time at the next start; the next change tries again.
+    await this.vault.save(buildSnapshot(state, this.recent)).catch(() => {});
+  }
+
+  private changed(state: AppState): boolean {
+    const { seen } = this;
+    if (!seen) return true;
+    return (
+      SNAPSHOT_SLICES.some((slice) => state[slice] !== seen[slice]) ||
+      this.recent.some((id) => state.messages[id] !== seen.messages[id])
+    );
+  }
+}
