@@ -96,7 +96,8 @@ export function installCurveFallback(subtle: SubtleCrypto, curves: readonly Curv
       usages: KeyUsage[],
     ) => {
       const curve = served(algorithm);
-      const open = async (curve: Curve) => {
+      if (!curve) return undefined;
+      const open = async () => {
         const bytes = await unwrapBytes(subtle, wrapped, wrappingKey, wrapping);
         try {
           return importKey(curve, format, bytes, extractable, usages);
@@ -104,7 +105,7 @@ export function installCurveFallback(subtle: SubtleCrypto, curves: readonly Curv
           bytes.fill(0);
         }
       };
-      return curve && open(curve);
+      return open();
     },
   );
 }

@@ -66,9 +66,13 @@ export async function openKeyBackup(
   const seed = await decryptBackup(password, accountId, blob).catch(() => {
     throw new KeyBackupPasswordError();
   });
-  if (seed.length === 32 && (await identityPublicKeyFromSeed(seed)) === blob.identityKey) return seed;
-  seed.fill(0);
-  throw new KeyBackupPasswordError();
+  try {
+    if (seed.length === 32 && (await identityPublicKeyFromSeed(seed)) === blob.identityKey) return seed;
+    throw new KeyBackupPasswordError();
+  } catch (error) {
+    seed.fill(0);
+    throw error;
+  }
 }
 
 async function decryptBackup(password: string, accountId: string, blob: KeyBackupBlob): Promise<Bytes> {

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, expect, test, vi } from "vitest";
-import { fromBase64, utf8 } from "./bytes";
+import { fromBase64 } from "./bytes";
 import { generateDeviceKeys, identityPublicKeyFromSeed, importIdentitySigningKey } from "./device-keys";
 import { hpkeOpen } from "./envelope";
 import { PAIRING_INFO } from "./labels";
@@ -39,7 +39,7 @@ const UNOPENED = "The approval couldn't be opened. Start again.";
 const OTHER_IDENTITY = "The account's identity didn't match. Linking was stopped.";
 const OTHER_BROWSER = "The approval wasn't signed for this browser. Linking was stopped.";
 
-test.each([
+test.each<[name: string, change: Parameters<typeof approve>[0], message: string]>([
   ["sealed for another browser", { sealedFor: otherKeys }, UNOPENED],
   ["with another account's seed", { seed: OTHER_SEED }, OTHER_IDENTITY],
   ["with another account's identity", { identitySeed: OTHER_SEED }, OTHER_IDENTITY],
@@ -50,7 +50,7 @@ test.each([
   await expect(openPairingApproval(approval, keys, transfer)).rejects.toThrow(new PairingError(message));
   const [opening] = vi.mocked(hpkeOpen).mock.settledResults;
   if (message === UNOPENED) expect(opening?.type).toBe("rejected");
-  else expect(opening?.value).toEqual(new Uint8Array(change.seed?.length ?? 32));
+  else expect(opening?.value).toEqual(new Uint8Array(change?.seed?.length ?? 32));
 });
 
 test("the fingerprint is what the other device shows", async () => {

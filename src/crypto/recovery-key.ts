@@ -20,10 +20,10 @@ export async function decodeRecoveryKey(text: string): Promise<Bytes | null> {
   const data = readSymbols(text);
   if (!data) return null;
   const seed = data.slice(0, SEED_BYTES);
-  const check = await checkOf(seed);
-  const isWhole = check.every((byte, index) => byte === data[SEED_BYTES + index]);
+  const writtenCheck = data.slice(SEED_BYTES);
   data.fill(0);
-  if (isWhole) return seed;
+  const check = await checkOf(seed);
+  if (check.every((byte, index) => byte === writtenCheck[index])) return seed;
   seed.fill(0);
   return null;
 }

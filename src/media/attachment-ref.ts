@@ -2,8 +2,8 @@
 import * as v from "valibot";
 import { integer, lenientAbsent, record, text } from "../application/records/reading";
 
-/** An optional member for which null means the same as leaving it out. */
-export function optionalOrNull<Schema extends v.GenericSchema>(schema: Schema) {
+/** An optional member that may be sent as null, which means the same as leaving it out. */
+export function nullAsAbsent<Schema extends v.GenericSchema>(schema: Schema) {
   return v.pipe(
     v.nullish(schema),
     v.transform((value) => value ?? undefined),
@@ -37,13 +37,13 @@ export const AttachmentRef = record({
   mime: text(255),
   /** Of the plain file, in bytes. */
   size,
-  voice: optionalOrNull(v.boolean()),
+  voice: nullAsAbsent(v.boolean()),
   /** Of a voice message, a video or a sound. */
-  durationMs: optionalOrNull(size),
+  durationMs: nullAsAbsent(size),
   /** The bytes of each chunk; a file without it was sealed in one piece. */
-  chunk: optionalOrNull(v.pipe(integer, v.minValue(1024), v.maxValue(16_777_216))),
-  w: optionalOrNull(pixels),
-  h: optionalOrNull(pixels),
+  chunk: nullAsAbsent(v.pipe(integer, v.minValue(1024), v.maxValue(16_777_216))),
+  w: nullAsAbsent(pixels),
+  h: nullAsAbsent(pixels),
   thumbnail: lenientAbsent(AttachmentThumbnailRef),
 });
 export type AttachmentRef = v.InferOutput<typeof AttachmentRef>;

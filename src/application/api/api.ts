@@ -205,8 +205,8 @@ const DEEPEST_LEVEL = 64;
 
 /**
  * Whether parsed JSON is small enough to work through. It goes level by level, so that no depth of nesting can
- * exhaust the call stack. Values that hold one object twice are refused; what comes fresh from `JSON.parse`
- * can't, and `isFresh` saves a third of the time by not looking.
+ * exhaust the call stack. A value that holds one object twice is refused too. What comes fresh from
+ * `JSON.parse` can't do that, and `isFresh` spares it the costly half of the check.
  */
 export function isJsonWithinLimits(root: unknown, isFresh = false): boolean {
   const met = isFresh ? null : new Set<object>();

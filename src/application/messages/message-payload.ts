@@ -3,7 +3,7 @@
  * breaks any limit is refused whole; members that have no name here are dropped.
  */
 import * as v from "valibot";
-import { AttachmentRef, optionalOrNull } from "../../media/attachment-ref";
+import { AttachmentRef, nullAsAbsent } from "../../media/attachment-ref";
 import { integer, list, record, text } from "../records/reading";
 
 const identifier = v.pipe(text(128), v.minLength(1));
@@ -14,33 +14,33 @@ export const ContactCard = record({
   phones: v.optional(list(text(64), 20), []),
   emails: v.optional(list(text(200), 20), []),
   /** Only on the card of somebody with an account. */
-  userId: optionalOrNull(text(64)),
-  username: optionalOrNull(text(260)),
+  userId: nullAsAbsent(text(64)),
+  username: nullAsAbsent(text(260)),
 });
 export type ContactCard = v.InferOutput<typeof ContactCard>;
 
 export const SharedLocation = record({
   lat: v.pipe(v.number(), v.minValue(-90), v.maxValue(90)),
   lon: v.pipe(v.number(), v.minValue(-180), v.maxValue(180)),
-  accuracyM: optionalOrNull(v.number()),
-  label: optionalOrNull(text(200)),
+  accuracyM: nullAsAbsent(v.number()),
+  label: nullAsAbsent(text(200)),
 });
 export type SharedLocation = v.InferOutput<typeof SharedLocation>;
 
 export const LinkPreview = record({
   url: v.pipe(text(2048), v.regex(/^https?:\/\/\S+$/i, "link previews must be http(s) URLs")),
-  title: optionalOrNull(text(300)),
-  description: optionalOrNull(text(1000)),
-  siteName: optionalOrNull(text(200)),
+  title: nullAsAbsent(text(300)),
+  description: nullAsAbsent(text(1000)),
+  siteName: nullAsAbsent(text(200)),
 });
 export type LinkPreview = v.InferOutput<typeof LinkPreview>;
 
 export const PollDefinition = record({
   question: text(1000),
-  options: list(record({ id: text(32), text: text(500), emoji: optionalOrNull(text(32)) }), 20),
+  options: list(record({ id: text(32), text: text(500), emoji: nullAsAbsent(text(32)) }), 20),
   /** More than one option may be chosen. */
   multi: v.optional(v.boolean(), false),
-  endsAt: optionalOrNull(integer),
+  endsAt: nullAsAbsent(integer),
 });
 export type PollDefinition = v.InferOutput<typeof PollDefinition>;
 
@@ -54,7 +54,7 @@ export const RichGif = record({
   url: text(2048),
   width: gifSide,
   height: gifSide,
-  title: optionalOrNull(text(200)),
+  title: nullAsAbsent(text(200)),
 });
 export type RichGif = v.InferOutput<typeof RichGif>;
 
@@ -70,53 +70,53 @@ export type CustomExpressionRef = v.InferOutput<typeof CustomExpressionRef>;
 
 const SentForwardOrigin = record({
   place: text(200),
-  at: optionalOrNull(v.number()),
-  conversationId: optionalOrNull(text(128)),
-  messageId: optionalOrNull(text(128)),
+  at: nullAsAbsent(v.number()),
+  conversationId: nullAsAbsent(text(128)),
+  messageId: nullAsAbsent(text(128)),
 });
 
 export const MessagePayload = record({
   type: text(40),
-  text: optionalOrNull(text(100_000)),
-  replyTo: optionalOrNull(identifier),
-  threadRoot: optionalOrNull(identifier),
-  mentions: optionalOrNull(list(identifier, 500)),
-  mentionAll: optionalOrNull(v.boolean()),
-  roleMentions: optionalOrNull(list(identifier, 20)),
-  attachments: optionalOrNull(list(AttachmentRef, 100)),
+  text: nullAsAbsent(text(100_000)),
+  replyTo: nullAsAbsent(identifier),
+  threadRoot: nullAsAbsent(identifier),
+  mentions: nullAsAbsent(list(identifier, 500)),
+  mentionAll: nullAsAbsent(v.boolean()),
+  roleMentions: nullAsAbsent(list(identifier, 20)),
+  attachments: nullAsAbsent(list(AttachmentRef, 100)),
   /** The message that a change is about. */
-  target: optionalOrNull(identifier),
-  emoji: optionalOrNull(v.pipe(text(64), v.minLength(1))),
+  target: nullAsAbsent(identifier),
+  emoji: nullAsAbsent(v.pipe(text(64), v.minLength(1))),
   /** Whether a reaction is added; absent means that it is. */
-  add: optionalOrNull(v.boolean()),
-  pinned: optionalOrNull(v.boolean()),
+  add: nullAsAbsent(v.boolean()),
+  pinned: nullAsAbsent(v.boolean()),
   /** The server time up to which the sender has read. */
-  upTo: optionalOrNull(v.pipe(integer, v.minValue(0))),
-  callId: optionalOrNull(identifier),
-  video: optionalOrNull(v.boolean()),
+  upTo: nullAsAbsent(v.pipe(integer, v.minValue(0))),
+  callId: nullAsAbsent(identifier),
+  video: nullAsAbsent(v.boolean()),
   /** The call's media key. */
-  e2eeKey: optionalOrNull(text(128)),
-  contact: optionalOrNull(ContactCard),
-  location: optionalOrNull(SharedLocation),
-  animoji: optionalOrNull(text(64)),
-  forwarded: optionalOrNull(v.boolean()),
-  origin: optionalOrNull(SentForwardOrigin),
-  link: optionalOrNull(LinkPreview),
-  poll: optionalOrNull(PollDefinition),
-  sticker: optionalOrNull(StickerRef),
-  gif: optionalOrNull(RichGif),
+  e2eeKey: nullAsAbsent(text(128)),
+  contact: nullAsAbsent(ContactCard),
+  location: nullAsAbsent(SharedLocation),
+  animoji: nullAsAbsent(text(64)),
+  forwarded: nullAsAbsent(v.boolean()),
+  origin: nullAsAbsent(SentForwardOrigin),
+  link: nullAsAbsent(LinkPreview),
+  poll: nullAsAbsent(PollDefinition),
+  sticker: nullAsAbsent(StickerRef),
+  gif: nullAsAbsent(RichGif),
   /** The ids of the chosen poll options. */
-  choices: optionalOrNull(list(text(32), 20)),
-  anonymous: optionalOrNull(v.boolean()),
-  title: optionalOrNull(text(1000)),
-  tags: optionalOrNull(list(text(64), 50)),
-  customEmoji: optionalOrNull(list(CustomExpressionRef, 50)),
-  customSticker: optionalOrNull(CustomExpressionRef),
+  choices: nullAsAbsent(list(text(32), 20)),
+  anonymous: nullAsAbsent(v.boolean()),
+  title: nullAsAbsent(text(1000)),
+  tags: nullAsAbsent(list(text(64), 50)),
+  customEmoji: nullAsAbsent(list(CustomExpressionRef, 50)),
+  customSticker: nullAsAbsent(CustomExpressionRef),
   // Bots and webhooks write these. They are read member by member, so that one bad box spoils no post.
-  embeds: optionalOrNull(list(v.unknown(), 50)),
-  buttons: optionalOrNull(list(v.unknown(), 50)),
-  webhook: optionalOrNull(v.unknown()),
-  textFromEmbeds: optionalOrNull(v.boolean()),
-  giveaway: optionalOrNull(v.unknown()),
+  embeds: nullAsAbsent(list(v.unknown(), 50)),
+  buttons: nullAsAbsent(list(v.unknown(), 50)),
+  webhook: nullAsAbsent(v.unknown()),
+  textFromEmbeds: nullAsAbsent(v.boolean()),
+  giveaway: nullAsAbsent(v.unknown()),
 });
 export type MessagePayload = v.InferOutput<typeof MessagePayload>;

@@ -17,7 +17,7 @@ import { clearMediaCache } from "./media-cache";
 export const FIRST_DATABASE = "lyrax-web";
 const VERSION = 3;
 
-export const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
+const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "device",
   "accountTokenKey",
   "accountTokens",

@@ -16,13 +16,13 @@ import { storedBytes, storedKey } from "./database";
 import type { LocalStore } from "./local-store";
 
 /** To be raised with any change to the records in a snapshot that their readers couldn't live with. */
-export const SNAPSHOT_VERSION = 1;
-export const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
+const SNAPSHOT_VERSION = 1;
+const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
 /** The conversations whose messages are kept: those opened last. */
-export const SNAPSHOT_RECENT_LIMIT = 12;
+const SNAPSHOT_RECENT_LIMIT = 12;
 const MESSAGES_KEPT = 50;
-export const SNAPSHOT_DELAY_MS = 4000;
-export const SNAPSHOT_SLICES = [
+const SNAPSHOT_DELAY_MS = 4000;
+const SNAPSHOT_SLICES = [
   "me",
   "server",
   "orgs",
@@ -254,7 +254,8 @@ export class SnapshotKeeper {
   readonly flush = (): Promise<void> => {
     clearTimeout(this.timer);
     this.timer = undefined;
-    this.saves = this.saves.then(() => this.save());
+    // The snapshot only saves time at the next start, and after a failure the next change tries again.
+    this.saves = this.saves.then(() => this.save()).catch(() => {});
     return this.saves;
   };
 
@@ -263,8 +264,7 @@ export class SnapshotKeeper {
     // A state that is still loading, or is no longer the user's to see, must not replace a good snapshot.
     if (this.stopped || state.phase !== "ready" || !state.synced) return;
     this.seen = state;
-    // The snapshot only saves time at the next start; the next change tries again.
-    await this.vault.save(buildSnapshot(state, this.recent)).catch(() => {});
+    await this.vault.save(buildSnapshot(state, this.recent));
   }
 
   private changed(state: AppState): boolean {

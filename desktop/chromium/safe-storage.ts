@@ -1,0 +1,98 @@
+/**
+ * Encrypts texts so that only this user can read them: under a key in the desktop's keyring or, where there is none,
+ * in a file of the profile that belongs to the user alone. Each profile stays with what it began with.
+ */
+
+import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from "node:crypto";
+import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { SafeStorage } from "electron";
+import { askTool, hasDesktopBus } from "./desktop-services";
+
+const CIPHER = "aes-256-gcm";
+const NONCE_BYTES = 12;
+const TAG_BYTES = 16;
+/** The user may have to unlock the keyring first. */
+const KEYRING_LIMIT = 120_000;
+
+/** What the profile's key file holds: the key, or the name under which the keyring has it. */
+type KeyRecord = { key: string } | { keyring: string };
+
+let key: Buffer | null = null;
+let backend: ReturnType<SafeStorage["getSelectedStorageBackend"]> = "unknown";
+
+export const safeStorage: Pick<
+  SafeStorage,
+  "decryptString" | "encryptString" | "getSelectedStorageBackend" | "isEncryptionAvailable"
+> = {
+  isEncryptionAvailable: () => key !== null,
+  getSelectedStorageBackend: () => backend,
+
+  encryptString(text) {
+    if (!key) throw new Error("Encryption is not available");
+    const nonce = randomBytes(NONCE_BYTES);
+    const cipher = createCipheriv(CIPHER, key, nonce);
+    const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+    return Buffer.concat([nonce, cipher.getAuthTag(), sealed]);
+  },
+
+  decryptString(sealed) {
+    if (!key) throw new Error("Decryption is not available");
+    const textAt = NONCE_BYTES + TAG_BYTES;
+    const opener = createDecipheriv(CIPHER, key, sealed.subarray(0, NONCE_BYTES), {
+      authTagLength: TAG_BYTES,
+    });
+    opener.setAuthTag(sealed.subarray(NONCE_BYTES, textAt));
+    return Buffer.concat([opener.update(sealed.subarray(textAt)), opener.final()]).toString("utf8");
+  },
+};
+
+/** Electron's calls answer at once, so the key is fetched before the app is ready. */
+export async function prepareSafeStorage(profile: string): Promise<void> {
+  const path = join(profile, "storage-key.json");
+  try {
+    const record = readRecord(path) ?? (await begin(path));
+    backend = "keyring" in record ? "gnome_libsecret" : "unknown";
+    key = "keyring" in record ? await keyFromKeyring(record.keyring) : Buffer.from(record.key, "base64");
+  } catch (error) {
+    // All that was sealed can be opened again as soon as the key is back, so nothing takes its place.
+    key = null;
+    console.error("Nothing can be sealed or opened in this run:", error);
+  }
+}
+
+function readRecord(path: string): KeyRecord | null {
+  try {
+    return JSON.parse(readFileSync(path, "utf8"));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+    throw error;
+  }
+}
+
+async function begin(path: string): Promise<KeyRecord> {
+  const name = randomUUID();
+  const inKeyring = hasDesktopBus() && (await keyFromKeyring(name).catch(() => null)) !== null;
+  const record = inKeyring ? { keyring: name } : { key: randomBytes(32).toString("base64") };
+  writeFileSync(`${path}.tmp`, JSON.stringify(record), { mode: 0o600 });
+  renameSync(`${path}.tmp`, path);
+  return record;
+}
+
+/** The keyring's key of that name, made now when it has none. A keyring that stays locked is an error. */
+async function keyFromKeyring(name: string): Promise<Buffer> {
+  const attributes = ["application", "vantro-desktop", "profile", name];
+  const found = await askTool("secret-tool", ["search", "--unlock", ...attributes], {
+    timeout: KEYRING_LIMIT,
+  });
+  const secret = /^secret = (\S+)$/m.exec(found)?.[1];
+  if (secret) return Buffer.from(secret, "base64");
+  if (found.trim() !== "") throw new Error("The keyring is locked");
+
+  const made = randomBytes(32);
+  await askTool("secret-tool", ["store", "--label=Vantro secure storage", ...attributes], {
+    input: made.toString("base64"),
+    timeout: KEYRING_LIMIT,
+  });
+  return made;
+}

@@ -1,0 +1,34 @@
+/** Messages for tests, which name only what they are about. */
+import type { LocalMessage } from "./local-message";
+
+export function makeMessage(id: string, sortTs: number, given: Partial<LocalMessage> = {}): LocalMessage {
+  return {
+    id,
+    conversationId: "c1",
+    senderUserId: "anna",
+    senderDeviceId: "phone",
+    outgoing: false,
+    kind: "text",
+    text: `Message ${id}`,
+    replyToId: null,
+    threadRootId: null,
+    mentions: [],
+    mentionAll: false,
+    attachments: [],
+    sentAt: sortTs,
+    serverTs: sortTs,
+    sortTs,
+    status: given.outgoing ? "SENT" : "RECEIVED",
+    errorText: null,
+    editedAt: null,
+    deleted: false,
+    pinned: false,
+    reactions: {},
+    readBy: [],
+    deliveredTo: [],
+    call: null,
+    rich: null,
+    forwarded: false,
+    ...given,
+  };
+}
