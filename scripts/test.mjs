@@ -16,6 +16,7 @@ await runCommand(async () => {
   ensureVirtualDisplay();
   const results = await Promise.all([
     run("types of the page", "npx", "tsc", "-p", "tsconfig.page.json"),
+    run("types of the page's tests", "npx", "tsc", "-p", "tsconfig.tests.json"),
     run("types of the rest", "npx", "tsc", "-p", "tsconfig.node.json"),
     run("lint", "npx", "biome", "check", "--error-on-warnings"),
     run("unit tests", "xvfb-run", "-a", "npx", "vitest", "run", "--project", "page", "--project", "native"),

@@ -18,12 +18,10 @@ test("a refused update check still opens the settings, which say why", async () 
 });
 
 test("a desktop without a tray gets none", () => {
-  const logged = vi.spyOn(console, "error").mockReturnValue();
   vi.mocked(nativeImage.createFromPath).mockImplementationOnce(() => {
     throw new Error("No tray");
   });
   const host = testHost();
   menu(host);
   expect(host.tray).toBeNull();
-  logged.mockRestore();
 });

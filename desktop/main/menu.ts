@@ -68,8 +68,7 @@ function makeTray(host: Host): Tray | null {
     );
     tray.on("double-click", () => show(host));
     return tray;
-  } catch (error) {
-    console.error("No tray icon, so closing the window quits:", error);
-    return null;
+  } catch {
+    return null; // not every desktop has a tray; closing the window then quits
   }
 }

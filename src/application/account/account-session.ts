@@ -94,7 +94,8 @@ export class AccountSession implements ApiCredentials {
 
   private async refresh(): Promise<boolean> {
     const known = this.tokens ?? (await this.vault.load());
-    if (!known) return this.end("session_ended");
+    // Somebody may have signed in while the vault was read.
+    if (!known) return this.tokens !== null || this.end("session_ended");
     const refresh = () => this.refreshStored(known.refreshToken);
     // Not every browser has named locks.
     const locks: LockManager | undefined = globalThis.navigator?.locks;

@@ -1,4 +1,5 @@
 /** The accounts that stay signed in on this browser, each in a database of its own. */
+import type { SessionGrant } from "../records/account";
 import {
   type AccountDirectory,
   addSavedAccount,
@@ -8,21 +9,25 @@ import {
   updateAccountDirectory,
 } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
+import { tokensFromSession } from "./account-session";
 import type { DeviceRecord } from "./device-record";
+import { TokenVault } from "./token-vault";
 
 /**
- * Keeps a device that has just been set up. When it fails, the same call can be made again: nothing of the device is
- * lost as long as its record is in memory.
+ * Keeps a device that has just been set up, with its session. When it fails, the same call can be made again: nothing
+ * is lost as long as the caller has the record.
  */
 export async function saveNewDevice(
   store: LocalStore,
   device: DeviceRecord,
-  displayName?: string,
+  grant: SessionGrant,
 ): Promise<AccountDirectory> {
   // First of all: a stored device that the directory refuses would meet the same refusal at every start.
   await refuseSecondDatabase(store.name, device.userId);
+  // Before the session, which can be renewed with a password. The keys can't.
   await store.saveDevice(device);
-  return addSavedAccount(store.name, device, displayName);
+  await new TokenVault(store).save(tokensFromSession(grant));
+  return addSavedAccount(store.name, device, grant.account.name);
 }
 
 /** The next start of the page opens this account. */

@@ -1,9 +1,9 @@
+/** Why an account's session is over, as the service's refusal of a refresh token tells it. */
 import type { ApiError } from "../api/api";
 
-/** Why an account's session is over: signed out or expired, or the whole account disabled. */
+/** "session_ended" stands for signed out and for expired alike. */
 export type SessionEnd = "session_ended" | "account_disabled";
 
-/** Reads the service's refusal of a refresh token. */
 export function sessionEndOf({ code }: ApiError): SessionEnd {
   return code === "account_disabled" ? code : "session_ended";
 }

@@ -20,7 +20,7 @@ export function isJsonObject(value: unknown): value is Record<string, unknown> {
 
 /**
  * An object with these members. Unlike Valibot's own it refuses arrays, leaves out members that read as
- * undefined and stops at the first problem, which also makes it a third faster on long lists.
+ * undefined and stops at the first problem, which also makes it faster on long lists.
  */
 export function record<const Entries extends v.ObjectEntries>(entries: Entries) {
   return readMembers(v.object(entries), () => ({}));

@@ -1,6 +1,7 @@
 import { act, cleanup, renderHook } from "@testing-library/react";
 import type { ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ClientEngine } from "../engine/client-engine";
 import type { Org } from "../records/conversations";
 import type { ServerInfo } from "../records/server";
 import type { AppState } from "./app-state";
@@ -22,7 +23,7 @@ beforeEach(() => {
 afterEach(cleanup);
 
 const wrapper = ({ children }: { children: ReactNode }) => (
-  <EngineProvider engine={{ state: store }}>{children}</EngineProvider>
+  <EngineProvider engine={{ state: store } as ClientEngine}>{children}</EngineProvider>
 );
 const change = (part: Partial<AppState>) => act(() => store.update((state) => ({ ...state, ...part })));
 const orgs = (...ids: string[]) => ids.map((id) => ({ id }) as Org);

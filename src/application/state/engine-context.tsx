@@ -1,19 +1,15 @@
 /** How screens reach the engine of the signed-in account and read its state. */
 import { createContext, type ReactNode, useContext, useRef, useSyncExternalStore } from "react";
+import type { ClientEngine } from "../engine/client-engine";
 import type { AppState } from "./app-state";
-import type { AppStateStore } from "./app-state-store";
 
-export interface Engine {
-  readonly state: AppStateStore;
-}
+const EngineContext = createContext<ClientEngine | null>(null);
 
-const EngineContext = createContext<Engine | null>(null);
-
-export function EngineProvider({ engine, children }: { engine: Engine; children: ReactNode }) {
+export function EngineProvider({ engine, children }: { engine: ClientEngine; children: ReactNode }) {
   return <EngineContext value={engine}>{children}</EngineContext>;
 }
 
-export function useEngine(): Engine {
+export function useEngine(): ClientEngine {
   const engine = useContext(EngineContext);
   if (!engine) throw new Error("useEngine outside EngineProvider");
   return engine;

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { PairingError } from "../../crypto/pairing";
+import { ApiError } from "../api/api";
+import { authErrorText, storingErrorText } from "./auth-error-text";
+import { DeviceSetupError, PasskeyError } from "./errors";
+
+test.each([
+  [new DeviceSetupError("No keys yet."), "No keys yet."],
+  [new PairingError("That approval is damaged."), "That approval is damaged."],
+  [new PasskeyError("No passkeys here."), "No passkeys here."],
+  [new ApiError(0, "network", "x"), "Can't reach the Vantro server. Check your connection and try again."],
+  [
+    new ApiError(502, "server", "x", { isUnreachable: true }),
+    "Can't reach the Vantro server. Check your connection and try again.",
+  ],
+  [
+    new ApiError(429, "rate_limited", "x", { retryAfterMs: 90_000 }),
+    "Too many attempts. Try again in 2 minutes.",
+  ],
+  [new ApiError(429, "http", "x"), "Too many attempts. Try again in a moment."],
+  [new ApiError(404, "http", "x"), "This Vantro server doesn't have email accounts yet. It needs an update."],
+  [new ApiError(404, "not_found", "There is no such account."), "There is no such account."],
+  [new TypeError("x is not a function"), "Something went wrong. Try again."],
+])("%o reads as its sentence", (error, text) => {
+  expect(authErrorText(error)).toBe(text);
+});
+
+test("what fails on this computer speaks for itself, the server's failures as everywhere", () => {
+  expect(storingErrorText(new Error("OS secure storage is unavailable."))).toBe(
+    "OS secure storage is unavailable.",
+  );
+  expect(storingErrorText(new ApiError(429, "x", "x"))).toBe("Too many attempts. Try again in a moment.");
+  expect(storingErrorText(new Error())).toBe("Something went wrong. Try again.");
+});

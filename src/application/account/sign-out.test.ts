@@ -1,0 +1,81 @@
+// @vitest-environment node
+import "fake-indexeddb/auto";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { newPerson, signIn } from "../../../service/testing/people";
+import { startTestService, type TestService } from "../../../service/testing/running";
+import { AccountApi } from "../api/account-api";
+import { ApiClient } from "../api/api";
+import { signInWithDeviceProof } from "../api/device-proof";
+import { listAccountDevices } from "../api/devices-api";
+import { LocalStore } from "../storage/local-store";
+import { AccountSession } from "./account-session";
+import { deleteAccountAndErase, signOutDevice } from "./sign-out";
+import { TokenVault } from "./token-vault";
+
+let service: TestService;
+
+beforeAll(async () => {
+  vi.stubGlobal("window", {});
+  service = await startTestService();
+});
+afterAll(() => service.end());
+
+/** An account that is signed in on this browser, with what its engine shows to the sign-out. */
+async function signedIn(name: string) {
+  const person = await newPerson(service, name);
+  const device = { ...person, linkedAt: 0, deviceName: "Laptop", account: { id: "1", email: person.email } };
+  const store = await LocalStore.open(name);
+  const session = new AccountSession(service.origin, new TokenVault(store), vi.fn());
+  await session.adopt(await signInWithDeviceProof(service.origin, device, person.password));
+  const api = new ApiClient(service.origin, session);
+  return { person, engine: { api, device, store, session, setSigningOut: vi.fn(), stop: vi.fn() } };
+}
+
+const isErased = async (name: string) => !(await indexedDB.databases()).some((found) => found.name === name);
+
+test("signing out removes the device at the service and everything here", async () => {
+  const { person, engine } = await signedIn("Olga");
+  await signOutDevice(engine);
+  expect(engine.stop).toHaveBeenCalledOnce();
+  expect(engine.setSigningOut.mock.calls).toEqual([[true]]);
+  expect([engine.session.token(), await isErased("Olga")]).toEqual([null, true]);
+  const { body } = await signIn(service, person);
+  const credentials = { token: () => body.accessToken, reauthenticate: async () => false };
+  const [device] = await listAccountDevices({ api: new ApiClient(service.origin, credentials) });
+  expect(device?.revokedAt).not.toBeNull();
+});
+
+test("without the service's word everything stays, unless the user insists", async () => {
+  const { engine } = await signedIn("Otis");
+  const path = `/v1/devices/${engine.device.deviceId}`;
+  const refusal = { status: 503, code: "busy", message: "Come back later." };
+  service.trouble({ kind: "refuse", path, ...refusal, times: 2 });
+  await expect(signOutDevice(engine)).rejects.toMatchObject({
+    name: "SignOutUnconfirmedError",
+    message: "Come back later.",
+  });
+  expect(engine.setSigningOut.mock.calls).toEqual([[true], [false]]);
+  expect(engine.stop).not.toHaveBeenCalled();
+  await new AccountApi(engine.api).me();
+
+  await signOutDevice(engine, true);
+  expect(await isErased("Otis")).toBe(true);
+});
+
+test("when the session has ended already, signing out goes on as usual", async () => {
+  const { engine } = await signedIn("Orla");
+  await new AccountApi(engine.api).logout();
+  await signOutDevice(engine);
+  expect(await isErased("Orla")).toBe(true);
+});
+
+test("deleting the account takes the right password, and then nothing stays here", async () => {
+  const { person, engine } = await signedIn("Odin");
+  await expect(deleteAccountAndErase(engine, "not the password", person.email)).rejects.toMatchObject({
+    code: "wrong_password",
+  });
+  expect([engine.stop.mock.calls.length, await isErased("Odin")]).toEqual([0, false]);
+  await deleteAccountAndErase(engine, person.password, ` ${person.email.toUpperCase()}`);
+  expect(await isErased("Odin")).toBe(true);
+  expect((await signIn(service, person)).status).toBe(401);
+});

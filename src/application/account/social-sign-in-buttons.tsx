@@ -1,0 +1,192 @@
+/**
+ * The buttons of the outside providers, with what can follow: an invitation code for a new account, and a two-step
+ * code. They sign in, or connect a provider to the account that is signed in.
+ */
+import { CircleAlert, LoaderCircle } from "lucide-react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
+import { useText } from "../../i18n/text";
+import { AuthBackButton, AuthHeading, ErrorBanner, TextField } from "../sign-in/form-kit";
+import { type SocialProvider, socialProviderLabel } from "./social-sign-in";
+import {
+  type FollowUp,
+  type ProviderSignIn,
+  type ProviderSignInOptions,
+  useProviderSignIn,
+  useSocialProviders,
+} from "./use-social-sign-in";
+import "./social-sign-in-buttons.css";
+
+interface SocialSignInButtonsProps extends ProviderSignInOptions {
+  /** Told whether a sign-in is under way, so that the screen can make room for it. */
+  onStepChange?: (inStep: boolean) => void;
+  disabled?: boolean;
+}
+
+export function SocialSignInButtons(props: SocialSignInButtonsProps) {
+  const { api, mode = "login", disabled = false, onStepChange } = props;
+  const text = useText();
+  const signIn = useProviderSignIn(props);
+  const { running, followUp, error } = signIn;
+  const busy = running !== null;
+  const { providers, loading, failed, reload } = useSocialProviders(api, !busy);
+
+  const inStep = mode === "login" && onStepChange !== undefined && (busy || followUp !== null);
+  const tellStep = useEffectEvent((now: boolean) => onStepChange?.(now));
+  useEffect(() => tellStep(inStep), [inStep]);
+
+  if (providers.length === 0 && !loading && !failed) return null;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: it stands inside other forms, whose fields it doesn't belong to
+    <div className="social" role="group" aria-label="Connected sign-in methods" aria-busy={busy}>
+      {loading && providers.length === 0 && (
+        <p className="social-loading" role="status">
+          {text("common_checking")}
+        </p>
+      )}
+      {failed && (
+        <div className="banner error social-failed" role="alert">
+          <CircleAlert size={16} aria-hidden />
+          <span>{text("signin_methods_unavailable")}</span>
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={loading || busy}
+            onClick={reload}
+          >
+            {text("collection_refresh")}
+          </button>
+        </div>
+      )}
+      {inStep ? (
+        <StepHead signIn={signIn} />
+      ) : (
+        providers.map((provider) => (
+          <ProviderButton
+            key={provider}
+            provider={provider}
+            verb={mode === "link" ? "Connect" : "Continue with"}
+            connecting={running === provider}
+            disabled={busy || disabled}
+            onClick={() => signIn.start(provider)}
+          />
+        ))
+      )}
+      {busy && !followUp && (
+        <div className="social-waiting">
+          <LoaderCircle className="auth-spinner" size={18} aria-hidden />
+          <p role="status">Complete sign-in in the provider window, then return here.</p>
+          <button type="button" className="button secondary small" onClick={signIn.abandon}>
+            Cancel sign-in
+          </button>
+        </div>
+      )}
+      {followUp ? (
+        <FollowUpFields signIn={signIn} followUp={followUp} focus={inStep} />
+      ) : (
+        <ErrorBanner text={error} />
+      )}
+    </div>
+  );
+}
+
+const ICONS: readonly SocialProvider[] = ["google", "discord"];
+
+interface ProviderButtonProps {
+  provider: SocialProvider;
+  verb: string;
+  connecting: boolean;
+  disabled: boolean;
+  onClick: () => void;
+}
+
+function ProviderButton({ provider, verb, connecting, disabled, onClick }: ProviderButtonProps) {
+  return (
+    <button
+      type="button"
+      className="button secondary large wide social-provider"
+      disabled={disabled}
+      onClick={onClick}
+    >
+      {ICONS.includes(provider) && (
+        <img src={`/auth-provider-icons/${provider}.svg`} width={20} height={20} alt="" />
+      )}
+      {connecting ? "Connecting…" : `${verb} ${socialProviderLabel(provider)}`}
+    </button>
+  );
+}
+
+function StepHead({ signIn: { followUp, running, lastProvider, abandon } }: { signIn: ProviderSignIn }) {
+  const text = useText();
+  const provider = socialProviderLabel(lastProvider);
+  return (
+    <>
+      {followUp && (
+        <AuthBackButton label={text("signin_options_back")} disabled={running !== null} onClick={abandon} />
+      )}
+      {followUp?.needs.includes("code") ? (
+        <AuthHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
+      ) : followUp ? (
+        <AuthHeading title={text("signin_invite_title")} sub={text("signin_invite_sub")} />
+      ) : (
+        <AuthHeading
+          title={text("signin_provider_title", { provider })}
+          sub={text("signin_provider_sub", { provider })}
+        />
+      )}
+    </>
+  );
+}
+
+interface FollowUpFieldsProps {
+  signIn: ProviderSignIn;
+  followUp: FollowUp;
+  focus: boolean;
+}
+
+/** No form of its own: the buttons may stand inside one already. */
+function FollowUpFields({ signIn, followUp, focus }: FollowUpFieldsProps) {
+  const text = useText();
+  const [inviteCode, setInviteCode] = useState("");
+  const [code, setCode] = useState("");
+  const needsInvite = followUp.needs.includes("invite");
+  const needsCode = followUp.needs.includes("code");
+  const ready =
+    signIn.running === null &&
+    (!needsInvite || inviteCode.trim() !== "") &&
+    (!needsCode || code.trim() !== "");
+
+  const proceed = () => signIn.proceed(followUp, inviteCode.trim(), code.trim());
+  const proceedOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    if (ready) proceed();
+  };
+  return (
+    <>
+      {needsInvite && (
+        <TextField
+          first={focus}
+          label={text("signin_invite_label")}
+          autoComplete="off"
+          value={inviteCode}
+          onValue={setInviteCode}
+          onKeyDown={proceedOnEnter}
+        />
+      )}
+      {needsCode && (
+        <TextField
+          first={focus}
+          label={text("signin_code_label")}
+          autoComplete="one-time-code"
+          value={code}
+          onValue={setCode}
+          onKeyDown={proceedOnEnter}
+        />
+      )}
+      <button type="button" className="button large wide" disabled={!ready} onClick={proceed}>
+        {text("common_continue")}
+      </button>
+      <ErrorBanner text={signIn.error} />
+    </>
+  );
+}

@@ -1,0 +1,112 @@
+/** The account's session on this browser has ended; the keys and messages are still here and wait for a sign-in. */
+import { useMemo, useState } from "react";
+import { useText } from "../i18n/text";
+import { storingErrorText } from "./account/auth-error-text";
+import type { DeviceRecord } from "./account/device-record";
+import { SocialSignInButtons } from "./account/social-sign-in-buttons";
+import { normalizeEmail, validateEmail } from "./api/account-rules";
+import { ApiClient, ApiError, type ApiOwner } from "./api/api";
+import { makeDeviceProof } from "./api/device-proof";
+import type { SessionGrant } from "./records/account";
+import {
+  AuthForm,
+  AuthHeading,
+  HiddenUsername,
+  SubmitButton,
+  TextField,
+  TextLinkButton,
+  useAuthAction,
+} from "./sign-in/form-kit";
+import { LandingLayout } from "./sign-in/landing-layout";
+import "./reauth-screen.css";
+
+/** What signing in again needs of the account's engine. It leaves this screen by itself when that worked. */
+export interface ReauthEngine extends ApiOwner {
+  readonly device: DeviceRecord;
+  signInAgain(password: string, email?: string, totpCode?: string): Promise<void>;
+  signInAgainWithProvider(grant: SessionGrant): Promise<void>;
+}
+
+export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSignOut: () => void }) {
+  const text = useText();
+  const { base } = engine.api;
+  const api = useMemo(() => new ApiClient(base), [base]);
+  const [password, setPassword] = useState("");
+  /** Null until the person says that the account has another address now. */
+  const [otherEmail, setOtherEmail] = useState<string | null>(null);
+  /** Null until the service asks for one. */
+  const [code, setCode] = useState<string | null>(null);
+  const action = useAuthAction();
+  const knownEmail = engine.device.account?.email ?? "";
+
+  const submit = () => {
+    const emailProblem = otherEmail === null ? null : validateEmail(otherEmail);
+    action.submit(emailProblem ?? (password ? null : text("signin_enter_password")), async () => {
+      const email = otherEmail === null ? undefined : normalizeEmail(otherEmail);
+      try {
+        await engine.signInAgain(password, email, code?.trim() || undefined);
+      } catch (error) {
+        if (error instanceof ApiError && error.code === "totp_required") setCode("");
+        else action.setError(storingErrorText(error));
+      }
+    });
+  };
+
+  return (
+    <LandingLayout>
+      <div className="auth-step">
+        <AuthHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
+        <div className="reauth-providers">
+          <SocialSignInButtons
+            api={api}
+            disabled={action.busy}
+            deviceProof={() => makeDeviceProof(base, engine.device)}
+            onSignedIn={(grant) => engine.signInAgainWithProvider(grant)}
+          />
+        </div>
+        <AuthForm onSubmit={submit}>
+          {otherEmail === null ? (
+            <HiddenUsername email={knownEmail} />
+          ) : (
+            <TextField
+              first
+              type="email"
+              label={text("reauth_email_now")}
+              hint="This browser still proves it's one of your account's devices, so only your own account can continue here."
+              autoComplete="username"
+              value={otherEmail}
+              onValue={setOtherEmail}
+            />
+          )}
+          <TextField
+            first
+            type="password"
+            label={text("common_password")}
+            autoComplete="current-password"
+            value={password}
+            onValue={setPassword}
+          />
+          {code !== null && (
+            <TextField
+              first
+              label="Code from your authenticator app"
+              placeholder="123456 or a backup code"
+              inputMode="numeric"
+              autoComplete="one-time-code"
+              maxLength={20}
+              value={code}
+              onValue={setCode}
+            />
+          )}
+          <SubmitButton label={text("common_continue")} busyLabel={text("signin_busy")} action={action} />
+          <div className="auth-links">
+            {otherEmail === null && (
+              <TextLinkButton label={text("reauth_other_email")} onClick={() => setOtherEmail("")} />
+            )}
+            <TextLinkButton label={text("reauth_sign_out")} onClick={onSignOut} />
+          </div>
+        </AuthForm>
+      </div>
+    </LandingLayout>
+  );
+}

@@ -1,0 +1,117 @@
+/** Signing in with e-mail and password and, for accounts that ask for one, a second code. */
+import { useState } from "react";
+import { useText } from "../../i18n/text";
+import { normalizeEmail, validateEmail } from "../api/account-rules";
+import { ApiError } from "../api/api";
+import type { SessionGrant } from "../records/account";
+import type { FlowContext } from "./flow-step";
+import {
+  type AuthAction,
+  AuthBackButton,
+  AuthForm,
+  AuthHeading,
+  InfoBanner,
+  SubmitButton,
+  TextField,
+  TextLinkButton,
+} from "./form-kit";
+
+interface EmailSignInProps {
+  ctx: FlowContext;
+  notice?: string;
+  /** What was typed stays with the caller, for when the person comes back. */
+  email: string;
+  onEmail: (email: string) => void;
+  password: string;
+  onPassword: (password: string) => void;
+  action: AuthAction;
+  onSignedIn: (grant: SessionGrant, password: string) => Promise<void>;
+  onUnverified: (email: string, password: string) => void;
+  onTrouble: () => void;
+  onBack: () => void;
+}
+
+export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSignInProps) {
+  const text = useText();
+  /** Null until the service asks for one. */
+  const [code, setCode] = useState<string | null>(null);
+
+  const signIn = async () => {
+    const address = normalizeEmail(email);
+    try {
+      const grant = await ctx.accounts.login(address, password, ctx.deviceName, undefined, code?.trim());
+      await props.onSignedIn(grant, password);
+    } catch (error) {
+      const refusal = error instanceof ApiError ? error.code : null;
+      if (refusal === "email_unverified") props.onUnverified(address, password);
+      else if (refusal === "totp_required") setCode("");
+      else throw error;
+    }
+  };
+  const submit = () => {
+    const problem = validateEmail(email) ?? (password ? codeProblem(code) : text("signin_enter_password"));
+    action.submit(problem, signIn);
+  };
+  const back = () => {
+    action.setError(null);
+    if (code === null) props.onBack();
+    else setCode(null);
+  };
+
+  return (
+    <AuthForm step={code === null ? "email" : "verification"} onSubmit={submit}>
+      <AuthBackButton disabled={action.busy} onClick={back} />
+      {code === null ? (
+        <>
+          <AuthHeading title={text("signin_email_title")} sub={text("signin_email_sub")} />
+          <InfoBanner text={props.notice} />
+          <TextField
+            first
+            type="email"
+            label={text("common_email")}
+            autoComplete="username"
+            value={email}
+            onValue={props.onEmail}
+          />
+          <TextField
+            type="password"
+            label={text("common_password")}
+            autoComplete="current-password"
+            value={password}
+            onValue={props.onPassword}
+          />
+        </>
+      ) : (
+        <>
+          <AuthHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
+          <InfoBanner text={props.notice} />
+          <TextField
+            // Not the address field with another name: as a new one it takes the focus.
+            key="code"
+            first
+            label={text("signin_code_label")}
+            autoComplete="one-time-code"
+            maxLength={20}
+            value={code}
+            onValue={setCode}
+          />
+        </>
+      )}
+      <SubmitButton
+        label={text(code === null ? "signin_button" : "signin_verify_button")}
+        busyLabel={text("signin_busy")}
+        action={action}
+      />
+      {code === null && (
+        <div className="auth-links">
+          <TextLinkButton label={text("signin_trouble")} onClick={props.onTrouble} />
+        </div>
+      )}
+    </AuthForm>
+  );
+}
+
+function codeProblem(code: string | null): string | null {
+  if (code === null || code.replace(/[\s-]/g, "").length >= 6) return null;
+  return "Enter the 6-digit code from your authenticator app, or a backup code.";
+}

@@ -1,0 +1,47 @@
+/** The steps of the signed-out flow. Each carries what its screen needs, and nothing of it is ever stored. */
+import type { DeviceRecord } from "../account/device-record";
+import type { SetupGrantSession } from "../account/setup-session";
+import type { AccountApi } from "../api/account-api";
+import type { Account, SessionGrant } from "../records/account";
+
+/** What every screen of the flow works with. */
+export interface FlowContext {
+  /** Without a session. */
+  accounts: AccountApi;
+  /** The name under which this browser signs in and joins the account's devices. */
+  deviceName: string;
+}
+
+/** Before anybody is signed in. */
+export type AccountStep =
+  | { k: "signIn"; notice?: string; email?: string }
+  | { k: "signUp" }
+  | { k: "verify"; email: string; password: string }
+  | { k: "forgot"; email: string }
+  | { k: "reset"; email: string }
+  | { k: "recover"; email: string }
+  | { k: "recoverConfirm"; ticket: string; newEmail: string };
+
+/** An account is signed in, and this browser becomes one of its devices. */
+export type SetupStep =
+  | {
+      /** Whether the account gets its first encryption keys or has some. */
+      k: "create" | "addDevice";
+      creds: SetupGrantSession;
+      account: Account;
+      /** Seals or opens the account's key backup. Absent after signing in without one. */
+      password?: string;
+      notice?: string;
+    }
+  | {
+      k: "recoveryKey";
+      device: DeviceRecord;
+      grant: SessionGrant;
+      code: string;
+      /** Why the device couldn't be stored; null when it was. */
+      problem: string | null;
+    }
+  /** Everything is done but to open the app with the device. */
+  | { k: "failed"; device: DeviceRecord; grant: SessionGrant; message: string };
+
+export type FlowStep = AccountStep | SetupStep;

@@ -1,0 +1,201 @@
+/** What the signed-out screens are made of: one step at a time, run in one way and drawn from the same few pieces. */
+import { ArrowLeft, CircleAlert, Info, LoaderCircle } from "lucide-react";
+import { type InputHTMLAttributes, type ReactNode, useCallback, useId, useState } from "react";
+import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
+import "./form-kit.css";
+
+export interface AuthAction {
+  busy: boolean;
+  /** What the step's error banner says. */
+  error: string | null;
+  setError(text: string | null): void;
+  /** Never fails: a failure of the step becomes the error. */
+  run(step: () => Promise<void>): Promise<void>;
+  /** Runs the step, unless something is wrong with what was typed: then only that is said. */
+  submit(problem: string | null, step: () => Promise<void>): void;
+}
+
+export function useAuthAction(): AuthAction {
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState<string | null>(null);
+  const run = useCallback(async (step: () => Promise<void>) => {
+    setBusy(true);
+    setError(null);
+    try {
+      await step();
+    } catch (failure) {
+      setError(authErrorText(failure));
+    } finally {
+      setBusy(false);
+    }
+  }, []);
+  const submit = (problem: string | null, step: () => Promise<void>) => {
+    if (problem) setError(problem);
+    else void run(step);
+  };
+  return { busy, error, setError, run, submit };
+}
+
+export function AuthHeading({ title, sub }: { title: string; sub?: string }) {
+  return (
+    <div className="auth-heading">
+      <h2>{title}</h2>
+      {sub && <p className="muted">{sub}</p>}
+    </div>
+  );
+}
+
+export function ErrorBanner({ text }: { text?: string | null }) {
+  if (!text) return null;
+  return (
+    <div className="banner error auth-banner" role="alert">
+      <CircleAlert size={16} aria-hidden />
+      <span>{text}</span>
+    </div>
+  );
+}
+
+export function InfoBanner({ text }: { text?: string | null }) {
+  if (!text) return null;
+  return (
+    <div className="banner auth-banner" role="status">
+      <Info size={16} aria-hidden />
+      <span>{text}</span>
+    </div>
+  );
+}
+
+interface FormFieldProps {
+  /** The control's. The hint's id is the same with "-hint" after it. */
+  id: string;
+  label: string;
+  hint?: string;
+  children: ReactNode;
+}
+
+export function FormField({ id, label, hint, children }: FormFieldProps) {
+  return (
+    <div className="field">
+      <label htmlFor={id}>{label}</label>
+      {children}
+      {hint && (
+        <p id={`${id}-hint`} className="field-hint">
+          {hint}
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "autoFocus"> {
+  label: string;
+  hint?: string;
+  value: string;
+  onValue: (value: string) => void;
+  /** The step's first field, ready to type in. */
+  first?: boolean;
+}
+
+/** A labelled line of text. */
+export function TextField({ label, hint, value, onValue, first, ...input }: TextFieldProps) {
+  const id = useId();
+  return (
+    <FormField id={id} label={label} hint={hint}>
+      <input
+        {...input}
+        id={id}
+        className="input"
+        aria-describedby={hint && `${id}-hint`}
+        // biome-ignore lint/a11y/noAutofocus: whoever opens a step came to fill it in
+        autoFocus={first}
+        value={value}
+        // Some password managers change the value in a way that React doesn't count as a change.
+        onInput={(event) => onValue(event.currentTarget.value)}
+        onChange={(event) => onValue(event.target.value)}
+      />
+    </FormField>
+  );
+}
+
+/** Tells password managers whose password a form asks for when the address isn't among its fields. */
+export function HiddenUsername({ email }: { email: string }) {
+  return (
+    <input
+      type="email"
+      className="visually-hidden"
+      autoComplete="username"
+      tabIndex={-1}
+      aria-hidden
+      readOnly
+      value={email}
+    />
+  );
+}
+
+interface AuthFormProps {
+  onSubmit: () => void;
+  /** Tells tests and styles which step this is. */
+  step?: string;
+  children: ReactNode;
+}
+
+/** Enter in any field submits it; the rules for what was typed are the screen's own. */
+export function AuthForm({ onSubmit, step, children }: AuthFormProps) {
+  return (
+    <form
+      className="auth-step"
+      data-auth-step={step}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {children}
+    </form>
+  );
+}
+
+interface SubmitButtonProps {
+  label: string;
+  busyLabel: string;
+  action: Pick<AuthAction, "busy" | "error">;
+}
+
+/** The step's one main button, with room under it for the error, so that nothing moves when one appears. */
+export function SubmitButton({ label, busyLabel, action }: SubmitButtonProps) {
+  return (
+    <div className="auth-submit">
+      <button type="submit" className="button large wide" disabled={action.busy}>
+        {action.busy && <LoaderCircle className="auth-spinner" size={16} aria-hidden />}
+        {action.busy ? busyLabel : label}
+      </button>
+      <ErrorBanner text={action.error} />
+    </div>
+  );
+}
+
+interface AuthBackButtonProps {
+  onClick: () => void;
+  label?: string;
+  disabled?: boolean;
+}
+
+export function AuthBackButton({ onClick, label, disabled = false }: AuthBackButtonProps) {
+  const text = useText();
+  return (
+    <button type="button" className="button plain small auth-back" disabled={disabled} onClick={onClick}>
+      <ArrowLeft size={16} aria-hidden />
+      {label ?? text("common_back")}
+    </button>
+  );
+}
+
+export function TextLinkButton({ onClick, label }: { onClick: () => void; label: string }) {
+  return (
+    <button type="button" className="link-button" onClick={onClick}>
+      {label}
+    </button>
+  );
+}

@@ -1,0 +1,48 @@
+/** Brings the account's keys to this browser with the recovery key that the person has kept. */
+import { useId, useState } from "react";
+import { decodeRecoveryKey } from "../../crypto/recovery-key";
+import { useText } from "../../i18n/text";
+import { addDeviceWithSeed } from "../account/enrolment";
+import { DeviceSetupError } from "../account/errors";
+import { AuthForm, FormField, SubmitButton, useAuthAction } from "./form-kit";
+import type { SetupWayProps } from "./setup-way";
+
+export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrolled }: SetupWayProps) {
+  const text = useText();
+  const id = useId();
+  const [typed, setTyped] = useState("");
+  const action = useAuthAction();
+
+  const submit = () =>
+    action.run(async () => {
+      const seed = await decodeRecoveryKey(typed);
+      if (!seed) throw new DeviceSetupError(text("setup_recovery_bad"));
+      const enrolled = addDeviceWithSeed(creds.accounts, account, seed, deviceName, undefined, password);
+      const { device } = await enrolled.finally(() => seed.fill(0));
+      await onEnrolled(device);
+    });
+
+  return (
+    <AuthForm onSubmit={submit}>
+      <FormField id={id} label={text("common_recovery_key")} hint={text("setup_recovery_hint")}>
+        <textarea
+          id={id}
+          className="input recovery-key-input"
+          aria-describedby={`${id}-hint`}
+          rows={3}
+          dir="ltr"
+          autoComplete="off"
+          autoCapitalize="characters"
+          spellCheck={false}
+          // biome-ignore lint/a11y/noAutofocus: whoever chose this way came to type the key
+          autoFocus
+          value={typed}
+          onChange={(event) => setTyped(event.target.value)}
+        />
+      </FormField>
+      <fieldset disabled={typed.trim() === ""}>
+        <SubmitButton label={text("setup_button")} busyLabel={text("setup_busy")} action={action} />
+      </fieldset>
+    </AuthForm>
+  );
+}

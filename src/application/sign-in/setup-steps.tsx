@@ -1,0 +1,79 @@
+/** The way from a signed-in account to a device of this browser that the app can run. */
+import { useEffect, useRef } from "react";
+import { storingErrorText } from "../account/auth-error-text";
+import type { DeviceRecord } from "../account/device-record";
+import type { SessionGrant } from "../records/account";
+import { CreateIdentityScreen, DeviceSetupScreen } from "./device-setup";
+import { NewRecoveryKey, SetupFailure } from "./finish-setup";
+import type { FlowStep, SetupStep } from "./flow-step";
+import { InfoBanner } from "./form-kit";
+
+export interface SetupResults {
+  /** Stores a new account's first device, before its recovery key is shown. */
+  onSave: (device: DeviceRecord, grant: SessionGrant) => Promise<void>;
+  /** Takes the device that is set up; the app replaces the flow. May be tried again when it fails. */
+  onReady: (device: DeviceRecord, grant: SessionGrant) => Promise<void>;
+}
+
+interface SetupStepsProps extends SetupResults {
+  step: SetupStep;
+  deviceName: string;
+  go: (step: FlowStep) => void;
+}
+
+export function SetupSteps({ step, deviceName, go, onSave, onReady }: SetupStepsProps) {
+  const left = useRef(false);
+  useEffect(() => {
+    left.current = false;
+    return () => {
+      left.current = true;
+    };
+  }, []);
+  const startAgain = () => go({ k: "signIn" });
+
+  if (step.k === "failed") {
+    const { device, grant, message } = step;
+    return (
+      <SetupFailure message={message} onTryAgain={() => onReady(device, grant)} onStartAgain={startAgain} />
+    );
+  }
+  if (step.k === "recoveryKey") {
+    const { device, grant, code, problem } = step;
+    return (
+      <NewRecoveryKey
+        code={code}
+        storingProblem={problem}
+        onStore={() => onSave(device, grant)}
+        onOpen={() => onReady(device, grant)}
+      />
+    );
+  }
+
+  const { creds, account, password, notice } = step;
+  const setup = { creds, account, deviceName, password, onSignOut: startAgain };
+  // Also when the person has gone back meanwhile: nobody can make this key again.
+  const showKey = async (device: DeviceRecord, code: string) => {
+    const { grant } = creds;
+    const problem = await onSave(device, grant).then(() => null, storingErrorText);
+    go({ k: "recoveryKey", device, grant, code, problem });
+  };
+  const open = async (device: DeviceRecord) => {
+    if (left.current) return;
+    const { grant } = creds;
+    try {
+      await onReady(device, grant);
+    } catch (error) {
+      go({ k: "failed", device, grant, message: storingErrorText(error) });
+    }
+  };
+  return (
+    <>
+      <InfoBanner text={notice} />
+      {step.k === "create" ? (
+        <CreateIdentityScreen {...setup} onCreated={showKey} />
+      ) : (
+        <DeviceSetupScreen {...setup} onEnrolled={open} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,138 @@
+/** The ways in: an outside provider, e-mail and password, or a passkey. */
+import { Fingerprint, Mail } from "lucide-react";
+import { useState } from "react";
+import { useText } from "../../i18n/text";
+import { PasskeyCancelled } from "../account/errors";
+import { signInWithPasskey } from "../account/passkeys";
+import { SocialSignInButtons } from "../account/social-sign-in-buttons";
+import { normalizeEmail } from "../api/account-rules";
+import type { SessionGrant } from "../records/account";
+import { EmailSignIn } from "./email-sign-in";
+import type { FlowContext } from "./flow-step";
+import { AuthHeading, ErrorBanner, InfoBanner, TextLinkButton, useAuthAction } from "./form-kit";
+import { SignInHelp } from "./sign-in-help";
+import "./sign-in.css";
+
+interface SignInOptionsProps {
+  ctx: FlowContext;
+  notice?: string;
+  initialEmail?: string;
+  canSignUp: boolean;
+  /** Null where passkeys aren't offered. */
+  passkeyRpId: string | null;
+  /** There is a password only after signing in with one. */
+  onSignedIn: (grant: SessionGrant, password?: string) => Promise<void>;
+  onUnverified: (email: string, password: string) => void;
+  onSignUp: () => void;
+  onForgot: (email: string) => void;
+  onRecover?: (email: string) => void;
+}
+
+export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }: SignInOptionsProps) {
+  const text = useText();
+  const [email, setEmail] = useState(props.initialEmail ?? "");
+  const [password, setPassword] = useState("");
+  const [view, setView] = useState<"options" | "email">("options");
+  const [helpOpen, setHelpOpen] = useState(false);
+  const [inProviderStep, setInProviderStep] = useState(false);
+  const [passkeyOpen, setPasskeyOpen] = useState(false);
+  const action = useAuthAction();
+  const { busy, error, setError, run } = action;
+
+  const signInByPasskey = async (rpId: string) => {
+    setPasskeyOpen(true);
+    await run(async () => {
+      try {
+        await onSignedIn(await signInWithPasskey(ctx.accounts, rpId, ctx.deviceName));
+      } catch (failure) {
+        if (!(failure instanceof PasskeyCancelled)) throw failure;
+      }
+    });
+    setPasskeyOpen(false);
+  };
+
+  if (helpOpen) {
+    const { onForgot, onRecover } = props;
+    const address = normalizeEmail(email);
+    return (
+      <SignInHelp
+        onForgot={() => onForgot(address)}
+        onRecover={onRecover && (() => onRecover(address))}
+        onBack={() => setHelpOpen(false)}
+      />
+    );
+  }
+  if (view === "email") {
+    return (
+      <EmailSignIn
+        ctx={ctx}
+        notice={notice}
+        email={email}
+        onEmail={setEmail}
+        password={password}
+        onPassword={setPassword}
+        action={action}
+        onSignedIn={onSignedIn}
+        onUnverified={props.onUnverified}
+        onTrouble={() => setHelpOpen(true)}
+        onBack={() => {
+          setPassword("");
+          setView("options");
+        }}
+      />
+    );
+  }
+  return (
+    <div className="auth-step" data-auth-step={inProviderStep ? "social" : "methods"}>
+      {!inProviderStep && (
+        <>
+          <AuthHeading title={text("signin_title")} sub={text("signin_sub")} />
+          <InfoBanner text={notice} />
+        </>
+      )}
+      <div className="provider-choices">
+        <SocialSignInButtons
+          api={ctx.accounts.api}
+          disabled={busy}
+          onSignedIn={(grant) => onSignedIn(grant)}
+          onStepChange={setInProviderStep}
+        />
+      </div>
+      {!inProviderStep && (
+        <>
+          <p className="auth-divider">{text("signin_or")}</p>
+          <div className="auth-methods">
+            <button
+              type="button"
+              className="button large wide"
+              disabled={busy}
+              onClick={() => {
+                setError(null);
+                setView("email");
+              }}
+            >
+              <Mail size={18} aria-hidden />
+              {text("signin_email_method")}
+            </button>
+            {passkeyRpId !== null && (
+              <button
+                type="button"
+                className="button secondary large wide"
+                disabled={busy}
+                onClick={() => signInByPasskey(passkeyRpId)}
+              >
+                <Fingerprint size={18} aria-hidden />
+                {text(passkeyOpen ? "signin_passkey_busy" : "signin_passkey")}
+              </button>
+            )}
+            <ErrorBanner text={error} />
+          </div>
+          <div className="auth-links">
+            <TextLinkButton label={text("signin_trouble")} onClick={() => setHelpOpen(true)} />
+            {props.canSignUp && <TextLinkButton label={text("signin_create")} onClick={props.onSignUp} />}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}

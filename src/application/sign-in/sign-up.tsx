@@ -1,0 +1,143 @@
+/** Making an account, and confirming its address with the code that was mailed there. */
+import { useRef, useState } from "react";
+import { useText } from "../../i18n/text";
+import {
+  digitsOnly,
+  normalizeEmail,
+  validateDisplayName,
+  validateEmail,
+  validatePassword,
+} from "../api/account-rules";
+import type { SessionGrant } from "../records/account";
+import type { FlowContext } from "./flow-step";
+import {
+  AuthBackButton,
+  AuthForm,
+  AuthHeading,
+  InfoBanner,
+  SubmitButton,
+  TextField,
+  TextLinkButton,
+  useAuthAction,
+} from "./form-kit";
+
+interface SignUpFormProps {
+  ctx: FlowContext;
+  inviteRequired: boolean;
+  onSent: (email: string, password: string) => void;
+  onBack: () => void;
+}
+
+export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormProps) {
+  const text = useText();
+  const [name, setName] = useState("");
+  const [email, setEmail] = useState("");
+  const [password, setPassword] = useState("");
+  const [inviteCode, setInviteCode] = useState("");
+  const action = useAuthAction();
+
+  const submit = () => {
+    const problem =
+      validateDisplayName(name) ??
+      validateEmail(email) ??
+      validatePassword(password, email) ??
+      (inviteRequired && !inviteCode.trim() ? text("signup_invite_missing") : null);
+    action.submit(problem, async () => {
+      await ctx.accounts.register(name.trim(), normalizeEmail(email), password, inviteCode.trim());
+      onSent(normalizeEmail(email), password);
+    });
+  };
+
+  return (
+    <AuthForm onSubmit={submit}>
+      <AuthBackButton label={text("signup_back")} onClick={onBack} />
+      <AuthHeading title={text("signup_title")} sub={text("signup_sub")} />
+      <TextField
+        first
+        label={text("common_your_name")}
+        hint={text("signup_name_hint")}
+        autoComplete="name"
+        maxLength={80}
+        value={name}
+        onValue={setName}
+      />
+      <TextField
+        type="email"
+        label={text("common_email")}
+        autoComplete="email"
+        value={email}
+        onValue={setEmail}
+      />
+      <TextField
+        type="password"
+        label={text("common_password")}
+        hint={text("signup_password_hint", { n: 10 })}
+        autoComplete="new-password"
+        value={password}
+        onValue={setPassword}
+      />
+      {inviteRequired && (
+        <TextField
+          label={text("signup_invite")}
+          hint={text("signup_invite_hint")}
+          autoComplete="off"
+          value={inviteCode}
+          onValue={setInviteCode}
+        />
+      )}
+      <SubmitButton label={text("signup_button")} busyLabel={text("signup_busy")} action={action} />
+    </AuthForm>
+  );
+}
+
+interface VerifyEmailFormProps {
+  ctx: FlowContext;
+  email: string;
+  password: string;
+  onVerified: (grant: SessionGrant) => Promise<void>;
+  onBack: () => void;
+}
+
+export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: VerifyEmailFormProps) {
+  const text = useText();
+  const [code, setCode] = useState("");
+  const [sentAgain, setSentAgain] = useState(false);
+  /** The code works once: when only the sign-in after it failed, the next try goes on from there. */
+  const verified = useRef(false);
+  const action = useAuthAction();
+
+  const submit = () => {
+    const digits = digitsOnly(code);
+    action.submit(digits.length === 6 ? null : text("verify_enter"), async () => {
+      if (!verified.current) await ctx.accounts.verifyEmail(email, digits, password);
+      verified.current = true;
+      await onVerified(await ctx.accounts.login(email, password, ctx.deviceName));
+    });
+  };
+  const sendAgain = () =>
+    action.run(async () => {
+      await ctx.accounts.resendVerification(email);
+      setSentAgain(true);
+    });
+
+  return (
+    <AuthForm onSubmit={submit}>
+      <AuthBackButton onClick={onBack} />
+      <AuthHeading title={text("verify_title")} />
+      <InfoBanner text={text(sentAgain ? "verify_resent" : "verify_sent", { email })} />
+      <TextField
+        first
+        label={text("common_code")}
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        maxLength={9}
+        value={code}
+        onValue={setCode}
+      />
+      <SubmitButton label={text("verify_button")} busyLabel={text("common_checking")} action={action} />
+      <div className="auth-links">
+        <TextLinkButton label={text("common_send_new_code")} onClick={sendAgain} />
+      </div>
+    </AuthForm>
+  );
+}

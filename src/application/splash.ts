@@ -1,0 +1,40 @@
+/** How the page comes up: the marks that measure it, the splash, and what the next start may show at once. */
+
+const RETURNING_KEY = "vantro.returning";
+const READING_POSITIONS_KEY = "vantro.readingPositions";
+
+const marked = new Set<string>();
+
+/** Each milestone is marked once, at its first time. */
+export function markStartupMilestone(name: string): void {
+  if (marked.has(name)) return;
+  marked.add(name);
+  performance.mark?.(`vantro:${name}`);
+}
+
+/** Fades the splash out, where the document has one. */
+export function dismissSplash(): void {
+  markStartupMilestone("frame");
+  const splash = document.getElementById("splash");
+  if (!splash || splash.classList.contains("done")) return;
+  splash.classList.add("done");
+  setTimeout(() => splash.remove(), 260);
+}
+
+/** The boot script shows the app's frame at once to who is signed in. */
+export function setReturningFlag(on: boolean): void {
+  try {
+    if (on) localStorage.setItem(RETURNING_KEY, "1");
+    else localStorage.removeItem(RETURNING_KEY);
+  } catch {
+    // Only the first moment of the next start looks plainer.
+  }
+}
+
+export function clearReadingPositions(): void {
+  try {
+    sessionStorage.removeItem(READING_POSITIONS_KEY);
+  } catch {
+    // Without session storage there are none.
+  }
+}

@@ -1,0 +1,95 @@
+/** The full-page screens for when neither the app nor the sign-in can be shown. */
+import type { ReactNode } from "react";
+import { BrandMark } from "./brand-mark";
+import { MascotArt } from "./mascot-art";
+import "./status-screens.css";
+
+/** By the code with which the service refuses this device. */
+const SIGNED_OUT_REASON_TEXTS = new Map([
+  [
+    "device_revoked",
+    "This browser was removed from your account from another of your devices, so it was signed out. Sign in again and your chats are all there.",
+  ],
+  ["account_disabled", "Your account is disabled on this server, so this browser was signed out."],
+  [
+    "unknown_device",
+    "The server no longer knows this browser (it may have been reset), so it was signed out. Sign in again and your chats are all there.",
+  ],
+]);
+
+export function OpeningScreen() {
+  return (
+    <main className="status-screen opening-screen" aria-busy>
+      <BrandMark size={56} />
+      <p className="muted">Opening Vantro…</p>
+    </main>
+  );
+}
+
+export function UnsupportedBrowserScreen({ missing }: { missing: readonly string[] }) {
+  return (
+    <StatusCard
+      title="This browser can't run Vantro"
+      text={`Vantro keeps your keys in the browser and encrypts every message on this computer. It needs ${missing.join(", ")}.`}
+    >
+      <p className="faint">Use a current version of Chrome, Edge, Firefox or Safari, over HTTPS.</p>
+    </StatusCard>
+  );
+}
+
+export function OpenElsewhereScreen({ onUseHere }: { onUseHere: () => void }) {
+  return (
+    <StatusCard
+      title="Vantro is open in another tab"
+      text="This browser is one Vantro device, and one tab at a time keeps it connected."
+    >
+      <StatusButton label="Use Vantro here" onClick={onUseHere} />
+    </StatusCard>
+  );
+}
+
+interface SignedOutScreenProps {
+  /** A code; unknown ones have a text too. */
+  reason?: string | null;
+  /** Why the app couldn't start; without it, this device was signed out. */
+  message?: string | null;
+  onLinkAgain: () => void;
+}
+
+export function SignedOutScreen({ reason, message, onLinkAgain }: SignedOutScreenProps) {
+  if (message) {
+    return (
+      <StatusCard title="Vantro couldn't start" text={message}>
+        <StatusButton label="Try again" onClick={onLinkAgain} />
+      </StatusCard>
+    );
+  }
+  const text =
+    SIGNED_OUT_REASON_TEXTS.get(reason ?? "") ?? "This browser is no longer linked to your account.";
+  return (
+    <StatusCard title="Signed out" text={text}>
+      <StatusButton label="Link this browser again" onClick={onLinkAgain} />
+    </StatusCard>
+  );
+}
+
+function StatusCard({ title, text, children }: { title: string; text: string; children: ReactNode }) {
+  return (
+    <main className="status-screen">
+      <div className="card status-card">
+        <MascotArt pose="confused" />
+        <h1>{title}</h1>
+        <p className="muted">{text}</p>
+        {children}
+      </div>
+    </main>
+  );
+}
+
+function StatusButton({ label, onClick }: { label: string; onClick: () => void }) {
+  return (
+    <button type="button" className="button large" onClick={onClick}>
+      {label}
+    </button>
+  );
+}

@@ -1,0 +1,89 @@
+/** Avatars with the pictures that the service keeps. */
+import { useEffect, useState } from "react";
+import { useEngine } from "../state/engine-context";
+import { Avatar, stringHash } from "./avatar";
+import { loadPhotoUrl } from "./photo";
+
+/** Where each kind of picture lies, by the id of what it shows. */
+const PHOTO_PATHS = {
+  user: (id: string) => `/v1/users/${id}/photo`,
+  avatarMedia: (id: string) => `/v1/users/${id}/avatar-media`,
+  avatarPoster: (id: string) => `/v1/users/${id}/avatar-poster`,
+  profileBanner: (id: string) => `/v1/users/${id}/profile-banner`,
+  group: (id: string) => `/v1/conversations/${id}/photo`,
+  org: (id: string) => `/v1/orgs/${id}/photo`,
+  banner: (id: string) => `/v1/orgs/${id}/banner`,
+  inviteBanner: (id: string) => `/v1/invites/${id}/banner`,
+} as const;
+
+export type PhotoKind = keyof typeof PHOTO_PATHS;
+
+/** An object URL of a stored picture; null while it loads, when it can't be had, and without a revision. */
+export function usePhotoUrl(
+  kind: PhotoKind,
+  id: string,
+  revision: number | null | undefined,
+  type?: string,
+): string | null {
+  const engine = useEngine();
+  const key = revision === null || revision === undefined ? null : `${kind}:${id}:${revision}`;
+  const [loaded, setLoaded] = useState<{ key: string; url: string | null } | null>(null);
+  useEffect(() => {
+    if (!key) return;
+    let wanted = true;
+    void loadPhotoUrl(engine, PHOTO_PATHS[kind](encodeURIComponent(id)), key, type).then((url) => {
+      if (wanted) setLoaded({ key, url });
+    });
+    return () => {
+      wanted = false;
+    };
+  }, [engine, kind, id, key, type]);
+  return loaded && loaded.key === key ? loaded.url : null;
+}
+
+interface UserPhotoAvatarProps {
+  userId: string;
+  name: string;
+  colorIndex: number;
+  photoRev: number | null | undefined;
+  size?: number;
+  online?: boolean;
+  presence?: string;
+  decorative?: boolean;
+}
+
+export function UserPhotoAvatar({ userId, photoRev, ...avatar }: UserPhotoAvatarProps) {
+  return <Avatar {...avatar} photoUrl={usePhotoUrl("user", userId, photoRev)} />;
+}
+
+interface GroupAvatarProps {
+  conversationId: string;
+  name: string;
+  photoRev: number | null | undefined;
+  size?: number;
+}
+
+export function GroupAvatar({ conversationId, photoRev, ...avatar }: GroupAvatarProps) {
+  const photoUrl = usePhotoUrl("group", conversationId, photoRev);
+  return <Avatar {...avatar} colorIndex={stringHash(conversationId)} photoUrl={photoUrl} decorative />;
+}
+
+interface CommunityAvatarProps {
+  orgId: string;
+  name: string;
+  photoRev: number | null | undefined;
+  size?: number;
+  decorative?: boolean;
+}
+
+export function CommunityAvatar({
+  orgId,
+  photoRev,
+  size = 34,
+  decorative = true,
+  name,
+}: CommunityAvatarProps) {
+  const photoUrl = usePhotoUrl("org", orgId, photoRev);
+  const shown = { name, size, decorative, photoUrl, colorIndex: stringHash(orgId) };
+  return <Avatar {...shown} square />;
+}
