@@ -186,7 +186,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   async #prepare(page: Page): Promise<void> {
     const { backgroundColor, webPreferences } = this.#options;
     browser().session.on("Target.targetInfoChanged", ({ targetInfo }) => {
-      if (targetInfo.targetId === page.id) this.#pageTitleChanged(page, targetInfo.title);
+      if (targetInfo.targetId === page.id) this.#pageTitleChanged(page, targetInfo);
     });
     await Promise.all([
       this.#place(page),
@@ -254,8 +254,9 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   }
 
   /** A window follows its document's title, so a refused one is taken back there. */
-  #pageTitleChanged(page: Page, title: string): void {
-    if (title === this.#title) return;
+  #pageTitleChanged(page: Page, { title, url }: Protocol.Target.TargetInfo): void {
+    // While a document has no title, Chromium shows its address.
+    if (title === this.#title || title === url.replace(/^https:\/\/|\/$/g, "")) return;
     const event = preventable({});
     this.emit("page-title-updated", event, title, true);
     if (!event.defaultPrevented) {

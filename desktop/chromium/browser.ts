@@ -104,7 +104,8 @@ export class Browser {
       this.session.send("Target.setDiscoverTargets", { discover: true, filter }),
       this.session.send("Target.setAutoAttach", {
         autoAttach: true,
-        waitForDebuggerOnStart: true,
+        // Workers would wait, too, and nobody would wake them: the filter only spares them the attaching.
+        waitForDebuggerOnStart: false,
         flatten: true,
         filter,
       }),
@@ -188,7 +189,6 @@ export class Browser {
       this.#strays.add(targetInfo.targetId);
       void setTimeout(STRAY_LIMIT).then(() => this.#closeStray(targetInfo.targetId));
     }
-    session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
   }
 
   #closeStray(targetId: string): void {

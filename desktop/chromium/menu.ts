@@ -46,9 +46,12 @@ export async function installAccelerators(page: Page): Promise<void> {
   await page.addScript(`(${reportKeys})(${TO_MENU})`);
 }
 
-/** Runs in the bridge's world. The page's own shortcuts go first, and only the user's hand counts. */
+/**
+ * Runs in the bridge's world. Only the user's hand counts, and what the page has taken is its own. On the document,
+ * because on the window the bridge takes every key that would be an order to a browser.
+ */
 function reportKeys(report: (keys: string) => void): void {
-  window.addEventListener(
+  document.addEventListener(
     "keydown",
     ({ isTrusted, defaultPrevented, ctrlKey, altKey, shiftKey, key, code }) => {
       if (!isTrusted || defaultPrevented || !ctrlKey || altKey) return;

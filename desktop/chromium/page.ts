@@ -131,19 +131,19 @@ export class Page {
     session.on("Page.frameDetached", ({ frameId, reason }) => {
       if (reason === "remove") this.#frames.delete(frameId);
     });
-    session.on("Target.attachedToTarget", async ({ sessionId }) => {
-      const frame = session.child(sessionId);
-      await this.#followFrames(frame).catch(() => {});
-      frame.send("Runtime.runIfWaitingForDebugger").catch(() => {});
+    session.on("Target.attachedToTarget", ({ sessionId }) => {
+      this.#followFrames(session.child(sessionId)).catch(() => {});
     });
-    await Promise.all([
+    const [{ frameTree }] = await Promise.all([
+      session.send("Page.getFrameTree"),
       session.send("Page.enable"),
       session.send("Target.setAutoAttach", {
         autoAttach: true,
-        waitForDebuggerOnStart: true,
+        waitForDebuggerOnStart: false,
         flatten: true,
         filter: [{ type: "iframe" }],
       }),
     ]);
+    for (const { frame } of frameTree.childFrames ?? []) this.#frames.add(frame.id);
   }
 }

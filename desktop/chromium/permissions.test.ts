@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ORIGIN } from "../shared/settings";
 import { temporaryFolder } from "../testing/files";
 import { closeBrowser, startBrowser } from "./browser";
@@ -27,12 +27,15 @@ async function openPage() {
   const { page } = window.webContents;
   if (!page) throw new Error("The window has no page");
   const tell = (expression: string) =>
-    page.evaluate<string>(`(${expression}).then(() => "yes", (error) => error.name)`, { userGesture: true });
+    page.evaluate<string>(
+      `(${expression}).then((value) => typeof value === "string" ? value : "yes", (error) => error.name)`,
+      { userGesture: true },
+    );
   return tell;
 }
 
 test("a page gets what the host allows and nothing else, also in a new frame", async () => {
-  const allowed = new Set(["audio", "clipboard-sanitized-write"]);
+  const allowed = new Set(["audio", "notifications"]);
   const asked: unknown[] = [];
   appSession.setPermissionCheckHandler((_page, permission) => allowed.has(permission));
   appSession.setPermissionRequestHandler((_page, permission, answer, details) => {
@@ -49,8 +52,10 @@ test("a page gets what the host allows and nothing else, also in a new frame", a
   const frame =
     "document.body.appendChild(document.createElement('iframe')).contentWindow.MediaDevices.prototype";
 
-  expect(await tell("navigator.clipboard.writeText('copied')")).toBe("yes");
-  expect(await tell("navigator.clipboard.readText()")).toBe("NotAllowedError");
+  await vi.waitFor(async () => expect(await tell("Notification.requestPermission()")).toBe("granted"));
+  expect(await tell("navigator.permissions.query({ name: 'geolocation' }).then(({ state }) => state)")).toBe(
+    "denied",
+  );
   expect(await tell(`${devices}.getUserMedia({ audio: true })`)).toBe("yes");
   expect(await tell(`${devices}.getUserMedia({ audio: true, video: true })`)).toBe("NotAllowedError");
   expect(await tell(`${devices}.getDisplayMedia()`)).toBe("NotAllowedError");

@@ -79,9 +79,8 @@ export async function watchPermissions(
 ): Promise<void> {
   refusedToAll ??= Promise.all(PERMISSIONS.map((permission) => decide(permission, "denied")));
   // The answers change with the document that is shown, and with what the pages have the host do.
-  const refreshSoon = () => setImmediate(refresh, handlers);
-  page.session.on("Page.frameNavigated", refreshSoon);
-  page.session.on("Runtime.bindingCalled", refreshSoon);
+  page.session.on("Page.frameNavigated", () => refresh(handlers));
+  page.session.on("Runtime.bindingCalled", () => setImmediate(refresh, handlers));
   await Promise.all([
     refusedToAll,
     answerWishes(page, {

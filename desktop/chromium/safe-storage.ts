@@ -13,7 +13,7 @@ const CIPHER = "aes-256-gcm";
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 /** The user may have to unlock the keyring first. */
-const KEYRING_LIMIT = 120_000;
+const KEYRING_LIMIT = 60_000;
 
 /** What the profile's key file holds: the key, or the name under which the keyring has it. */
 type KeyRecord = { key: string } | { keyring: string };

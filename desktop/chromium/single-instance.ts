@@ -4,7 +4,7 @@
  */
 
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, openSync, statSync, unlinkSync } from "node:fs";
+import { existsSync, mkdirSync, openSync, rmSync, statSync } from "node:fs";
 import { createServer, type Socket } from "node:net";
 import { join } from "node:path";
 
@@ -43,7 +43,7 @@ export function requestSingleInstanceLock(
 
   // A third start may have taken the place meanwhile.
   const isSame = found !== undefined && statSync(path, { throwIfNoEntry: false })?.ino === found;
-  if (isSame) unlinkSync(path);
+  if (isSame) rmSync(path);
   if (listen(folder, onSecondStart)) return true;
   if (!existsSync(path)) throw new Error(`No socket can be made in ${folder}`);
   return false;
@@ -57,7 +57,7 @@ function listen(folder: string, onSecondStart: SecondStart): boolean {
   // The folder by its number is short enough for an address.
   server.listen(`/proc/self/fd/${openSync(folder, "r")}/${SOCKET}`).unref();
   process.umask(mask);
-  if (server.listening) process.once("exit", () => unlinkSync(join(folder, SOCKET)));
+  if (server.listening) process.once("exit", () => rmSync(join(folder, SOCKET), { force: true }));
   return server.listening;
 }
 

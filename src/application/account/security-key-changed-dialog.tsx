@@ -1,15 +1,9 @@
 /** Where the user decides whether to trust a contact's new security key. */
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
-import type { ClientEngine } from "../engine/client-engine";
 import { useAppState, useEngine } from "../state/engine-context";
 import { ModalDialog } from "../ui/dialog";
 import "./security-key-changed-dialog.css";
-
-/** Trusts the pending key and lets the contact's held messages go on. */
-interface IdentityKeeper {
-  acceptIdentity(userId: string): Promise<void>;
-}
 
 interface SecurityKeyChangedDialogProps {
   userId: string;
@@ -17,7 +11,7 @@ interface SecurityKeyChangedDialogProps {
 }
 
 export function SecurityKeyChangedDialog({ userId, onClose }: SecurityKeyChangedDialogProps) {
-  const engine = useEngine() as ClientEngine & IdentityKeeper;
+  const engine = useEngine();
   const name = useAppState((state) => state.users[userId]?.displayName) || "This person";
   const alert = useAppState((state) => state.identityAlerts.find((pin) => pin.userId === userId));
   const [accepting, setAccepting] = useState(false);

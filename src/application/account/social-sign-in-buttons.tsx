@@ -2,7 +2,7 @@
  * The buttons of the outside providers, with what can follow: an invitation code for a new account, and a two-step
  * code. They sign in, or connect a provider to the account that is signed in.
  */
-import { CircleAlert, LoaderCircle } from "lucide-react";
+import { LoaderCircle } from "lucide-react";
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
 import { AuthBackButton, AuthHeading, ErrorBanner, TextField } from "../sign-in/form-kit";
@@ -44,17 +44,17 @@ export function SocialSignInButtons(props: SocialSignInButtonsProps) {
         </p>
       )}
       {failed && (
-        <div className="banner error social-failed" role="alert">
-          <CircleAlert size={16} aria-hidden />
-          <span>{text("signin_methods_unavailable")}</span>
-          <button
-            type="button"
-            className="button secondary small"
-            disabled={loading || busy}
-            onClick={reload}
-          >
-            {text("collection_refresh")}
-          </button>
+        <div className="social-failed">
+          <ErrorBanner text={text("signin_methods_unavailable")}>
+            <button
+              type="button"
+              className="button secondary small"
+              disabled={loading || busy}
+              onClick={reload}
+            >
+              {text("collection_refresh")}
+            </button>
+          </ErrorBanner>
         </div>
       )}
       {inStep ? (

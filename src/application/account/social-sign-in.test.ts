@@ -15,13 +15,18 @@ let waiting: Promise<unknown>;
 let heard: unknown[];
 let providerSide: BroadcastChannel;
 
-/** Starts a sign-in in a browser, up to where it waits for the provider's window. */
-async function start(answer: object = {}) {
+function begin(answer: object) {
   const json = vi.fn(async () => ({ id: ID, authorizeUrl, expiresAt: Date.now() + 60_000, ...answer }));
   const api = { base: "", json } as unknown as ApiClient;
   const window = popup as unknown as Window;
   waiting = startSocialSignIn(api, window, "discord", { mode: "login", password: "" }, giveUp.signal);
   waiting.catch(() => {});
+  return json;
+}
+
+/** Starts a sign-in in a browser, up to where it waits for the provider's window. */
+async function start(answer: object = {}) {
+  const json = begin(answer);
   await vi.waitFor(() => expect(popup.location.replace).toHaveBeenCalledWith(authorizeUrl));
   return json;
 }
@@ -102,7 +107,7 @@ test.each([
   `${origin}/v2/auth/social/authorize/${RECEIPT}`,
   `${origin}/v2/auth/social/authorize/${ID}/more`,
 ])("a browser isn't sent to the unexpected address %s", async (url) => {
-  await expect(start({ authorizeUrl: url })).rejects.toThrow();
+  begin({ authorizeUrl: url });
   await expect(waiting).rejects.toThrow("The server returned an unexpected sign-in address.");
   expect(popup.location.replace).not.toHaveBeenCalled();
 });

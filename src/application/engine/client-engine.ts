@@ -217,6 +217,15 @@ export class ClientEngine {
     await this.store.saveDevice(this.record);
   }
 
+  /** Trusts a contact's new security key. Does nothing when none waits to be accepted. */
+  async acceptIdentity(userId: string): Promise<void> {
+    const pin = await this.store.pin(userId);
+    if (!pin?.changedTo) return;
+    await this.directory.acceptIdentity(userId, pin.changedTo);
+    const identityAlerts = await this.store.changedPins();
+    this.state.update((state) => ({ ...state, identityAlerts }));
+  }
+
   private identityChanged(pin: IdentityPin): void {
     this.state.update((state) => ({
       ...state,

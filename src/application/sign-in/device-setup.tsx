@@ -40,7 +40,6 @@ export function CreateIdentityScreen({
   const text = useText();
   const action = useAuthAction();
   // Once the service has the new identity, only this page has its recovery key.
-  useLeaveGuard(action.busy);
   const create = () =>
     action.run(async () => {
       const made = await createIdentityAndRegister(creds.accounts, account, deviceName, password);
@@ -69,7 +68,6 @@ const COPIED_FOR_MS = 1500;
 export function RecoveryKeyReveal({ code, onDone }: RecoveryKeyRevealProps) {
   const text = useText();
   const [kept, setKept] = useState(false);
-  useLeaveGuard(!kept);
   return (
     <div className="auth-step">
       <AuthHeading title={text("reveal_title")} sub={text("reveal_sub")} />
@@ -120,16 +118,6 @@ function saveRecoveryKey(code: string): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 1000);
 }
 
-/** Has the browser ask before the page is left. */
-function useLeaveGuard(active: boolean): void {
-  useEffect(() => {
-    if (!active) return;
-    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
-    window.addEventListener("beforeunload", ask);
-    return () => window.removeEventListener("beforeunload", ask);
-  }, [active]);
-}
-
 interface DeviceSetupScreenProps extends SetupWayProps {
   onSignOut: () => void;
 }
@@ -158,7 +146,7 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
   const unlocking = backup === "exists" && !otherWays;
   const WayScreen = way === "phone" ? PhoneLinkScreen : RecoveryKeyEntry;
   return (
-    <div className="auth-step">
+    <div className="auth-step device-setup">
       {isDesktop && !unlocking && way !== null && <AuthBackButton onClick={() => setWay(null)} />}
       {isDesktop ? (
         <AuthHeading title={text("desktop_setup_title")} sub={email} />
@@ -176,7 +164,7 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
           {backup === "exists" && <p>{text("setup_other_ways")}</p>}
           {backup === "missing" && <p>{text(isDesktop ? "desktop_setup_keys" : "setup_no_backup")}</p>}
           {backup === "unknown" && (
-            <div className="banner warning setup-retry" role="alert">
+            <div className="banner warning auth-banner" role="alert">
               <span>{text("setup_check_failed")}</span>
               <button type="button" className="button secondary small" onClick={checkAgain}>
                 {text("setup_try_again")}

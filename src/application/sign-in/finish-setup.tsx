@@ -51,18 +51,19 @@ export function NewRecoveryKey({ code, storingProblem, onStore, onOpen }: NewRec
   };
   return (
     <div className="auth-step">
-      <ErrorBanner text={problem} />
-      {!stored && (
-        <button
-          type="button"
-          className="button secondary wide"
-          disabled={busy}
-          onClick={() => attempt(store)}
-        >
-          {text("setup_try_again")}
-        </button>
-      )}
       <RecoveryKeyReveal code={code} onDone={() => attempt(open)} />
+      <ErrorBanner text={problem}>
+        {!stored && (
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={busy}
+            onClick={() => attempt(store)}
+          >
+            {text("setup_try_again")}
+          </button>
+        )}
+      </ErrorBanner>
     </div>
   );
 }

@@ -46,12 +46,24 @@ export function AuthHeading({ title, sub }: { title: string; sub?: string }) {
   );
 }
 
-export function ErrorBanner({ text }: { text?: string | null }) {
+/** In a low window the end of a long form is out of sight. */
+function bringIntoView(appeared: HTMLElement | null): void {
+  appeared?.scrollIntoView({ block: "nearest" });
+}
+
+interface ErrorBannerProps {
+  text?: string | null;
+  /** A button that helps. */
+  children?: ReactNode;
+}
+
+export function ErrorBanner({ text, children }: ErrorBannerProps) {
   if (!text) return null;
   return (
-    <div className="banner error auth-banner" role="alert">
+    <div ref={bringIntoView} className="banner error auth-banner" role="alert">
       <CircleAlert size={16} aria-hidden />
       <span>{text}</span>
+      {children}
     </div>
   );
 }

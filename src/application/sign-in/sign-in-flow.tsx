@@ -96,15 +96,16 @@ export function SignInFlow({
     <LandingLayout>
       {step.k === "signIn" && unavailable && (
         <div className="methods-unavailable">
-          <ErrorBanner text={text("signin_methods_unavailable")} />
-          <button
-            type="button"
-            className="button secondary small"
-            disabled={checking}
-            onClick={checkMethodsAgain}
-          >
-            {text("collection_refresh")}
-          </button>
+          <ErrorBanner text={text("signin_methods_unavailable")}>
+            <button
+              type="button"
+              className="button secondary small"
+              disabled={checking}
+              onClick={checkMethodsAgain}
+            >
+              {text("collection_refresh")}
+            </button>
+          </ErrorBanner>
         </div>
       )}
       {screenOf(step)}

@@ -101,10 +101,10 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
       {!inProviderStep && (
         <>
           <p className="auth-divider">{text("signin_or")}</p>
-          <div className="auth-methods">
+          <div className="auth-submit">
             <button
               type="button"
-              className="button large wide"
+              className="button large wide sign-in-method"
               disabled={busy}
               onClick={() => {
                 setError(null);
@@ -117,7 +117,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
             {passkeyRpId !== null && (
               <button
                 type="button"
-                className="button secondary large wide"
+                className="button secondary large wide sign-in-method"
                 disabled={busy}
                 onClick={() => signInByPasskey(passkeyRpId)}
               >

@@ -1,0 +1,42 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { temporaryFolder } from "../testing/files";
+import { closeBrowser, startBrowser } from "./browser";
+import { BrowserWindow } from "./browser-window";
+import { dialog } from "./dialog";
+import type { Page } from "./page";
+
+// The real one starts a whole app as soon as it is imported.
+vi.mock("./app", () => ({ app: { isReady: () => true } }));
+
+async function pageOf(box: BrowserWindow | undefined): Promise<Page> {
+  const { page } = box?.webContents ?? {};
+  const isDrawn = await page?.call(() => document.querySelector("button") !== null, []).catch(() => false);
+  return page && isDrawn ? page : new Promise((resolve) => setTimeout(() => resolve(pageOf(box)), 20));
+}
+
+test("a box shows its texts as they are, and answers the chosen button or how it was closed", async () => {
+  await startBrowser({ profile: temporaryFolder(), flags: [], onStray: () => {}, onLoss: () => {} });
+  onTestFinished(closeBrowser);
+  const parent = new BrowserWindow();
+  await parent.loadURL("data:text/html,The window under the boxes");
+  const open = () => {
+    const detail = "<img src=x>";
+    const answer = dialog.showMessageBox(parent, {
+      message: "<b>Why?</b>",
+      detail,
+      buttons: ["No", "Yes"],
+      cancelId: 7,
+    });
+    return { answer, box: BrowserWindow.getAllWindows().at(-1) };
+  };
+
+  const answered = open();
+  const page = await pageOf(answered.box);
+  expect(await page.call(() => document.body.textContent, [])).toBe("<b>Why?</b><img src=x>NoYes");
+  page.call(() => document.querySelectorAll("button")[1]?.click(), []).catch(() => {});
+  expect((await answered.answer).response).toBe(1);
+
+  const closed = open();
+  await (await pageOf(closed.box)).close();
+  expect((await closed.answer).response).toBe(7);
+}, 20_000);

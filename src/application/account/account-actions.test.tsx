@@ -1,0 +1,121 @@
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { IDBFactory } from "fake-indexeddb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { newPerson } from "../../../service/testing/people";
+import { ApiClient } from "../api/api";
+import type { ClientEngine } from "../engine/client-engine";
+import { INITIAL_APP_STATE, type OwnRecord } from "../state/app-state";
+import { AppStateStore } from "../state/app-state-store";
+import { EngineProvider } from "../state/engine-context";
+import { addSavedAccount } from "../storage/account-directory";
+import { LocalStore } from "../storage/local-store";
+import { AccountActionsProvider, useAccountActions } from "./account-actions";
+import { servePage } from "./testing/served-page";
+
+const page = servePage();
+const onSignedOut = vi.fn(async () => {});
+
+function UserPanel() {
+  const { accounts, open, add } = useAccountActions();
+  return (
+    <>
+      <output>{accounts.map(({ displayName }) => displayName).join()}</output>
+      <button type="button" onClick={() => open("logout")}>
+        Leave
+      </button>
+      <button type="button" onClick={() => open("switch")}>
+        Switch
+      </button>
+      <button type="button" onClick={add}>
+        Add
+      </button>
+    </>
+  );
+}
+
+/** The signed-in app of a new person, as far as its account controls go. */
+async function showApp(name: string) {
+  const { token, ...device } = await newPerson(page.service, name);
+  const me = { username: device.username, displayName: name, avatarColor: 3 } as OwnRecord;
+  const engine = {
+    api: new ApiClient("", { token: () => token, reauthenticate: async () => false }),
+    device,
+    store: await LocalStore.open(name),
+    session: { forget: async () => {} },
+    snapshots: { flush: async () => {} },
+    state: new AppStateStore({ ...INITIAL_APP_STATE, me }),
+    setSigningOut: vi.fn(),
+    notice: vi.fn(),
+    stop: vi.fn(),
+  };
+  render(
+    <EngineProvider engine={engine as unknown as ClientEngine}>
+      <AccountActionsProvider onSignedOut={onSignedOut}>
+        <UserPanel />
+      </AccountActionsProvider>
+    </EngineProvider>,
+  );
+  return engine;
+}
+
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+
+beforeEach(() => {
+  vi.stubGlobal("indexedDB", new IDBFactory());
+  vi.clearAllMocks();
+});
+afterEach(cleanup);
+
+test("a sign-out that the service couldn't confirm can be insisted on", async () => {
+  const { device, stop } = await showApp("Uma");
+  const refusal = { status: 503, code: "busy", message: "Come back later." };
+  page.service.trouble({ kind: "refuse", path: `/v1/devices/${device.deviceId}`, ...refusal, times: 3 });
+  await press("Leave");
+  await press("Log out");
+  expect((await screen.findByRole("alert")).textContent).toBe(
+    "Come back later. The server couldn't confirm removal. Try again later, or sign out anyway and remove this browser from Devices elsewhere.",
+  );
+  expect([stop.mock.calls.length, onSignedOut.mock.calls.length]).toEqual([0, 0]);
+
+  // Asked anew, it starts with the careful way again.
+  await press("Stay signed in");
+  await press("Leave");
+  await press("Log out");
+  await screen.findByRole("alert");
+  expect(onSignedOut).not.toHaveBeenCalled();
+  await press("Sign out anyway");
+  await waitFor(() => expect(onSignedOut).toHaveBeenCalledOnce());
+  expect(stop).toHaveBeenCalledOnce();
+});
+
+test("the saved accounts keep their places and the open one its newest name", async () => {
+  await addSavedAccount("Vera", { userId: "old", username: "vera" }, "Old name");
+  await addSavedAccount("other", { userId: "other", username: "wim" }, "Wim");
+  const { state } = await showApp("Vera");
+  await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Vera,Wim"));
+  act(() =>
+    state.update((last) => ({ ...last, me: last.me && { ...last.me, displayName: "Vera at work" } })),
+  );
+  await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Vera at work,Wim"));
+  await press("Switch");
+  const choices = screen.getAllByRole("button", { name: /^Switch to/ });
+  expect(
+    choices.map((choice) => ["aria-label", "aria-pressed"].map((name) => choice.getAttribute(name))),
+  ).toEqual([
+    [expect.stringMatching(/^Switch to Vera at work \(@/), "true"],
+    ["Switch to Wim (@wim)", "false"],
+  ]);
+});
+
+test("what keeps the account from being left is said in the dialog, wherever it was asked for", async () => {
+  const { state } = await showApp("Xena");
+  act(() =>
+    state.update((last) => ({ ...last, call: { ...last.call, phase: "connected" } as typeof last.call })),
+  );
+  await press("Add");
+  expect((await screen.findByRole("alert")).textContent).toBe("Leave your call before switching accounts.");
+  expect(screen.getByRole<HTMLButtonElement>("button", { name: "Add account" }).disabled).toBe(false);
+  await userEvent.keyboard("{Escape}");
+  expect(screen.queryByRole("dialog")).toBeNull();
+});

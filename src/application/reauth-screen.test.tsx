@@ -1,0 +1,44 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test, vi } from "vitest";
+import type { DeviceRecord } from "./account/device-record";
+import { servePage } from "./account/testing/served-page";
+import { ApiClient, ApiError } from "./api/api";
+import { ReauthScreen } from "./reauth-screen";
+
+servePage();
+afterEach(cleanup);
+
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+const type = (label: string, text: string) => userEvent.type(screen.getByLabelText(label), text);
+const alertText = () => screen.queryByRole("alert")?.textContent ?? null;
+
+test("the person signs in again, with a second step and the account's new address when needed", async () => {
+  const signInAgain = vi.fn(async (_password: string, _email?: string, _totpCode?: string) => {});
+  const device = { account: { id: "a", email: "mira@example.test" } } as DeviceRecord;
+  const engine = { api: new ApiClient(""), device, signInAgain, signInAgainWithProvider: vi.fn() };
+  render(<ReauthScreen engine={engine} onSignOut={vi.fn()} />);
+  screen.getByText(/Enter the password for mira@example.test to continue/);
+  expect(screen.getByLabelText("Password")).toBe(document.activeElement);
+
+  await press("Continue");
+  expect(alertText()).toBe("Enter your password.");
+  signInAgain.mockRejectedValueOnce(new ApiError(403, "totp_required", "Enter the code."));
+  await type("Password", "long walks{Enter}");
+  const code = "Code from your authenticator app";
+  expect([screen.getByLabelText(code), alertText()]).toEqual([document.activeElement, null]);
+
+  await press("Your account uses a different email now?");
+  await type(code, " 12 ");
+  await type("Your account's email now", "mira");
+  await press("Continue");
+  expect(alertText()).toBe("Enter an email address like you@example.com.");
+  const refusal = "OS secure storage is unavailable. Enable your system credential store and try again.";
+  signInAgain.mockRejectedValueOnce(new Error(refusal));
+  await type("Your account's email now", "@Elsewhere.test{Enter}");
+  expect(alertText()).toBe(refusal);
+  expect(signInAgain.mock.calls).toEqual([
+    ["long walks", undefined, undefined],
+    ["long walks", "mira@elsewhere.test", "12"],
+  ]);
+});

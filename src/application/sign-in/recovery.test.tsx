@@ -1,0 +1,71 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test, vi } from "vitest";
+import type { AccountApi } from "../api/account-api";
+import { ApiError } from "../api/api";
+import { RecoverAccountForm, RecoverConfirmForm, ResetPasswordForm } from "./recovery";
+
+const user = userEvent.setup({ delay: null });
+afterEach(cleanup);
+
+const used = () => expect.unreachable("no screen comes here without the service's answer");
+const service = {
+  resetPassword: vi.fn(async () => ({ ok: true })),
+  recoverStart: vi.fn(async () => ({ ticket: "t", email: "new@b.test", expiresAt: 1 })),
+  recoverComplete: vi.fn(async () => ({ email: "new@b.test", remainingCodes: 1 })),
+};
+const ctx = { accounts: service as unknown as AccountApi, deviceName: "Laptop" };
+
+async function submit(fields: Record<string, string>) {
+  for (const [label, text] of Object.entries(fields)) {
+    const input = screen.getByLabelText(label);
+    await user.clear(input);
+    if (text) await user.type(input, text);
+  }
+  await user.click(screen.getByRole("button", { name: /^(Continue|Set password|Move my account)$/ }));
+  return screen.queryByRole("alert")?.textContent ?? null;
+}
+
+test("a recovery starts only with what can work, and sends the code as it was typed", async () => {
+  const onStarted = vi.fn();
+  render(<RecoverAccountForm ctx={ctx} initialEmail="" onStarted={onStarted} onBack={used} />);
+  const fields = { "Your account's current email": "a@b.test", "Recovery code": " ABCD EFGH-JKLM " };
+  const emailNow = { ...fields, "New email address": "new@B.test" };
+  expect(await submit({ ...emailNow, "Your account's current email": "a" })).toContain(
+    "like you@example.com",
+  );
+  expect(await submit({ ...emailNow, "Recovery code": "ABCD-EFGH-JKL" })).toContain("12 characters");
+  expect(await submit({ ...emailNow, "New email address": " " })).toBe("Enter your email address.");
+  expect(await submit({ ...emailNow, "New email address": " A@B.test" })).toContain("must be different");
+  expect(service.recoverStart).not.toHaveBeenCalled();
+  service.recoverStart.mockRejectedValueOnce(
+    new ApiError(400, "invalid_code", "That code was used already."),
+  );
+  expect(await submit(emailNow)).toBe("That code was used already.");
+  expect(await submit({})).toBeNull();
+  expect(service.recoverStart).toHaveBeenLastCalledWith("a@b.test", "ABCD EFGH-JKLM", "new@b.test");
+  expect(onStarted).toHaveBeenCalledWith("t", "new@b.test");
+});
+
+test("the new address is confirmed by six digits and a password that isn't the address", async () => {
+  const onDone = vi.fn();
+  render(<RecoverConfirmForm ctx={ctx} ticket="t" newEmail="new@b.test" onDone={onDone} onBack={used} />);
+  const fields = { "Code from the email": "123 - 456", "New password": "long walks at night" };
+  expect(await submit({ ...fields, "Code from the email": "12345" })).toContain("Enter the 6-digit code");
+  expect(await submit({ ...fields, "New password": " New@b.test" })).toContain("can't be your email");
+  expect(await submit(fields)).toBeNull();
+  expect(service.recoverComplete.mock.calls).toEqual([["t", "123456", "long walks at night"]]);
+  expect(onDone).toHaveBeenCalledWith("new@b.test", 1);
+});
+
+test("a reset code of any form is sent, but not an empty one", async () => {
+  const onDone = vi.fn();
+  render(<ResetPasswordForm ctx={ctx} email="a@b.test" onDone={onDone} onBack={used} />);
+  const password = "long walks at night";
+  expect(await submit({ "Reset code": "  ", "New password": password })).toBe(
+    "Enter the code from the email.",
+  );
+  expect(await submit({ "Reset code": "x1", "New password": "short" })).toBe("Use at least 10 characters.");
+  expect(await submit({ "Reset code": " x1 ", "New password": password })).toBeNull();
+  expect(service.resetPassword.mock.calls).toEqual([["a@b.test", "x1", password]]);
+});

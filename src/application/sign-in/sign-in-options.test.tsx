@@ -1,0 +1,51 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test, vi } from "vitest";
+import { servePage } from "../account/testing/served-page";
+import { AccountApi } from "../api/account-api";
+import { SignInOptions } from "./sign-in-options";
+
+const page = servePage();
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+/** The browser's passkey prompt, which ends with these failures one after another. */
+function promptsThatFail(...names: string[]) {
+  const failures = names.map((name) => Object.assign(new Error("x"), { name }));
+  const get = vi.fn(async () => {
+    throw failures.shift();
+  });
+  vi.spyOn(navigator, "credentials", "get").mockReturnValue({ get } as unknown as CredentialsContainer);
+}
+
+test("a closed passkey prompt is no failure, a refused one is", async () => {
+  promptsThatFail("NotAllowedError", "SecurityError");
+  const onSignedIn = vi.fn(async () => {});
+  const accounts = AccountApi.anonymous("");
+  vi.spyOn(accounts, "passkeyLoginOptions").mockResolvedValue({
+    challengeId: "c",
+    options: { challenge: "AAAA" },
+  });
+  const nowhere = () => {};
+  render(
+    <SignInOptions
+      ctx={{ accounts, deviceName: "Laptop" }}
+      canSignUp={false}
+      passkeyRpId={new URL(page.service.origin).hostname}
+      onSignedIn={onSignedIn}
+      onUnverified={nowhere}
+      onSignUp={nowhere}
+      onForgot={nowhere}
+    />,
+  );
+  const passkey = await screen.findByRole<HTMLButtonElement>("button", { name: "Sign in with a passkey" });
+  await userEvent.click(passkey);
+  expect([passkey.disabled, screen.queryByRole("alert")]).toEqual([false, null]);
+  await userEvent.click(passkey);
+  expect((await screen.findByRole("alert")).textContent).toBe(
+    "This browser won't use passkeys on this address.",
+  );
+  expect(onSignedIn).not.toHaveBeenCalled();
+});
