@@ -58,6 +58,9 @@ export function spawnApp(options: AppOptions & { profile: string }): ChildProces
       ...process.env,
       VANTRO_TEST_USER_DATA: options.profile,
       VANTRO_TEST_API_ORIGIN: options.service.origin,
+      // The tests must not leave keys in the keyring of whoever runs them.
+      DBUS_SESSION_BUS_ADDRESS: "",
+      XDG_RUNTIME_DIR: "",
     },
   });
 }

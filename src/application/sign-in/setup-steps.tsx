@@ -1,5 +1,4 @@
 /** The way from a signed-in account to a device of this browser that the app can run. */
-import { useEffect, useRef } from "react";
 import { storingErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import type { SessionGrant } from "../records/account";
@@ -22,13 +21,6 @@ interface SetupStepsProps extends SetupResults {
 }
 
 export function SetupSteps({ step, deviceName, go, onSave, onReady }: SetupStepsProps) {
-  const left = useRef(false);
-  useEffect(() => {
-    left.current = false;
-    return () => {
-      left.current = true;
-    };
-  }, []);
   const startAgain = () => go({ k: "signIn" });
 
   if (step.k === "failed") {
@@ -58,7 +50,6 @@ export function SetupSteps({ step, deviceName, go, onSave, onReady }: SetupSteps
     go({ k: "recoveryKey", device, grant, code, problem });
   };
   const open = async (device: DeviceRecord) => {
-    if (left.current) return;
     const { grant } = creds;
     try {
       await onReady(device, grant);

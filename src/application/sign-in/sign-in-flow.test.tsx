@@ -11,6 +11,7 @@ import {
   signIn as signInDirectly,
   signUp,
 } from "../../../service/testing/people";
+import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import type { DeviceRecord } from "../account/device-record";
 import { servePage } from "../account/testing/served-page";
 import type { SessionGrant } from "../records/account";
@@ -177,6 +178,21 @@ describe("signing in", () => {
     await screen.findByText(`If ${email} is waiting for a code, a new one is on its way.`);
     await fill("Code", `${mailedCode(page.service, email)}{Enter}`);
     await heading("Set up your security keys");
+  });
+
+  test("and setting up are done once, also when this computer can't store the device at first", async () => {
+    const gwen = await newPerson(page.service, "Gwen");
+    onReady.mockRejectedValueOnce(new Error("The disk is full."));
+    show();
+    await signInWithEmail(gwen);
+    await user.click(await screen.findByRole("tab", { name: "Use my recovery key" }));
+    await fill("Recovery key", await encodeRecoveryKey(new Uint8Array(gwen.seed)));
+    await press("Set up this browser");
+    await heading("This browser couldn't be set up");
+    expect(await alertText()).toBe("The disk is full.");
+    await press("Try again");
+    expect(onReady.mock.calls[1]).toEqual(onReady.mock.calls[0]);
+    expect(onReady.mock.lastCall?.[0].userId).toBe(gwen.userId);
   });
 
   test("that ends elsewhere before the browser is set up starts again with the address filled in", async () => {

@@ -32,18 +32,13 @@ function checkMethodsAgain(): void {
 }
 
 interface SignInFlowProps extends SetupResults {
-  base?: string;
   savedAccounts: readonly SavedAccount[];
   /** Opens the account in place of this flow; fails when it can't be used here any more. */
   onUseSavedAccount?: (database: string) => Promise<void>;
 }
 
-export function SignInFlow({
-  base = getApiBase(),
-  savedAccounts,
-  onUseSavedAccount,
-  ...results
-}: SignInFlowProps) {
+export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: SignInFlowProps) {
+  const base = getApiBase();
   const text = useText();
   const { server, unavailable, checking } = useServerCapabilities(base);
   const [step, setStep] = useState<FlowStep>({ k: "signIn" });
@@ -95,18 +90,16 @@ export function SignInFlow({
   return (
     <LandingLayout>
       {step.k === "signIn" && unavailable && (
-        <div className="methods-unavailable">
-          <ErrorBanner text={text("signin_methods_unavailable")}>
-            <button
-              type="button"
-              className="button secondary small"
-              disabled={checking}
-              onClick={checkMethodsAgain}
-            >
-              {text("collection_refresh")}
-            </button>
-          </ErrorBanner>
-        </div>
+        <ErrorBanner text={text("signin_methods_unavailable")}>
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={checking}
+            onClick={checkMethodsAgain}
+          >
+            {text("collection_refresh")}
+          </button>
+        </ErrorBanner>
       )}
       {screenOf(step)}
     </LandingLayout>
