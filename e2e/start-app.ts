@@ -6,11 +6,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { startService } from "../service/server";
+import type { TestService } from "../service/testing/running";
 
 const PROGRAM = new URL("../dist/chromium/main.js", import.meta.url).pathname;
-
-export type Service = Awaited<ReturnType<typeof startService>>;
 
 export interface RunningApp {
   page: Page;
@@ -22,16 +20,12 @@ export interface RunningApp {
   stop(): Promise<void>;
 }
 
-export async function startTestService(): Promise<Service> {
-  return startService({ data: await temporaryFolder("service") });
-}
-
 export function temporaryFolder(name: string): Promise<string> {
   return mkdtemp(join(tmpdir(), `vantro-${name}-`));
 }
 
 interface AppOptions {
-  service: Pick<Service, "origin">;
+  service: Pick<TestService, "origin">;
   /** A profile to come back to; without one a new one is used and removed. */
   profile?: string;
   arguments?: string[];

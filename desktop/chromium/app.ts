@@ -8,8 +8,11 @@ import type { App } from "electron";
 import { ORIGIN } from "../shared/settings";
 import { closeBrowser, killBrowser, startBrowser } from "./browser";
 import { BrowserWindow, windowEvents } from "./browser-window";
+import { SHARE_FIRST_SCREEN } from "./desktop-capturer";
+import { prepareDownloads } from "./downloads";
 import { startOriginServer } from "./origin-server";
 import { preventable } from "./preventable";
+import { prepareScreen } from "./screen";
 import { appSession } from "./session";
 import { requestSingleInstanceLock } from "./single-instance";
 
@@ -24,21 +27,17 @@ const FLAGS = [
   "--disable-component-update",
   "--disable-default-apps",
   "--disable-domain-reliability",
+  "--disable-extensions",
   "--disable-search-engine-choice-screen",
   "--disable-sync",
-  // Else every window begins with a bar that warns of the flag for the origin's certificate.
-  "--test-type",
   // Sounds of calls and messages don't wait for a click, as in Electron.
   "--autoplay-policy=no-user-gesture-required",
-  `--disable-features=${[
-    // The page talks to services on this machine when the app is developed and tested.
-    "LocalNetworkAccessChecks",
-    "LocalNetworkAccessChecksWebSockets",
-    "MediaRouter",
-    "OptimizationHints",
-    "Translate",
-  ].join()}`,
+  SHARE_FIRST_SCREEN,
+  `--disable-features=${["MediaRouter", "OptimizationHints", "Translate"].join()}`,
 ];
+
+/** Where Chromium goes for itself whatever its flags say: for its updates and for a Google account. */
+const ERRANDS = ["accounts.google.com", "clients2.google.com", "update.googleapis.com"];
 
 /** Lets Playwright drive the app's windows; any program on the machine could do so, too. */
 const INSPECT = ["--remote-debugging-port=0"];
@@ -163,10 +162,11 @@ class ChromiumApp extends EventEmitter implements Calls {
     if (this.#quitting) return new Promise(() => {});
     const profile = this.getPath("userData");
     mkdirSync(profile, { recursive: true, mode: 0o700 });
-    const originFlags = await startOriginServer(ORIGIN, (request) => {
+    const answer = (request: Request) => {
       if (!appSession.originHandler) throw new Error("Nothing answers the app's origin yet");
       return appSession.originHandler(request);
-    });
+    };
+    const originFlags = await startOriginServer(ORIGIN, answer, ERRANDS);
     // The origin is on this machine, where no proxy would look for it.
     process.env.no_proxy = [process.env.no_proxy, new URL(ORIGIN).hostname].filter(Boolean).join();
     await startBrowser({
@@ -177,6 +177,7 @@ class ChromiumApp extends EventEmitter implements Calls {
         if (this.#isReady) this.exit(1);
       },
     });
+    await Promise.all([prepareScreen(), prepareDownloads(profile)]);
     this.#isReady = true;
   }
 

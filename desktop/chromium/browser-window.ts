@@ -90,6 +90,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
       this.#noteFocus(focused);
       this.#do(async (page) => this.#look(page));
     });
+    this.webContents.on("title-changed", (title) => this.#pageTitleChanged(title));
     this.webContents.on("render-process-gone", () => this.#noteFocus(false));
   }
 
@@ -185,9 +186,6 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
 
   async #prepare(page: Page): Promise<void> {
     const { backgroundColor, webPreferences } = this.#options;
-    browser().session.on("Target.targetInfoChanged", ({ targetInfo }) => {
-      if (targetInfo.targetId === page.id) this.#pageTitleChanged(page, targetInfo);
-    });
     await Promise.all([
       this.#place(page),
       this.webContents.attach(page, webPreferences?.preload),
@@ -254,9 +252,8 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   }
 
   /** A window follows its document's title, so a refused one is taken back there. */
-  #pageTitleChanged(page: Page, { title, url }: Protocol.Target.TargetInfo): void {
-    // While a document has no title, Chromium shows its address.
-    if (title === this.#title || title === url.replace(/^https:\/\/|\/$/g, "")) return;
+  #pageTitleChanged(title: string): void {
+    if (title === this.#title) return;
     const event = preventable({});
     this.emit("page-title-updated", event, title, true);
     if (!event.defaultPrevented) {
@@ -266,7 +263,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     const restore = (own: string) => {
       document.title = own;
     };
-    page.call(restore, [this.#title]).catch(() => {});
+    this.webContents.page?.call(restore, [this.#title]).catch(() => {});
   }
 
   #follow(parent: BrowserWindow): void {

@@ -98,16 +98,14 @@ export class Browser {
       if (targetId) this.#pages.delete(targetId);
     });
     this.session.on("Fetch.requestPaused", (event) => void this.#judge(event));
-    const filter = [{ type: "page" }];
     await Promise.all([
       this.session.send("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
-      this.session.send("Target.setDiscoverTargets", { discover: true, filter }),
       this.session.send("Target.setAutoAttach", {
         autoAttach: true,
         // Workers would wait, too, and nobody would wake them: the filter only spares them the attaching.
         waitForDebuggerOnStart: false,
         flatten: true,
-        filter,
+        filter: [{ type: "page" }],
       }),
     ]);
   }
@@ -143,7 +141,10 @@ export class Browser {
       const limit = startTimer(() => fail(new Error("Chromium opened no window")), OPENING_LIMIT);
       this.#openings.add(opening);
       // Only the command line opens windows without an address bar: a second start hands it to the running browser.
-      spawn(PROGRAM, [...this.#commonFlags(), `--app=${url}`], { stdio: "ignore" }).once("error", fail);
+      const start = spawn(PROGRAM, [...this.#commonFlags(), `--app=${url}`], { stdio: "ignore" });
+      start.once("error", fail);
+      // Without the running browser it would become one itself, which nobody controls.
+      void this.#exited.then(() => start.kill());
     });
   }
 
@@ -175,7 +176,12 @@ export class Browser {
   #commonFlags(): string[] {
     // Chromium's sandbox refuses to work for root.
     const asRoot = process.getuid?.() === 0;
-    return [`--user-data-dir=${this.profile}`, ...(asRoot ? ["--no-sandbox"] : [])];
+    return [
+      `--user-data-dir=${this.profile}`,
+      // Else every window begins with a bar that warns of the flags for the app's origin.
+      "--test-type",
+      ...(asRoot ? ["--no-sandbox"] : []),
+    ];
   }
 
   #attached({ sessionId, targetInfo }: Protocol.Target.attachedToTargetPayload): void {

@@ -9,8 +9,9 @@ export type BridgeMessage =
   | { kind: "invoke"; id: number; channel: string; values: unknown[] }
   /** The page asks for a window of its own. */
   | { kind: "open"; url: string }
-  /** Chromium has no events for its windows, but their pages notice most of what happens to them. */
-  | { kind: "window"; focused: boolean };
+  /** Something may have happened to the window. */
+  | { kind: "window"; focused: boolean }
+  | { kind: "title"; title: string };
 
 export type HostMessage =
   | { kind: "answer"; id: number; value?: unknown; error?: string }

@@ -13,8 +13,15 @@ import { makeCertificate } from "./certificate";
 
 export type Handler = (request: Request) => Response | Promise<Response>;
 
-/** Starts to listen and answers what Chromium must be started with to come here. */
-export async function startOriginServer(origin: string, handler: Handler): Promise<string[]> {
+/**
+ * Starts to listen and answers what Chromium must be started with to come here. It then doesn't find the `hidden` hosts:
+ * Chromium has one list for all that it is told about addresses.
+ */
+export async function startOriginServer(
+  origin: string,
+  handler: Handler,
+  hidden: readonly string[] = [],
+): Promise<string[]> {
   const { hostname } = new URL(origin);
   const { key, certificate, fingerprint } = makeCertificate(hostname);
   const server = createSecureServer({ key, cert: certificate }, (incoming, outgoing) => {
@@ -29,10 +36,11 @@ export async function startOriginServer(origin: string, handler: Handler): Promi
   server.listen(0, "127.0.0.1");
   await once(server, "listening");
   const { port } = server.address() as AddressInfo;
-  return [
-    `--host-resolver-rules=MAP ${hostname}:443 127.0.0.1:${port}`,
-    `--ignore-certificate-errors-spki-list=${fingerprint}`,
+  const addresses = [
+    `MAP ${hostname}:443 127.0.0.1:${port}`,
+    ...hidden.map((host) => `MAP ${host} ~NOTFOUND`),
   ];
+  return [`--host-resolver-rules=${addresses}`, `--ignore-certificate-errors-spki-list=${fingerprint}`];
 }
 
 async function respond(

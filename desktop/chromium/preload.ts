@@ -65,11 +65,17 @@ pageWorld.expose("open", (url?: unknown) => {
   return null;
 });
 
-// The window's place and state may have changed whenever one of these happens.
-for (const type of ["resize", "focus", "blur"]) {
-  window.addEventListener(type, () => tell({ kind: "window", focused: document.hasFocus() }));
-}
-document.addEventListener("visibilitychange", () => tell({ kind: "window", focused: document.hasFocus() }));
-document.addEventListener("mouseenter", () => tell({ kind: "window", focused: document.hasFocus() }));
+// Chromium has no events for its windows, but their place and state change only around these.
+const reportWindow = () => tell({ kind: "window", focused: document.hasFocus() });
+for (const type of ["resize", "focus", "blur"]) window.addEventListener(type, reportWindow);
+for (const type of ["visibilitychange", "mouseenter"]) document.addEventListener(type, reportWindow);
+
+const reportTitle = () => tell({ kind: "title", title: document.title });
+document.addEventListener("DOMContentLoaded", () => {
+  reportTitle();
+  const changes = { subtree: true, childList: true, characterData: true };
+  new MutationObserver(reportTitle).observe(document.head, changes);
+});
+
 // Has Chromium ask before it closes the window; the question goes to the host.
 window.addEventListener("beforeunload", (event) => event.preventDefault());

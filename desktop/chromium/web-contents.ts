@@ -119,6 +119,14 @@ export class WebContents
           `if (window === top) (function (exports) { ${await readFile(preload, "utf8")}\n})({})`,
         ),
     ]);
+    // Only documents from the network wait for all this; another one may have loaded before anybody listened.
+    const isWaiting = this.#loading && !this.#ordered.startsWith("https:");
+    if (isWaiting && (await page.evaluate("document.readyState")) === "complete") this.#finishLoad(false);
+  }
+
+  #finishLoad(failed: boolean): void {
+    this.#loading = false;
+    this.emit(failed ? "did-fail-load" : "did-finish-load", {});
   }
 
   #order(url: string): void {
@@ -160,10 +168,7 @@ export class WebContents
       this.mainFrame.url = url;
       this.emit("did-start-navigation", { url, isMainFrame: true, isSameDocument: true });
     });
-    session.on("Page.loadEventFired", () => {
-      this.#loading = false;
-      this.emit(failed ? "did-fail-load" : "did-finish-load", {});
-    });
+    session.on("Page.loadEventFired", () => this.#finishLoad(failed));
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId !== id) return;
       this.#leaving = false;
@@ -181,6 +186,7 @@ export class WebContents
   async #receive(message: BridgeMessage, from: Bridge): Promise<void> {
     if (message.kind === "open") this.askForWindow(message.url);
     else if (message.kind === "window") this.emit("window-changed", message.focused);
+    else if (message.kind === "title") this.emit("title-changed", message.title);
     else {
       const event = {
         sender: this as unknown as ElectronWebContents,
