@@ -169,7 +169,7 @@ class ChromiumApp extends EventEmitter implements Calls {
     const originFlags = await startOriginServer(ORIGIN, answer, ERRANDS);
     // The origin is on this machine, where no proxy would look for it.
     process.env.no_proxy = [process.env.no_proxy, new URL(ORIGIN).hostname].filter(Boolean).join();
-    await startBrowser({
+    const started = startBrowser({
       profile,
       flags: [...this.#flags, ...originFlags, ...(process.argv.includes("--inspect") ? INSPECT : [])],
       onStray: (url) => BrowserWindow.getAllWindows()[0]?.webContents.askForWindow(url),
@@ -177,6 +177,9 @@ class ChromiumApp extends EventEmitter implements Calls {
         if (this.#isReady) this.exit(1);
       },
     });
+    // Node loads all that belongs to `fetch` with its first use; while Chromium starts there is time for it.
+    void globalThis.Request;
+    await started;
     await Promise.all([prepareScreen(), prepareDownloads(profile)]);
     this.#isReady = true;
   }

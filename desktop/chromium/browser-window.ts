@@ -202,7 +202,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     const left = x ?? (around && Math.round(around.x + (around.width - width) / 2));
     const top = y ?? (around && Math.round(around.y + (around.height - height) / 2));
     await setBounds(page, { left, top, width, height });
-    await this.#look(page);
+    this.#do((page) => this.#look(page));
   }
 
   #do(action: (page: Page) => Promise<unknown>): void {

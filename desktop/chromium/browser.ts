@@ -5,6 +5,10 @@
  */
 
 import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { readlink } from "node:fs/promises";
+import { connect } from "node:net";
+import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as startTimer } from "node:timers";
 import { setTimeout } from "node:timers/promises";
@@ -12,6 +16,8 @@ import { Connection, type Protocol, type Session } from "./cdp";
 import { Page } from "./page";
 
 const PROGRAM = "chromium";
+/** Else every window begins with a bar about the flags for the app's origin. */
+const NO_WARNINGS = "--test-type";
 /** A window that Chromium hasn't opened by then will not come. */
 const OPENING_LIMIT = 15_000;
 const CLOSING_LIMIT = 5_000;
@@ -76,7 +82,15 @@ export class Browser {
     this.profile = options.profile;
     this.#process = spawn(
       PROGRAM,
-      [...this.#commonFlags(), "--remote-debugging-pipe", "--no-startup-window", ...options.flags],
+      [
+        `--user-data-dir=${options.profile}`,
+        "--remote-debugging-pipe",
+        "--no-startup-window",
+        NO_WARNINGS,
+        // Chromium's sandbox refuses to work for root.
+        ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+        ...options.flags,
+      ],
       // In a group of its own, so that an interrupt from the terminal reaches the app first and nothing is left over.
       { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached: true },
     );
@@ -116,20 +130,6 @@ export class Browser {
    */
   openWindow(url: string, prepare: (page: Page) => Promise<void> = async () => {}): Promise<Page> {
     return new Promise((resolve, reject) => {
-      const opening: Opening = {
-        url,
-        opened: async (page) => {
-          settle();
-          try {
-            await page.prepare();
-            await prepare(page);
-            resolve(page);
-          } catch (error) {
-            reject(error);
-            void page.close();
-          }
-        },
-      };
       const settle = () => {
         clearTimeout(limit);
         this.#openings.delete(opening);
@@ -138,14 +138,34 @@ export class Browser {
         settle();
         reject(error);
       };
+      const opening: Opening = {
+        url,
+        opened: async (page) => {
+          settle();
+          try {
+            await Promise.all([page.prepare(), prepare(page)]);
+            resolve(page);
+          } catch (error) {
+            reject(error);
+            void page.close();
+          }
+        },
+      };
       const limit = startTimer(() => fail(new Error("Chromium opened no window")), OPENING_LIMIT);
       this.#openings.add(opening);
-      // Only the command line opens windows without an address bar: a second start hands it to the running browser.
-      const start = spawn(PROGRAM, [...this.#commonFlags(), `--app=${url}`], { stdio: "ignore" });
-      start.once("error", fail);
-      // Without the running browser it would become one itself, which nobody controls.
-      void this.#exited.then(() => start.kill());
+      this.#handOver([`--app=${url}`]).catch(fail);
     });
+  }
+
+  /**
+   * Gives the browser another command line, for only that opens windows without an address bar. It does what a second
+   * start of Chromium does to reach the running one, and spares the time of that start.
+   */
+  async #handOver(flags: string[]): Promise<void> {
+    const socket = connect(await readlink(join(this.profile, "SingletonSocket")));
+    socket.end(["START", process.cwd(), PROGRAM, NO_WARNINGS, ...flags].join("\0"));
+    const [answer] = await once(socket, "data");
+    if (String(answer) !== "ACK") throw new Error("Chromium is about to end");
   }
 
   /** The page that a frame belongs to: downloads and permission questions name only the frame. */
@@ -171,17 +191,6 @@ export class Browser {
     } catch {
       // Nothing of the group is left.
     }
-  }
-
-  #commonFlags(): string[] {
-    // Chromium's sandbox refuses to work for root.
-    const asRoot = process.getuid?.() === 0;
-    return [
-      `--user-data-dir=${this.profile}`,
-      // Else every window begins with a bar that warns of the flags for the app's origin.
-      "--test-type",
-      ...(asRoot ? ["--no-sandbox"] : []),
-    ];
   }
 
   #attached({ sessionId, targetInfo }: Protocol.Target.attachedToTargetPayload): void {

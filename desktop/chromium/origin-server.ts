@@ -49,7 +49,7 @@ async function respond(
   incoming: Http2ServerRequest,
   outgoing: Http2ServerResponse,
 ): Promise<void> {
-  const response = await handler(new PageRequest(origin, incoming, outgoing));
+  const response = await handler(readRequest(origin, incoming, outgoing));
   outgoing.statusCode = response.status;
   // The body of a `Response` is never packed, whatever the headers of the answer that it came from say.
   const unpacked = response.headers.has("content-encoding");
@@ -72,32 +72,24 @@ const CONNECTION_HEADERS = new Set([
   "upgrade",
 ]);
 
-/** A page's request; unlike others in Node it knows what the page wants the answer for. */
-class PageRequest extends Request {
-  readonly #destination: RequestDestination;
-
-  constructor(origin: string, incoming: Http2ServerRequest, outgoing: Http2ServerResponse) {
-    const headers = new Headers();
-    for (const [name, value] of Object.entries(incoming.headers)) {
-      if (name.startsWith(":") || value === undefined) continue;
-      headers.set(name, Array.isArray(value) ? value.join(", ") : value);
-    }
-    const aborted = new AbortController();
-    outgoing.once("close", () => {
-      if (!outgoing.writableFinished) aborted.abort();
-    });
-    super(new URL(incoming.url, origin), {
-      method: incoming.method,
-      headers,
-      body: incoming.stream.endAfterHeaders ? null : (Readable.toWeb(incoming) as BodyInit),
-      duplex: "half",
-      signal: aborted.signal,
-    } as RequestInit);
-    const destination = headers.get("sec-fetch-dest") ?? "empty";
-    this.#destination = (destination === "empty" ? "" : destination) as RequestDestination;
+function readRequest(origin: string, incoming: Http2ServerRequest, outgoing: Http2ServerResponse): Request {
+  const headers = new Headers();
+  for (const [name, value] of Object.entries(incoming.headers)) {
+    if (name.startsWith(":") || value === undefined) continue;
+    headers.set(name, Array.isArray(value) ? value.join(", ") : value);
   }
-
-  override get destination(): RequestDestination {
-    return this.#destination;
-  }
+  const left = new AbortController();
+  outgoing.once("close", () => {
+    if (!outgoing.writableFinished) left.abort();
+  });
+  const request = new Request(new URL(incoming.url, origin), {
+    method: incoming.method,
+    headers,
+    body: incoming.stream.endAfterHeaders ? null : (Readable.toWeb(incoming) as BodyInit),
+    duplex: "half",
+    signal: left.signal,
+  } as RequestInit);
+  // Node's requests don't know what their answer is wanted for, and take no word on it.
+  const destination = headers.get("sec-fetch-dest") ?? "empty";
+  return Object.defineProperty(request, "destination", { value: destination === "empty" ? "" : destination });
 }

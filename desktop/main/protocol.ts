@@ -7,7 +7,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { net, type Session } from "electron";
-import { isAppPath } from "../shared/policy";
+import { API_UNAVAILABLE, isAppPath } from "../shared/policy";
 import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
 import type { DesktopNetworkConfig } from "./host";
 
@@ -144,7 +144,7 @@ async function forward(local: LocalOrigin, request: Request, url: URL): Promise<
       headers: answered,
     });
   } catch {
-    return new Response("API unavailable", { status: 502, headers });
+    return new Response(API_UNAVAILABLE, { status: 502, headers });
   }
 }
 

@@ -9,6 +9,9 @@ export const BROWSER_BRIDGE_VERSION = 1;
 /** 256 random bits in base64url: ids, verifiers, receipts and states of browser sign-ins. */
 export const TOKEN = /^[A-Za-z0-9_-]{43}$/;
 
+/** What the host answers, with status 502, when it can't reach the service for the page. */
+export const API_UNAVAILABLE = "API unavailable";
+
 export const ROUTE_SECTIONS = [
   "home",
   "dms",

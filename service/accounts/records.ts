@@ -1,5 +1,6 @@
 /** How accounts, people, devices and sessions are kept. Times are milliseconds since the epoch. */
 import type { AuthenticatorTransportFuture } from "@simplewebauthn/server";
+import type { KeyBackupBlob } from "../../src/crypto/key-backup";
 
 /** A sign-in with an e-mail address. It gets its user when its first device registers an identity. */
 export interface AccountRecord {
@@ -15,6 +16,7 @@ export interface AccountRecord {
   selectedWorkspaceId: string | null;
   twoStep: TwoStepRecord | null;
   recoveryCodes: RecoveryCodesRecord | null;
+  /** The identity seed as a device sealed it; the service can't open it. */
   keyBackup: { blob: KeyBackupBlob; updatedAt: number } | null;
   identities: ProviderIdentity[];
 }
@@ -35,16 +37,6 @@ export interface RecoveryCodesRecord {
   codes: string[];
   total: number;
   createdAt: number;
-}
-
-/** The account's identity seed as its device sealed it; the service can't open it. */
-export interface KeyBackupBlob {
-  version: number;
-  iterations: number;
-  salt: string;
-  nonce: string;
-  ciphertext: string;
-  identityKey: string;
 }
 
 export type Provider = "google" | "apple" | "discord";

@@ -26,17 +26,17 @@ const TRANSPORT_HEADERS = ["content-encoding", "content-length", "transfer-encod
 let newBuildReady = false;
 const listeners = new Set<() => void>();
 
-export function buildIdFromHtml(html: string): string | null {
-  const id = /"buildId"\s*:\s*"([^"]{1,100})"/.exec(html)?.[1];
-  return id && id !== "development" ? id : null;
+function buildIdFromHtml(html: string): string | null {
+  return usableBuildId(/"buildId"\s*:\s*"([^"]{1,100})"/.exec(html)?.[1]);
 }
 
-function buildIdOfPage(): string | null {
-  return buildIdFromHtml(JSON.stringify({ buildId: window.vantroPage?.buildId }));
+function usableBuildId(id: unknown): string | null {
+  const isUsable = typeof id === "string" && id.length >= 1 && id.length <= 100 && id !== "development";
+  return isUsable ? id : null;
 }
 
 export function startNewBuildWatch(): () => void {
-  const ownBuild = buildIdOfPage();
+  const ownBuild = usableBuildId(window.vantroPage?.buildId);
   if (window.vantroDesktop || !ownBuild) return () => {};
   const stopping = new AbortController();
   let lastCheck = Number.NEGATIVE_INFINITY;
@@ -70,9 +70,10 @@ async function findNewBuild(ownBuild: string, signal: AbortSignal): Promise<bool
   if (!answer.ok) return false;
   const html = await answer.text();
   const build = buildIdFromHtml(html);
-  if (!build || build === ownBuild || signal.aborted) return false;
-  await cacheShell(html, answer.headers);
-  return true;
+  if (!build || build === ownBuild) return false;
+  // Without the cache only the next start takes longer.
+  await cacheShell(html, answer.headers).catch(() => {});
+  return !signal.aborted;
 }
 
 /** Kept for the service worker, which serves it to the next start. */
@@ -92,7 +93,7 @@ function reloadIfIdle(): void {
   if (newBuildReady && document.hidden && !isAppBusy()) reloadPage();
 }
 
-export function isChunkLoadError(reason: unknown): boolean {
+function isChunkLoadError(reason: unknown): boolean {
   if (!(reason instanceof Error)) return false;
   return (
     reason.name === "ChunkLoadError" ||
@@ -120,7 +121,7 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-export function useNewBuildReady(): boolean {
+function useNewBuildReady(): boolean {
   return useSyncExternalStore(subscribe, () => newBuildReady);
 }
 

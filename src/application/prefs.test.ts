@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { vibeColours } from "./vibe";
 
 const KEY = "lyrax.prefs.v1";
 
@@ -120,5 +121,19 @@ describe("changing", () => {
     const { updatePreferences } = await started();
     updatePreferences({ language: "ar" });
     expect(document.documentElement).toMatchObject({ lang: "ar", dir: "rtl" });
+  });
+});
+
+describe("colour themes", () => {
+  it.each([
+    ["jade", null, ["#10b981", "#0ea5e9"]],
+    ["custom", ["#aaaaaa", "#BBBBBB", "#cccccc"], ["#aaaaaa", "#BBBBBB", "#cccccc"]],
+    ["custom", ["#aaaaaa"], null],
+    ["custom", ["#aaaaaa", "url(x)"], null],
+    ["custom", null, null],
+    ["nosuch", null, null],
+    [null, null, null],
+  ])("%s with %j has the colours %j", (vibe, custom, colours) => {
+    expect(vibeColours(vibe, custom)).toEqual(colours);
   });
 });

@@ -5,7 +5,8 @@
 import { useSyncExternalStore } from "react";
 import { DEFAULT_SHARE_QUALITY, SHARE_QUALITIES, type ShareQuality } from "../calls/share-quality";
 import { resolveUiLanguage, textDirection, UI_LANGUAGES, type UiLanguage } from "../i18n/language";
-import { applyVibe } from "./vibe";
+import { TRANSLATION_TARGETS, type TranslationTarget } from "../i18n/translate";
+import { applyVibe, HEX_COLOUR } from "./vibe";
 
 const PREFERENCES_KEY = "lyrax.prefs.v1";
 /** What the boot script reads before the first paint of the next start. */
@@ -14,7 +15,6 @@ const LOOK_KEY = "vantro.look";
 export const THEMES = ["system", "light", "dark", "black"] as const;
 export const PALETTES = ["vantro", "midnight", "charcoal", "indigo", "plum", "amber"] as const;
 const REACTIONS = ["👍", "❤️", "✅", "😂", "🔥", "🙏"] as const;
-const TRANSLATION_CODES = ["en", "zh", "bn"] as const;
 
 export interface AppPreferences {
   theme: (typeof THEMES)[number];
@@ -46,7 +46,7 @@ export interface AppPreferences {
   collapsed: readonly string[];
   startHidden: boolean;
   translateConsent: boolean;
-  translateTarget: (typeof TRANSLATION_CODES)[number];
+  translateTarget: TranslationTarget;
   noiseReduction: boolean;
   shareQuality: ShareQuality;
   shareAudio: boolean;
@@ -126,7 +126,6 @@ function texts(pattern: RegExp, most: number): Field<readonly string[]> {
 }
 
 const ANY_TEXT = /^/;
-const COLOUR = /^#[0-9a-f]{6}$/i;
 
 const FIELDS: { [Key in keyof AppPreferences]: Field<AppPreferences[Key]> } = {
   theme: choice("dark", THEMES),
@@ -158,7 +157,10 @@ const FIELDS: { [Key in keyof AppPreferences]: Field<AppPreferences[Key]> } = {
   collapsed: texts(ANY_TEXT, Number.POSITIVE_INFINITY),
   startHidden: flag(false),
   translateConsent: flag(false),
-  translateTarget: choice("en", TRANSLATION_CODES),
+  translateTarget: choice(
+    "en",
+    TRANSLATION_TARGETS.map(({ code }) => code),
+  ),
   noiseReduction: flag(true),
   shareQuality: choice(DEFAULT_SHARE_QUALITY, SHARE_QUALITIES),
   shareAudio: flag(false),
@@ -187,7 +189,7 @@ const FIELDS: { [Key in keyof AppPreferences]: Field<AppPreferences[Key]> } = {
   vibeCustom: {
     fallback: null,
     read: (stored) =>
-      Array.isArray(stored) && stored.every((entry) => typeof entry === "string" && COLOUR.test(entry))
+      Array.isArray(stored) && stored.every((entry) => typeof entry === "string" && HEX_COLOUR.test(entry))
         ? stored.slice(0, 3)
         : null,
   },

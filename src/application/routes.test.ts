@@ -1,3 +1,4 @@
+import { act, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import {
   installLinkInterception,
@@ -6,6 +7,7 @@ import {
   parseRoute,
   routeFromInternalLink,
   routePath,
+  useRoute,
 } from "./routes";
 
 const ORIGIN = "https://app.vantro.example";
@@ -62,6 +64,33 @@ describe("navigation", () => {
     navigatePath("/dms");
     expect(changed).toHaveBeenCalledTimes(1);
     expect(window.location.pathname).toBe("/dms");
+  });
+
+  it("drops a fragment even when the path stays", () => {
+    window.history.replaceState(null, "", "/home#part");
+    navigatePath("/home");
+    expect(window.location.hash).toBe("");
+    expect(changed).toHaveBeenCalledTimes(1);
+  });
+
+  it.each([
+    ["/#/dms/c/x", "/dms/c/x"],
+    ["/settings/account#/nowhere", "/home"],
+  ])("carries the old address %s over to %s", (old, path) => {
+    const entries = window.history.length;
+    window.history.replaceState(null, "", old);
+    window.dispatchEvent(new Event("hashchange"));
+    expect(window.location.pathname + window.location.hash).toBe(path);
+    expect(window.history.length).toBe(entries);
+  });
+
+  it("shows screens a new route only when the path has changed", () => {
+    const { result } = renderHook(useRoute);
+    const first = result.current;
+    act(() => navigatePath("/home?tab=2"));
+    expect(result.current).toBe(first);
+    act(() => navigatePath("/dms/c/x"));
+    expect(result.current).toMatchObject({ section: "dms", conversationId: "x" });
   });
 
   it.each([

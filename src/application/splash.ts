@@ -1,4 +1,4 @@
-/** How the page comes up: the marks that measure it, the splash, and what the next start may show at once. */
+/** How the page comes up and starts anew: the marks that measure it, the splash, and what the next start may show. */
 
 const RETURNING_KEY = "vantro.returning";
 const READING_POSITIONS_KEY = "vantro.readingPositions";
@@ -37,4 +37,9 @@ export function clearReadingPositions(): void {
   } catch {
     // Without session storage there are none.
   }
+}
+
+/** Whatever belonged to the account before is gone with its page. */
+export function restartPage(): void {
+  window.location.replace("/");
 }

@@ -29,13 +29,15 @@ export const VIBE_GRADIENTS: readonly VibeGradient[] = [
   { id: "deep-sea", label: "Deep sea", colours: ["#1e40af", "#1e3a8a"] },
 ];
 
-const COLOUR = /^#[0-9a-f]{6}$/i;
+export const HEX_COLOUR = /^#[0-9a-f]{6}$/i;
 
 /** The colours of a theme's id; "custom" stands for the user's own, and none for what can't be shown. */
 export function vibeColours(vibe: string | null, custom: readonly string[] | null): readonly string[] | null {
   if (vibe !== "custom") return VIBE_GRADIENTS.find((gradient) => gradient.id === vibe)?.colours ?? null;
   const usable =
-    custom && (custom.length === 2 || custom.length === 3) && custom.every((colour) => COLOUR.test(colour));
+    custom &&
+    (custom.length === 2 || custom.length === 3) &&
+    custom.every((colour) => HEX_COLOUR.test(colour));
   return usable ? custom : null;
 }
 

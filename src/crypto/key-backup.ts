@@ -27,6 +27,14 @@ export class KeyBackupPasswordError extends Error {
   }
 }
 
+export class KeyBackupVersionError extends Error {
+  override readonly name = "KeyBackupVersionError";
+
+  constructor() {
+    super("This key backup was made by a newer Vantro. Reload the page.");
+  }
+}
+
 const KEY_BACKUP_VERSION = 1;
 const KEY_BACKUP_ITERATIONS = 600_000;
 /** A few seconds of work. The number comes from the service, and a damaged one could keep the page busy for hours. */
@@ -60,9 +68,7 @@ export async function openKeyBackup(
   accountId: string,
   blob: KeyBackupBlob,
 ): Promise<Bytes> {
-  if (blob.version !== KEY_BACKUP_VERSION) {
-    throw new Error("This key backup was made by a newer Vantro. Reload the page.");
-  }
+  if (blob.version !== KEY_BACKUP_VERSION) throw new KeyBackupVersionError();
   const seed = await decryptBackup(password, accountId, blob).catch(() => {
     throw new KeyBackupPasswordError();
   });

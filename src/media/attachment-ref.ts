@@ -1,14 +1,6 @@
 /** What a message says of each of its files: where the sealed bytes are, and all that is needed to open them. */
 import * as v from "valibot";
-import { integer, lenientAbsent, record, text } from "../application/records/reading";
-
-/** An optional member that may be sent as null, which means the same as leaving it out. */
-export function nullAsAbsent<Schema extends v.GenericSchema>(schema: Schema) {
-  return v.pipe(
-    v.nullish(schema),
-    v.transform((value) => value ?? undefined),
-  );
-}
+import { integer, lenientAbsent, nullAsAbsent, record, text } from "../application/records/reading";
 
 const size = v.pipe(integer, v.minValue(0));
 const pixels = v.pipe(integer, v.minValue(1), v.maxValue(32_768));

@@ -7,7 +7,7 @@ import "./capture-picker.css";
 
 export function ScreenSharePicker() {
   const text = useText();
-  const [sources, setSources] = useState<CaptureSource[]>([]);
+  const [sources, setSources] = useState<CaptureSource[] | null>(null);
   const [selected, setSelected] = useState<string | null>(null);
   const [failed, setFailed] = useState(false);
 
@@ -30,7 +30,7 @@ export function ScreenSharePicker() {
       </header>
       {/* biome-ignore lint/a11y/useSemanticElements: a grid of toggle buttons, not a form */}
       <div className="capture-sources" role="group" aria-label={text("desktop_screens_and_windows")}>
-        {sources.map((source) => (
+        {sources?.map((source) => (
           <button
             key={source.id}
             type="button"
@@ -44,7 +44,7 @@ export function ScreenSharePicker() {
           </button>
         ))}
       </div>
-      {failed && (
+      {(failed || sources?.length === 0) && (
         <p className="banner error" role="alert">
           {text("desktop_no_screens_or_windows_are_available")}
         </p>

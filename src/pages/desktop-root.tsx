@@ -17,58 +17,12 @@ const DesktopSettingsDialog = lazy(() => import("./desktop-settings"));
 
 export function DesktopRoot() {
   const text = useText();
-  const [hostState, setHostState] = useState<DesktopState | null>(null);
-  const [ready, setReady] = useState(false);
-  const [failure, setFailure] = useState<string | null>(null);
   const [settingsOpen, setSettingsOpen] = useState(false);
-
-  const takeHostState = useEffectEvent((state: DesktopState) => {
-    setSystemLanguages(state.systemLanguages);
-    applyAppearance(getPreferences());
-    document.documentElement.dataset.performance = state.profile.mode;
-    setHostState(state);
-  });
-  const openSettings = useEffectEvent(() => setSettingsOpen(true));
-  const refuseBrowser = useEffectEvent(() =>
-    setFailure(text("desktop_open_vantro_through_the_installed_desktop_application")),
-  );
-  const fail = useEffectEvent((error: unknown) => {
-    const message = error instanceof Error ? error.message : "";
-    setFailure(message || text("desktop_vantro_could_not_start"));
-    // Nothing runs here that a quit could interrupt.
-    reportBusy();
-  });
-  const becomeReady = useEffectEvent(() => {
-    setReady(true);
-    reportBusy();
-  });
-
-  useEffect(() => {
-    const desktop = window.vantroDesktop;
-    if (!desktop) {
-      refuseBrowser();
-      return;
-    }
-    applyAppearance(getPreferences());
-    const stopTracking = trackVisualViewport(window);
-    capturePendingLinks();
-    const stopLinks = installLinkInterception();
-    const stops = [
-      stopTracking,
-      stopLinks,
-      desktop.onState((state) => takeHostState(state)),
-      desktop.onSettings(() => openSettings()),
-      desktop.onNavigate(followHost),
-      onSettingsShortcut(() => openSettings()),
-    ];
-    prepare(desktop, (state) => takeHostState(state)).then(
-      () => becomeReady(),
-      (error: unknown) => fail(error),
-    );
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, []);
+  const openSettings = () => setSettingsOpen(true);
+  const { hostState, setHostState, ready, failure } = useHost(openSettings);
+  const problem = window.vantroDesktop
+    ? failure
+    : text("desktop_open_vantro_through_the_installed_desktop_application");
 
   return (
     <>
@@ -77,18 +31,18 @@ export function DesktopRoot() {
           Vantro — {text("desktop_local_test")}
         </div>
       )}
-      {failure !== null ? <LaunchFailure message={failure} /> : ready ? <AppRoot /> : <Launching />}
+      {problem !== null ? <LaunchFailure message={problem} /> : ready ? <AppRoot /> : <Launching />}
       <button
         type="button"
         className="desktop-settings-launch"
         title={text("desktop_desktop_settings_ctrl")}
         aria-label={text("desktop_desktop_settings")}
-        onClick={() => setSettingsOpen(true)}
+        onClick={openSettings}
       >
         ⚙
       </button>
       {hostState?.update.status === "downloaded" && !settingsOpen && (
-        <button type="button" className="button desktop-update-toast" onClick={() => setSettingsOpen(true)}>
+        <button type="button" className="button desktop-update-toast" onClick={openSettings}>
           {text("desktop_vantro_update_ready")}
         </button>
       )}
@@ -103,6 +57,47 @@ export function DesktopRoot() {
       )}
     </>
   );
+}
+
+/** Starts the page once, and stays in touch with the host for as long as the page lives. */
+function useHost(onSettings: () => void) {
+  const [hostState, setHostState] = useState<DesktopState | null>(null);
+  const [ready, setReady] = useState(false);
+  const [failure, setFailure] = useState<string | null>(null);
+  const openSettings = useEffectEvent(onSettings);
+
+  useEffect(() => {
+    const desktop = window.vantroDesktop;
+    if (!desktop) return;
+    const takeState = (state: DesktopState) => {
+      setSystemLanguages(state.systemLanguages);
+      applyAppearance(getPreferences());
+      document.documentElement.dataset.performance = state.profile.mode;
+      setHostState(state);
+    };
+    applyAppearance(getPreferences());
+    const stopTracking = trackVisualViewport(window);
+    capturePendingLinks();
+    const stops = [
+      stopTracking,
+      installLinkInterception(),
+      desktop.onState(takeState),
+      desktop.onSettings(() => openSettings()),
+      desktop.onNavigate(followHost),
+      onSettingsShortcut(() => openSettings()),
+    ];
+    prepare(desktop, takeState)
+      .then(
+        () => setReady(true),
+        (error: unknown) => setFailure(error instanceof Error ? error.message : ""),
+      )
+      // Also after a failure: nothing runs then that a quit could interrupt.
+      .finally(reportBusy);
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  return { hostState, setHostState, ready, failure };
 }
 
 async function prepare(desktop: VantroDesktop, onState: (state: DesktopState) => void): Promise<void> {
@@ -149,7 +144,7 @@ function LaunchFailure({ message }: { message: string }) {
   return (
     <main className="desktop-launch">
       <h1>{text("desktop_vantro_could_not_start_2")}</h1>
-      <p>{message}</p>
+      <p>{message || text("desktop_vantro_could_not_start")}</p>
       <button type="button" className="button large" onClick={() => window.location.reload()}>
         {text("desktop_try_again")}
       </button>

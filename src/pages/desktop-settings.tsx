@@ -1,32 +1,18 @@
 /** The page's window onto the host: what it knows of this computer, its preferences, its cache, devices and updates. */
-import { type ReactNode, useEffect, useId, useRef, useState } from "react";
-import type {
-  Capability,
-  DesktopPreferences,
-  DesktopState,
-  VantroDesktop,
-} from "../../desktop/shared/bridge";
+import { useState } from "react";
+import type { Capability, DesktopPreferences, DesktopState } from "../../desktop/shared/bridge";
 import { clearMediaCache } from "../application/storage/media-cache";
 import { ModalDialog } from "../application/ui/dialog";
 import type { LabelKey } from "../i18n/catalog/keys";
 import { useText } from "../i18n/text";
-import { DeviceTest } from "./device-test";
+import { DeviceSection } from "./device-section";
+import { Choice, type Run, Section, type SectionProps, Switch } from "./settings-section";
 import "./desktop-settings.css";
 
 interface DesktopSettingsDialogProps {
   state: DesktopState;
   onState: (state: DesktopState) => void;
   onClose: () => void;
-}
-
-type Text = ReturnType<typeof useText>;
-type Run = (work: (desktop: VantroDesktop) => Promise<unknown>) => void;
-
-interface SectionProps {
-  state: DesktopState;
-  text: Text;
-  run: Run;
-  change: (patch: Partial<DesktopPreferences>) => void;
 }
 
 export default function DesktopSettingsDialog({ state, onState, onClose }: DesktopSettingsDialogProps) {
@@ -78,28 +64,34 @@ export default function DesktopSettingsDialog({ state, onState, onClose }: Deskt
           onClose={onClose}
         />
       }
+      footer={(error || notice) && <Messages error={error} notice={notice} />}
     >
       <Performance {...section} />
       <Cache {...section} onClear={clearCache} />
       <Callbacks {...section} />
       <Permissions {...section} onReset={resetPermissions} />
-      <Devices {...section} onNotice={setNotice} />
+      <DeviceSection {...section} onNotice={setNotice} />
       <Behavior {...section} />
       <Updates {...section} />
       <About {...section} />
-      <div className="desktop-settings-messages">
-        {error && (
-          <p className="banner error" role="alert">
-            {error}
-          </p>
-        )}
-        {notice && (
-          <p className="banner success" role="status">
-            {notice}
-          </p>
-        )}
-      </div>
     </ModalDialog>
+  );
+}
+
+function Messages({ error, notice }: { error: string | null; notice: string | null }) {
+  return (
+    <>
+      {error && (
+        <p className="banner error" role="alert">
+          {error}
+        </p>
+      )}
+      {notice && (
+        <p className="banner success" role="status">
+          {notice}
+        </p>
+      )}
+    </>
   );
 }
 
@@ -116,52 +108,6 @@ function Head({ title, close, onClose }: { title: string; close: string; onClose
         ×
       </button>
     </div>
-  );
-}
-
-function Section({ title, children }: { title: string; children: ReactNode }) {
-  const id = useId();
-  return (
-    <section aria-labelledby={id}>
-      <h3 id={id}>{title}</h3>
-      {children}
-    </section>
-  );
-}
-
-interface ChoiceProps<T extends string | number> {
-  label: string;
-  value: T;
-  options: readonly (readonly [T, string])[];
-  onChange: (value: T) => void;
-}
-
-function Choice<T extends string | number>({ label, value, options, onChange }: ChoiceProps<T>) {
-  const id = useId();
-  const choose = (chosen: string) => {
-    const option = options.find(([candidate]) => String(candidate) === chosen);
-    if (option) onChange(option[0]);
-  };
-  return (
-    <div className="setting-row">
-      <label htmlFor={id}>{label}</label>
-      <select id={id} className="select" value={value} onChange={(event) => choose(event.target.value)}>
-        {options.map(([option, name]) => (
-          <option key={option} value={option}>
-            {name}
-          </option>
-        ))}
-      </select>
-    </div>
-  );
-}
-
-function Switch({ label, on, onChange }: { label: string; on: boolean; onChange: (on: boolean) => void }) {
-  return (
-    <label className="check">
-      <input type="checkbox" checked={on} onChange={(event) => onChange(event.target.checked)} />
-      <span>{label}</span>
-    </label>
   );
 }
 
@@ -266,125 +212,6 @@ function Permissions({ state, text, onReset }: SectionProps & { onReset: () => v
       </button>
     </Section>
   );
-}
-
-const DEVICE_KINDS: readonly (readonly [MediaDeviceKind, LabelKey])[] = [
-  ["audioinput", "desktop_microphones"],
-  ["videoinput", "desktop_cameras"],
-  ["audiooutput", "desktop_audio_outputs"],
-];
-
-function Devices({ state, text, run, onNotice }: SectionProps & { onNotice: (notice: string) => void }) {
-  const { devices, unavailable } = useMediaDevices();
-  const [status, setStatus] = useState<string | null>(null);
-  const [testing, setTesting] = useState(false);
-  const preview = useRef<HTMLVideoElement>(null);
-  const test = useRef<DeviceTest>(null);
-
-  const stopDeviceTest = () => test.current?.stop();
-  const startDeviceTest = (camera: boolean) =>
-    run(async () => {
-      stopDeviceTest();
-      if (state.busy) throw new Error(text("desktop_finish_your_call_or_transfers_before_testing_devices"));
-      test.current ??= new DeviceTest({
-        onEnd: () => {
-          if (preview.current) preview.current.srcObject = null;
-          setTesting(false);
-        },
-        onLost: () =>
-          setStatus(text("desktop_the_device_was_disconnected_choose_another_device_in_your_call_s")),
-      });
-      const stream = await test.current.start(camera ? "camera" : "microphone");
-      if (!stream) return;
-      if (camera && preview.current) {
-        preview.current.srcObject = stream;
-        await preview.current.play().catch((failure) => {
-          stopDeviceTest();
-          throw failure;
-        });
-      }
-      setTesting(true);
-      setStatus(null);
-      onNotice(
-        text(
-          camera
-            ? "desktop_camera_preview_is_active_for_10_seconds"
-            : "desktop_microphone_detected_the_test_stops_in_10_seconds",
-        ),
-      );
-    });
-  useEffect(() => () => test.current?.stop(), []);
-
-  const names = (kind: MediaDeviceKind) =>
-    devices
-      .filter((device) => device.kind === kind)
-      .map((device) => device.label || text("desktop_available_device"))
-      .join(", ") || text("desktop_none_detected");
-  const shownStatus =
-    status ?? (unavailable ? text("desktop_device_access_is_unavailable_messaging_remains_available") : null);
-  return (
-    <Section title={text("desktop_devices")}>
-      <p className="faint">{text("desktop_choose_your_call_devices_in_vantro_settings_voice_amp_audio")}</p>
-      {DEVICE_KINDS.map(([kind, label]) => (
-        <p key={kind}>
-          {text(label)}: <span className="muted">{names(kind)}</span>
-        </p>
-      ))}
-      <div className="setting-actions">
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={state.busy}
-          onClick={() => startDeviceTest(false)}
-        >
-          {text("desktop_test_microphone")}
-        </button>
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={state.busy}
-          onClick={() => startDeviceTest(true)}
-        >
-          {text("desktop_test_camera")}
-        </button>
-        {testing && (
-          <button type="button" className="button secondary small" onClick={stopDeviceTest}>
-            {text("desktop_stop_test")}
-          </button>
-        )}
-      </div>
-      <video
-        ref={preview}
-        className="device-preview"
-        hidden={!testing || !preview.current?.srcObject}
-        muted
-        playsInline
-      />
-      {shownStatus && <p role="status">{shownStatus}</p>}
-    </Section>
-  );
-}
-
-function useMediaDevices(): { devices: MediaDeviceInfo[]; unavailable: boolean } {
-  const [list, setList] = useState<{ devices: MediaDeviceInfo[]; unavailable: boolean }>({
-    devices: [],
-    unavailable: false,
-  });
-  useEffect(() => {
-    const media = navigator.mediaDevices;
-    let wanted = true;
-    const refresh = async () => {
-      const devices = await media?.enumerateDevices().catch(() => null);
-      if (wanted) setList({ devices: devices ?? [], unavailable: !devices });
-    };
-    void refresh();
-    media?.addEventListener("devicechange", refresh);
-    return () => {
-      wanted = false;
-      media?.removeEventListener("devicechange", refresh);
-    };
-  }, []);
-  return list;
 }
 
 function Behavior({ state, text, change }: SectionProps) {

@@ -93,6 +93,9 @@ test("the saved accounts keep their places and the open one its newest name", as
   await addSavedAccount("Vera", { userId: "old", username: "vera" }, "Old name");
   await addSavedAccount("other", { userId: "other", username: "wim" }, "Wim");
   const { state } = await showApp("Vera");
+  // The state's name may still be a stand-in.
+  await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Old name,Wim"));
+  act(() => state.update((last) => ({ ...last, synced: true })));
   await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Vera,Wim"));
   act(() =>
     state.update((last) => ({ ...last, me: last.me && { ...last.me, displayName: "Vera at work" } })),
@@ -106,6 +109,10 @@ test("the saved accounts keep their places and the open one its newest name", as
     [expect.stringMatching(/^Switch to Vera at work \(@/), "true"],
     ["Switch to Wim (@wim)", "false"],
   ]);
+
+  await press("Switch to Wim (@wim)");
+  expect((await screen.findByRole("alert")).textContent).toContain("This account was removed");
+  await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Vera at work"));
 });
 
 test("what keeps the account from being left is said in the dialog, wherever it was asked for", async () => {

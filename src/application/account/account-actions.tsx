@@ -1,7 +1,7 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
 import { useAppState, useEngine } from "../state/engine-context";
-import { addSavedAccount, type SavedAccount } from "../storage/account-directory";
+import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
 import { SignOutUnconfirmedError } from "./errors";
 import { signOutDevice } from "./sign-out";
@@ -39,7 +39,7 @@ interface AccountActionsProviderProps {
 
 export function AccountActionsProvider({ children, onSignedOut }: AccountActionsProviderProps) {
   const engine = useEngine();
-  const accounts = useSavedAccounts();
+  const [accounts, setAccounts] = useSavedAccounts();
   const displayName = useAppState((state) => state.me?.displayName);
   const [dialog, setDialog] = useState<AccountDialog | null>(null);
   const [busy, setBusy] = useState(false);
@@ -68,6 +68,9 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
     } catch (failure) {
       setError(failure instanceof Error ? failure.message : "Couldn't switch accounts. Try again.");
       setDialog("switch");
+      // The account may have been found missing, and then the list is another one.
+      const directory = await readAccountDirectory().catch(() => null);
+      if (directory) setAccounts(directory.accounts);
       setBusy(false);
     }
   };
@@ -120,17 +123,22 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
 }
 
 /** Keeps the open account's entry up to date, and answers the entries of all. */
-function useSavedAccounts(): readonly SavedAccount[] {
+function useSavedAccounts() {
   const engine = useEngine();
   const username = useAppState((state) => state.me?.username);
   const displayName = useAppState((state) => state.me?.displayName);
   const avatarColor = useAppState((state) => state.me?.avatarColor);
+  /** Before the service has answered, name and colour may be stand-ins, and the entry knows better. */
+  const known = useAppState((state) => state.synced);
   const [accounts, setAccounts] = useState<readonly SavedAccount[]>([]);
   useEffect(() => {
     let wanted = true;
     const { device, store } = engine;
     const person = username ? { ...device, username } : device;
-    addSavedAccount(store.name, person, displayName || undefined, avatarColor).then(
+    const read = known
+      ? addSavedAccount(store.name, person, displayName || undefined, avatarColor)
+      : readAccountDirectory();
+    read.then(
       (directory) => {
         if (wanted) setAccounts(directory.accounts);
       },
@@ -141,6 +149,6 @@ function useSavedAccounts(): readonly SavedAccount[] {
     return () => {
       wanted = false;
     };
-  }, [engine, username, displayName, avatarColor]);
-  return accounts;
+  }, [engine, username, displayName, avatarColor, known]);
+  return [accounts, setAccounts] as const;
 }

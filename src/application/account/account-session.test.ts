@@ -136,6 +136,14 @@ test("tokens that couldn't be stored are still the ones to refresh with", async 
   expect(ended).not.toHaveBeenCalled();
 });
 
+test("tokens that couldn't be stored get another chance before the page is left", async () => {
+  const session = await signedIn();
+  vi.spyOn(vault, "save").mockRejectedValueOnce(new Error("The disk is full."));
+  expect(await session.reauthenticate()).toBe(false);
+  await session.suspend();
+  expect((await vault.load())?.accessToken).toBe(session.token());
+});
+
 test("a refresh that comes back after the sign-out stores nothing", async () => {
   await signedIn();
   vi.useFakeTimers({ toFake: ["Date"], now: grant.accessTokenExpiresAt });

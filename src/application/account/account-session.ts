@@ -82,10 +82,12 @@ export class AccountSession implements ApiCredentials {
     return this.refreshing;
   }
 
-  /** No refresh runs from here on until `resume`. */
+  /** No refresh runs from here on until `resume`, and the page may go. */
   async suspend(): Promise<void> {
     this.suspended = true;
     await this.refreshing?.catch(() => {});
+    // The last chance: without them the next page has to ask for the password.
+    if (this.unsaved && this.tokens) await this.vault.save(this.tokens).catch(() => {});
   }
 
   resume(): void {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { KeyBackupVersionError } from "../../crypto/key-backup";
 import { PairingError } from "../../crypto/pairing";
 import { ApiError } from "../api/api";
 import { authErrorText, storingErrorText } from "./auth-error-text";
@@ -8,6 +9,7 @@ test.each([
   [new DeviceSetupError("No keys yet."), "No keys yet."],
   [new PairingError("That approval is damaged."), "That approval is damaged."],
   [new PasskeyError("No passkeys here."), "No passkeys here."],
+  [new KeyBackupVersionError(), "This key backup was made by a newer Vantro. Reload the page."],
   [new ApiError(0, "network", "x"), "Can't reach the Vantro server. Check your connection and try again."],
   [
     new ApiError(502, "server", "x", { isUnreachable: true }),

@@ -1,11 +1,17 @@
 /** What a person reads when a step of signing in, or of anything else with the account, has failed. */
+import { KeyBackupVersionError } from "../../crypto/key-backup";
 import { PairingError } from "../../crypto/pairing";
 import { formatWaitTime } from "../api/account-rules";
 import { ApiError } from "../api/api";
 import { DeviceSetupError, PasskeyError } from "./errors";
 
 export function authErrorText(error: unknown): string {
-  if (error instanceof DeviceSetupError || error instanceof PairingError || error instanceof PasskeyError) {
+  if (
+    error instanceof DeviceSetupError ||
+    error instanceof KeyBackupVersionError ||
+    error instanceof PairingError ||
+    error instanceof PasskeyError
+  ) {
     return error.message;
   }
   if (!(error instanceof ApiError)) return "Something went wrong. Try again.";

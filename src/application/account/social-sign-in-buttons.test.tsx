@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from "@testing-library/react";
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SocialFlow, SocialReceipt, VantroDesktop } from "../../../desktop/shared/bridge";
@@ -162,6 +162,8 @@ test("the providers are asked for again once the network is back", async () => {
   page.service.trouble({ kind: "refuse", path: "/v2/auth/social/config", status: 503, code: "busy" });
   show();
   await screen.findByRole("alert");
+  // Lets the buttons begin to listen.
+  await act(async () => {});
   window.dispatchEvent(new Event("online"));
   await screen.findByRole("button", { name: "Continue with Google" });
   expect(screen.queryByRole("alert")).toBeNull();

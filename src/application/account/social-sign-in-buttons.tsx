@@ -6,13 +6,13 @@ import { LoaderCircle } from "lucide-react";
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
 import { AuthBackButton, AuthHeading, ErrorBanner, TextField } from "../sign-in/form-kit";
-import { type SocialProvider, socialProviderLabel } from "./social-sign-in";
+import { loadSocialProviders, type SocialProvider, socialProviderLabel } from "./social-sign-in";
+import { useServiceAnswer } from "./use-service-answer";
 import {
   type FollowUp,
   type ProviderSignIn,
   type ProviderSignInOptions,
   useProviderSignIn,
-  useSocialProviders,
 } from "./use-social-sign-in";
 import "./social-sign-in-buttons.css";
 
@@ -28,7 +28,8 @@ export function SocialSignInButtons(props: SocialSignInButtonsProps) {
   const signIn = useProviderSignIn(props);
   const { running, followUp, error } = signIn;
   const busy = running !== null;
-  const { providers, loading, failed, reload } = useSocialProviders(api, !busy);
+  const { answer, loading, failed, reload } = useServiceAnswer(api, loadSocialProviders, !busy);
+  const providers = answer ?? [];
 
   const inStep = mode === "login" && onStepChange !== undefined && (busy || followUp !== null);
   const tellStep = useEffectEvent((now: boolean) => onStepChange?.(now));

@@ -7,46 +7,11 @@ import type { SessionGrant } from "../records/account";
 import {
   closePopup,
   completeSocialSignIn,
-  loadSocialProviders,
   type SocialProvider,
   type SocialReturn,
   signInErrorText,
   startSocialSignIn,
 } from "./social-sign-in";
-
-const LONGEST_WAIT_MS = 10_000;
-
-/** Asks the service which providers it works with, and again when the network comes back after a failure. */
-export function useSocialProviders(api: ApiClient, idle: boolean) {
-  const [attempt, setAttempt] = useState(0);
-  const [state, setState] = useState({ providers: [] as SocialProvider[], loading: true, failed: false });
-  const reload = () => setAttempt((last) => last + 1);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is one more load
-  useEffect(() => {
-    const overtaken = new AbortController();
-    const signal = AbortSignal.any([overtaken.signal, AbortSignal.timeout(LONGEST_WAIT_MS)]);
-    const take = (answer: { providers?: SocialProvider[]; failed: boolean }) => {
-      if (!overtaken.signal.aborted) setState((last) => ({ ...last, ...answer, loading: false }));
-    };
-    setState((last) => ({ ...last, loading: true }));
-    loadSocialProviders(api, signal).then(
-      (providers) => take({ providers, failed: false }),
-      () => take({ failed: true }),
-    );
-    return () => overtaken.abort();
-  }, [api, attempt]);
-
-  const retries = state.failed && idle;
-  useEffect(() => {
-    if (!retries) return;
-    const retry = () => setAttempt((last) => last + 1);
-    window.addEventListener("online", retry);
-    return () => window.removeEventListener("online", retry);
-  }, [retries]);
-
-  return { ...state, reload };
-}
 
 type Need = "invite" | "code";
 

@@ -2,10 +2,10 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { mailedCode, newPerson, signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
+import { startLoopbackServer } from "../../testing/loopback-server";
 import { AccountApi } from "./account-api";
 import { ApiClient } from "./api";
 import { listAccountDevices, removeDevice } from "./devices-api";
-import { startLoopbackServer } from "./loopback-server.mjs";
 
 let service: TestService;
 let anyone: AccountApi;

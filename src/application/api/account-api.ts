@@ -124,7 +124,8 @@ export class AccountApi {
   }
 
   logout(): Promise<void> {
-    return this.api.call("POST", "/v2/auth/logout", { body: {} });
+    // Whoever signs out is often about to leave the page.
+    return this.api.call("POST", "/v2/auth/logout", { body: {}, keepalive: true });
   }
 
   me() {

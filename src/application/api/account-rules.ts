@@ -1,7 +1,7 @@
 /** What people may type into the account forms, checked before anything is sent. */
 
 const LONGEST_EMAIL = 254;
-const SHORTEST_PASSWORD = 10;
+export const SHORTEST_PASSWORD = 10;
 const LONGEST_PASSWORD = 128;
 const LONGEST_NAME = 80;
 

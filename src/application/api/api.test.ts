@@ -1,16 +1,17 @@
 // @vitest-environment node
+import type { ServerResponse } from "node:http";
 import * as v from "valibot";
 import { describe, expect, it, vi } from "vitest";
+import { type LoopbackServer, startLoopbackServer } from "../../testing/loopback-server";
 import { record } from "../records/reading";
 import { ApiClient, type ApiCredentials, ApiError, isJsonWithinLimits } from "./api";
-import { type LoopbackResponse, type LoopbackServer, startLoopbackServer } from "./loopback-server.mjs";
 
 const Answer = record({ name: v.string(), count: v.optional(v.number(), 1) });
 
 let server: LoopbackServer;
 
 /** A client of a server that gives these answers, one a request; the last one again and again. */
-async function clientFor(answers: ((response: LoopbackResponse) => void)[], credentials?: ApiCredentials) {
+async function clientFor(answers: ((response: ServerResponse) => void)[], credentials?: ApiCredentials) {
   let next = 0;
   server = await startLoopbackServer((_request, response) => {
     answers[Math.min(next++, answers.length - 1)]?.(response);
@@ -20,7 +21,7 @@ async function clientFor(answers: ((response: LoopbackResponse) => void)[], cred
 
 const respond =
   (status: number, body = "", headers: Record<string, string> = {}) =>
-  (response: LoopbackResponse) =>
+  (response: ServerResponse) =>
     response.writeHead(status, headers).end(body);
 
 const failure = (request: Promise<unknown>) =>
@@ -101,7 +102,7 @@ describe("a refused token", () => {
 
   it("isn't renewed again when another request has done so meanwhile", async () => {
     const credentials = credentialsWith("old");
-    const renewedMeanwhile = (response: LoopbackResponse) => {
+    const renewedMeanwhile = (response: ServerResponse) => {
       credentials.replace("new");
       unauthorised(response);
     };
@@ -183,13 +184,13 @@ describe("failed answers", () => {
 });
 
 describe("a connection that ends early", () => {
-  const cutOff = (response: LoopbackResponse) => {
+  const cutOff = (response: ServerResponse) => {
     response.writeHead(200, { "content-length": 1000 }).write('{"name":"A');
     setTimeout(() => response.destroy(), 20);
   };
 
   it.each([
-    ["before the answer", (response: LoopbackResponse) => response.destroy()],
+    ["before the answer", (response: ServerResponse) => response.destroy()],
     ["within the answer", cutOff],
   ])("is a lost network %s", async (_name, answer) => {
     const client = await clientFor([answer]);
@@ -206,8 +207,8 @@ describe("a connection that ends early", () => {
 
   it.each([
     ["before the answer", () => {}],
-    ["within the answer", (response: LoopbackResponse) => response.writeHead(200).write('{"name":"A')],
-    ["within a failed answer", (response: LoopbackResponse) => response.writeHead(500).write("Sor")],
+    ["within the answer", (response: ServerResponse) => response.writeHead(200).write('{"name":"A')],
+    ["within a failed answer", (response: ServerResponse) => response.writeHead(500).write("Sor")],
   ])("passes the caller's abort on %s", async (_name, answer) => {
     const controller = new AbortController();
     const client = await clientFor([

@@ -4,10 +4,8 @@
  * signal's reason. No JSON answer reaches a caller before it passed the size limits and the caller's schema.
  */
 import * as v from "valibot";
+import { API_UNAVAILABLE } from "../../../desktop/shared/policy";
 import { record } from "../records/reading";
-
-/** What the desktop host answers, with status 502, when it can't reach the service. */
-const HOST_UNREACHABLE_BODY = "API unavailable";
 
 export class ApiError extends Error {
   override readonly name = "ApiError";
@@ -262,7 +260,7 @@ export async function apiErrorFromResponse(response: Response): Promise<ApiError
     return new ApiError(status, code, message, { details, retryAfterMs });
   }
   if (status >= 500) {
-    const isUnreachable = status === 502 && body === HOST_UNREACHABLE_BODY;
+    const isUnreachable = status === 502 && body === API_UNAVAILABLE;
     const message = "The server had a problem. Try again in a moment.";
     return new ApiError(status, "server", message, { retryAfterMs, isUnreachable });
   }

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { expect, it, vi } from "vitest";
+import { startLoopbackServer } from "../../testing/loopback-server";
 import { ApiClient } from "./api";
 import { joinConversation, listOrgChannels, openDirectConversation } from "./conversation-api";
-import { startLoopbackServer } from "./loopback-server.mjs";
 
 const conversation = {
   id: "c1",

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { expect, it } from "vitest";
+import { startLoopbackServer } from "../../testing/loopback-server";
 import type { ServerInfo } from "../records/server";
 import { ApiClient } from "./api";
-import { startLoopbackServer } from "./loopback-server.mjs";
 import { fetchFederationAddress, resolveFederatedAddress, searchUsers } from "./people-api";
 
 const ada = { id: "u1", username: "ada", displayName: "Ada" };

@@ -78,17 +78,15 @@ export class ClientEngine {
       deviceFingerprint: await pairingFingerprint(keys.signingPublic),
       deviceName,
     };
-    const alerts = await this.store.changedPins();
-    this.state.update((state) => ({ ...state, identityAlerts: alerts }));
-    await this.drawSnapshot();
+    // It only saves time: where it can't be read, the service's answers fill the state.
+    await this.drawSnapshot().catch(() => {});
     this.state.update((state) => ({ ...state, phase: "ready", me: { ...me, ...state.me } }));
   }
 
   /** The last look of the app, unless the session is over: then nobody should see it before signing in. */
   private async drawSnapshot(): Promise<void> {
     if (this.session instanceof AccountSession && !(await this.session.restorable())) return;
-    // Without a snapshot the service's first answers fill the state instead.
-    const snapshot = await this.snapshots.restore().catch(() => null);
+    const snapshot = await this.snapshots.restore();
     if (snapshot) this.state.update((state) => mergeSnapshotIntoState(state, snapshot));
   }
 
@@ -97,8 +95,11 @@ export class ClientEngine {
     this.stopped = false;
     if (grant) await this.adopt(grant);
     await this.open();
-    if (!grant && !(await this.session.reauthenticate()) && this.state.get().phase !== "ready") return;
-    if (!this.stopped) this.goLive();
+    // Without network this fails too, and the app still shows what is on the device.
+    if (!grant) await this.session.reauthenticate();
+    if (this.stopped || this.state.get().phase !== "ready") return;
+    this.goLive();
+    void this.reportOpening();
   }
 
   private async adopt(grant: SessionGrant | DeviceSessionAnswer): Promise<void> {
@@ -112,20 +113,31 @@ export class ClientEngine {
   private goLive(): void {
     this.snapshots.start();
     document.addEventListener("visibilitychange", this.flushSignals);
-    void this.refreshAll()
-      .then(() => this.signals.refresh())
-      .then(() => this.signals.track("app.opened"));
+    window.addEventListener("online", this.catchUp);
+    this.catchUp();
+  }
+
+  /** Another engine may take the account over from here on: what is still under way changes nothing. */
+  stop(): void {
+    this.stopped = true;
+    this.snapshots.stop();
+    this.signals.stop();
+    document.removeEventListener("visibilitychange", this.flushSignals);
+    window.removeEventListener("online", this.catchUp);
   }
 
   private readonly flushSignals = (): void => {
     if (document.visibilityState === "hidden") void this.signals.flush();
   };
 
-  stop(): void {
-    this.stopped = true;
-    this.snapshots.stop();
-    this.signals.stop();
-    document.removeEventListener("visibilitychange", this.flushSignals);
+  private readonly catchUp = (): void => {
+    if (this.state.get().phase === "ready") void this.refreshAll();
+  };
+
+  private async reportOpening(): Promise<void> {
+    await this.refreshAll();
+    if (!this.stopped) await this.signals.refresh();
+    if (!this.stopped) this.signals.track("app.opened");
   }
 
   /** Brings the account's metadata up to date. Never fails: what it can't load stays as it was. */
@@ -139,8 +151,9 @@ export class ClientEngine {
   private async refreshMetadata(): Promise<void> {
     try {
       const metadata = await fetchMetadata(this);
-      this.state.update((state) => applyMetadata(state, metadata));
+      if (!this.stopped) this.state.update((state) => applyMetadata(state, metadata));
     } catch (error) {
+      // An ended session has a screen of its own.
       if (error instanceof ApiError && (error.isUnreachable || error.status === 401)) return;
       this.notice("error", error instanceof ApiError ? error.message : "Couldn't load your conversations.");
     }
@@ -205,16 +218,18 @@ export class ClientEngine {
   private async continueWith(session: AccountSession, grant: SessionGrant): Promise<void> {
     await session.adopt(grant);
     await this.accountEmailChanged(grant.account.email);
+    // Signed out, or taken over by another page, while the service was answering.
+    if (this.signingOut || this.stopped) return;
     this.setPhase("ready", null);
-    this.stopped = false;
     this.goLive();
   }
 
   async accountEmailChanged(email: string): Promise<void> {
     const { account } = this.record;
     if (!account || account.email === email) return;
-    this.record = { ...this.record, account: { ...account, email } };
-    await this.store.saveDevice(this.record);
+    const record = { ...this.record, account: { ...account, email } };
+    await this.store.saveDevice(record);
+    this.record = record;
   }
 
   /** Trusts a contact's new security key. Does nothing when none waits to be accepted. */

@@ -1,10 +1,11 @@
 /** What the service tells of itself, the signed-in user and their places, and how the state takes it in. */
 import * as v from "valibot";
 import type { ApiOwner } from "../api/api";
+import { fetchServerInfo } from "../api/server-api";
 import { Conversation, Org } from "../records/conversations";
 import { UserProfile } from "../records/people";
 import { record } from "../records/reading";
-import { ServerInfo } from "../records/server";
+import type { ServerInfo } from "../records/server";
 import type { AppState, OwnRecord } from "../state/app-state";
 import { mergeUserRecord } from "../state/state-changes";
 
@@ -21,7 +22,7 @@ export interface Metadata {
 
 export async function fetchMetadata({ api }: ApiOwner): Promise<Metadata> {
   const [server, { user }, { orgs }, { conversations }] = await Promise.all([
-    api.json("GET", "/v1/server-info", ServerInfo, { auth: false }),
+    fetchServerInfo(api),
     api.json("GET", "/v1/users/me", OwnProfileAnswer),
     api.json("GET", "/v1/orgs", OrgsAnswer),
     api.json("GET", "/v1/conversations", ConversationsAnswer),

@@ -3,8 +3,8 @@
  * breaks any limit is refused whole; members that have no name here are dropped.
  */
 import * as v from "valibot";
-import { AttachmentRef, nullAsAbsent } from "../../media/attachment-ref";
-import { integer, list, record, text } from "../records/reading";
+import { AttachmentRef } from "../../media/attachment-ref";
+import { integer, list, nullAsAbsent, record, text } from "../records/reading";
 
 const identifier = v.pipe(text(128), v.minLength(1));
 const gifSide = v.pipe(integer, v.minValue(1), v.maxValue(4096));

@@ -1,6 +1,6 @@
 /**
  * How every record from the service is read. A member that a record doesn't name is dropped, and one bad item
- * spoils its whole list. Each member has one of seven readings:
+ * spoils its whole list. Each member has one of eight readings:
  *
  * | reading          | absent       | null  | invalid | written as              |
  * |------------------|--------------|-------|---------|-------------------------|
@@ -10,6 +10,7 @@
  * | default D        | D            | fails | fails   | `v.optional(schema, D)` |
  * | optional         | stays absent | fails | fails   | `v.optional(schema)`    |
  * | optional or null | stays absent | null  | fails   | `v.nullish(schema)`     |
+ * | null is absent   | stays absent | same  | fails   | `nullAsAbsent(schema)`  |
  * | lenient F        | F            | F     | F       | `lenient(schema, F)`    |
  */
 import * as v from "valibot";
@@ -80,6 +81,14 @@ export const lowerCaseColour = v.pipe(colour, v.toLowerCase());
 
 export function orNull<Schema extends v.GenericSchema>(schema: Schema) {
   return v.nullish(schema, null);
+}
+
+/** Optional, where null means the same as leaving the member out. */
+export function nullAsAbsent<Schema extends v.GenericSchema>(schema: Schema) {
+  return v.pipe(
+    v.nullish(schema),
+    v.transform((value) => value ?? undefined),
+  );
 }
 
 /** The fallback may be null, or a function that makes it at the time of reading. */

@@ -60,13 +60,16 @@ test("a new account gets its keys, and its recovery key is kept before the page 
   await waitFor(() => expect(onCreated).toHaveBeenCalledOnce());
   cleanup();
 
+  delete window.vantroDesktop;
+  const mayLeave = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
   const code = onCreated.mock.calls[0]?.[1] ?? "";
   const onDone = vi.fn();
   render(<RecoveryKeyReveal code={code} onDone={onDone} />);
   const groups = [...screen.getByLabelText("Recovery key").children].map(({ textContent }) => textContent);
   expect(groups.join("-")).toBe(code);
-  expect(await isOff("Open Vantro")).toBe(true);
+  expect([await isOff("Open Vantro"), mayLeave()]).toEqual([true, false]);
   await userEvent.click(screen.getByRole("checkbox"));
+  expect(mayLeave()).toBe(true);
   await press("Open Vantro");
   expect(onDone).toHaveBeenCalledOnce();
 });

@@ -68,6 +68,14 @@ const COPIED_FOR_MS = 1500;
 export function RecoveryKeyReveal({ code, onDone }: RecoveryKeyRevealProps) {
   const text = useText();
   const [kept, setKept] = useState(false);
+  useEffect(() => {
+    // The desktop app's window would just refuse to close, without a word.
+    if (kept || window.vantroDesktop) return;
+    const ask = (event: BeforeUnloadEvent) => event.preventDefault();
+    window.addEventListener("beforeunload", ask);
+    return () => window.removeEventListener("beforeunload", ask);
+  }, [kept]);
+
   return (
     <div className="auth-step">
       <AuthHeading title={text("reveal_title")} sub={text("reveal_sub")} />

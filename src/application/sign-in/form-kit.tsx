@@ -173,13 +173,15 @@ interface SubmitButtonProps {
   label: string;
   busyLabel: string;
   action: Pick<AuthAction, "busy" | "error">;
+  /** Something is still to be filled in. */
+  disabled?: boolean;
 }
 
 /** The step's one main button, with room under it for the error, so that nothing moves when one appears. */
-export function SubmitButton({ label, busyLabel, action }: SubmitButtonProps) {
+export function SubmitButton({ label, busyLabel, action, disabled = false }: SubmitButtonProps) {
   return (
     <div className="auth-submit">
-      <button type="submit" className="button large wide" disabled={action.busy}>
+      <button type="submit" className="button large wide" disabled={disabled || action.busy}>
         {action.busy && <LoaderCircle className="auth-spinner" size={16} aria-hidden />}
         {action.busy ? busyLabel : label}
       </button>

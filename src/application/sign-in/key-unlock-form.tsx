@@ -79,13 +79,12 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
           />
         </>
       )}
-      <fieldset disabled={!complete}>
-        <SubmitButton
-          label={text("setup_unlock")}
-          busyLabel={text(sentTo === null ? "setup_unlock" : "setup_unlocking")}
-          action={action}
-        />
-      </fieldset>
+      <SubmitButton
+        label={text("setup_unlock")}
+        busyLabel={text(sentTo === null ? "setup_unlock" : "setup_unlocking")}
+        action={action}
+        disabled={!complete}
+      />
       <div className="auth-links">
         <TextLinkButton label={text("setup_trouble")} onClick={() => setTroubleOpen(!troubleOpen)} />
         <TextLinkButton label={text("setup_recovery")} onClick={props.onRecovery} />

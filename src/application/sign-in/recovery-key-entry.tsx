@@ -40,9 +40,12 @@ export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrol
           onChange={(event) => setTyped(event.target.value)}
         />
       </FormField>
-      <fieldset disabled={typed.trim() === ""}>
-        <SubmitButton label={text("setup_button")} busyLabel={text("setup_busy")} action={action} />
-      </fieldset>
+      <SubmitButton
+        label={text("setup_button")}
+        busyLabel={text("setup_busy")}
+        action={action}
+        disabled={typed.trim() === ""}
+      />
     </AuthForm>
   );
 }

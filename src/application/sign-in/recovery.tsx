@@ -4,7 +4,13 @@
  */
 import { useState } from "react";
 import { useText } from "../../i18n/text";
-import { digitsOnly, normalizeEmail, validateEmail, validatePassword } from "../api/account-rules";
+import {
+  digitsOnly,
+  normalizeEmail,
+  SHORTEST_PASSWORD,
+  validateEmail,
+  validatePassword,
+} from "../api/account-rules";
 import type { FlowContext } from "./flow-step";
 import {
   AuthBackButton,
@@ -92,7 +98,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
       <TextField
         type="password"
         label={text("reset_new_password")}
-        hint={text("common_password_min", { n: 10 })}
+        hint={text("common_password_min", { n: SHORTEST_PASSWORD })}
         autoComplete="new-password"
         value={password}
         onValue={setPassword}
@@ -213,7 +219,7 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
       <TextField
         type="password"
         label="New password"
-        hint="At least 10 characters. Every device of the account signs out and signs in again with it."
+        hint={`At least ${SHORTEST_PASSWORD} characters. Every device of the account signs out and signs in again with it.`}
         autoComplete="new-password"
         value={password}
         onValue={setPassword}

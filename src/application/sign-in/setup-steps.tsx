@@ -17,10 +17,12 @@ export interface SetupResults {
 interface SetupStepsProps extends SetupResults {
   step: SetupStep;
   deviceName: string;
+  /** Has no effect any more once another step is in sight. */
   go: (step: FlowStep) => void;
+  goAnyway: (step: FlowStep) => void;
 }
 
-export function SetupSteps({ step, deviceName, go, onSave, onReady }: SetupStepsProps) {
+export function SetupSteps({ step, deviceName, go, goAnyway, onSave, onReady }: SetupStepsProps) {
   const startAgain = () => go({ k: "signIn" });
 
   if (step.k === "failed") {
@@ -47,7 +49,7 @@ export function SetupSteps({ step, deviceName, go, onSave, onReady }: SetupSteps
   const showKey = async (device: DeviceRecord, code: string) => {
     const { grant } = creds;
     const problem = await onSave(device, grant).then(() => null, storingErrorText);
-    go({ k: "recoveryKey", device, grant, code, problem });
+    goAnyway({ k: "recoveryKey", device, grant, code, problem });
   };
   const open = async (device: DeviceRecord) => {
     const { grant } = creds;

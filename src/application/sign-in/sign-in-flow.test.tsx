@@ -14,6 +14,7 @@ import {
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import type { DeviceRecord } from "../account/device-record";
 import { servePage } from "../account/testing/served-page";
+import { AccountApi } from "../api/account-api";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
 import { SignInFlow } from "./sign-in-flow";
@@ -195,6 +196,20 @@ describe("signing in", () => {
     expect(onReady.mock.lastCall?.[0].userId).toBe(gwen.userId);
   });
 
+  test("that takes its time doesn't call back somebody who has turned to something else", async () => {
+    const finn = await signUp(page.service, "Finn");
+    page.service.trouble({ kind: "delay", path: "/v2/auth/login", ms: 300 });
+    const login = vi.spyOn(AccountApi.prototype, "login");
+    show();
+    await signInWithEmail(finn);
+    await press("Having trouble signing in?");
+    await user.click(await screen.findByRole("button", { name: /I forgot my password/ }));
+    await login.mock.results[0]?.value;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    await heading("Reset your password");
+    login.mockRestore();
+  });
+
   test("that ends elsewhere before the browser is set up starts again with the address filled in", async () => {
     const gil = await newPerson(page.service, "Gil");
     show();
@@ -221,9 +236,13 @@ describe("an account that is saved on this browser", () => {
   const sessionsOf = async ({ token }: Person) =>
     (await expectOk(request(page.service.origin, "GET /v2/account/sessions", null, token))).sessions.length;
 
-  test("opens instead of being set up again, and the new sign-in ends", async () => {
-    const hana = await newPerson(page.service, "Hana");
+  test.each([
+    ["Hana", "opens"],
+    ["Hilda", "opens, also when its device signs in with its key alone,"],
+  ])("(%s) %s instead of being set up again, and the new sign-in ends", async (name, how) => {
+    const hana = await newPerson(page.service, name);
     const saved = await savedAs(hana);
+    if (how !== "opens") saved.accountId = null;
     const before = await sessionsOf(hana);
     const useSaved = vi.fn(async () => {});
     show([saved], useSaved);

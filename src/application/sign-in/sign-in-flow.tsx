@@ -8,8 +8,10 @@ import { useText } from "../../i18n/text";
 import { storingErrorText } from "../account/auth-error-text";
 import type { SessionEnd } from "../account/session-end";
 import { SetupGrantSession } from "../account/setup-session";
+import { useServiceAnswer } from "../account/use-service-answer";
 import { AccountApi } from "../api/account-api";
 import { getApiBase } from "../api/config";
+import { fetchServerInfo } from "../api/server-api";
 import { defaultDeviceName } from "../browser-name";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
@@ -17,7 +19,6 @@ import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";
 import { ErrorBanner } from "./form-kit";
 import { LandingLayout } from "./landing-layout";
-import { useServerCapabilities } from "./server-capabilities";
 import { type SetupResults, SetupSteps } from "./setup-steps";
 
 const SETUP_SESSION_END_TEXTS: Readonly<Record<SessionEnd, string>> = {
@@ -40,27 +41,35 @@ interface SignInFlowProps extends SetupResults {
 export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: SignInFlowProps) {
   const base = getApiBase();
   const text = useText();
-  const { server, unavailable, checking } = useServerCapabilities(base);
-  const [step, setStep] = useState<FlowStep>({ k: "signIn" });
   const ctx = useMemo<FlowContext>(
     () => ({ accounts: AccountApi.anonymous(base), deviceName: defaultDeviceName() }),
     [base],
   );
-  /** The sign-in that is being set up; one that was given up has nothing more to say. */
-  const current = useRef<SetupGrantSession>(null);
+  const { answer: server, loading, failed } = useServiceAnswer(ctx.accounts.api, fetchServerInfo);
+  const [step, setStep] = useState<FlowStep>({ k: "signIn" });
+  const shown = useRef(step);
 
   const go = (next: FlowStep) => {
-    current.current = "creds" in next ? next.creds : null;
+    shown.current = next;
     setStep(next);
+  };
+  /** The person has turned to something else since this step was drawn, and its late answers must not call them back. */
+  const isLeft = () => shown.current !== step;
+  const goOn = (next: FlowStep) => {
+    if (!isLeft()) go(next);
   };
 
   const signedIn = async (grant: SessionGrant, password?: string) => {
+    if (isLeft()) return;
     const { account } = grant;
     const creds = new SetupGrantSession(base, grant, (reason) => {
-      if (current.current !== creds) return;
+      if (!("creds" in shown.current) || shown.current.creds !== creds) return;
       go({ k: "signIn", notice: SETUP_SESSION_END_TEXTS[reason], email: account.email });
     });
-    const saved = savedAccounts.find(({ accountId }) => accountId === account.id);
+    const saved = savedAccounts.find(
+      // A device that signs in with its key alone is saved without an account, but for the same person.
+      ({ accountId, userId }) => accountId === account.id || userId === account.identity?.userId,
+    );
     let notice: string | undefined;
     if (saved && onUseSavedAccount) {
       try {
@@ -72,36 +81,36 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: Sig
         notice = storingErrorText(error);
       }
     }
-    go({ k: account.identity ? "addDevice" : "create", creds, account, password, notice });
+    goOn({ k: account.identity ? "addDevice" : "create", creds, account, password, notice });
   };
 
-  const screenOf = (shown: FlowStep) => {
-    switch (shown.k) {
+  const screenOf = () => {
+    switch (step.k) {
       case "create":
       case "addDevice":
       case "recoveryKey":
       case "failed":
-        return <SetupSteps step={shown} deviceName={ctx.deviceName} go={go} {...results} />;
+        return <SetupSteps step={step} deviceName={ctx.deviceName} go={goOn} goAnyway={go} {...results} />;
       default:
-        return <AccountSteps step={shown} ctx={ctx} server={server} go={go} onSignedIn={signedIn} />;
+        return <AccountSteps step={step} ctx={ctx} server={server} go={goOn} onSignedIn={signedIn} />;
     }
   };
 
   return (
     <LandingLayout>
-      {step.k === "signIn" && unavailable && (
+      {step.k === "signIn" && failed && (
         <ErrorBanner text={text("signin_methods_unavailable")}>
           <button
             type="button"
             className="button secondary small"
-            disabled={checking}
+            disabled={loading}
             onClick={checkMethodsAgain}
           >
             {text("collection_refresh")}
           </button>
         </ErrorBanner>
       )}
-      {screenOf(step)}
+      {screenOf()}
     </LandingLayout>
   );
 }

@@ -4,6 +4,7 @@ import { useText } from "../../i18n/text";
 import {
   digitsOnly,
   normalizeEmail,
+  SHORTEST_PASSWORD,
   validateDisplayName,
   validateEmail,
   validatePassword,
@@ -71,7 +72,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
       <TextField
         type="password"
         label={text("common_password")}
-        hint={text("signup_password_hint", { n: 10 })}
+        hint={text("signup_password_hint", { n: SHORTEST_PASSWORD })}
         autoComplete="new-password"
         value={password}
         onValue={setPassword}

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { makeMessage } from "../messages/local-message.fixture";
+import { makeMessage } from "../../testing/local-message";
 import type { CallRecord } from "../records/calls";
 import type { Conversation, Org } from "../records/conversations";
 import { type AppState, type BotReply, INITIAL_APP_STATE, type KnownUser } from "./app-state";

@@ -95,6 +95,14 @@ test("nobody is added twice, and a second database that was filled all the same 
   expect(await databaseNames()).toEqual(["lyrax-web", "vantro-accounts"]);
 });
 
+test("an account that was erased before the list was told gives way to the others", async () => {
+  await storeDevice("ben's", ben);
+  await addSavedAccount("lyrax-web", anna);
+  await addSavedAccount("ben's", ben);
+  const { store, directory } = await openAccountDirectory();
+  expect([store.name, directory.active, directory.accounts.length]).toEqual(["ben's", "ben's", 1]);
+});
+
 test("a change that fails writes nothing", async () => {
   const change = updateAccountDirectory((directory) => {
     directory.active = "half";

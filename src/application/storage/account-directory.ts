@@ -73,7 +73,14 @@ export async function openAccountDirectory(): Promise<{ store: LocalStore; direc
   const { active, pending, accounts } = directory;
   const store = await LocalStore.open(pending?.database ?? active ?? FIRST_DATABASE);
   const device = await store.device();
-  if (!device || accounts.some(({ database }) => database === store.name)) return { store, directory };
+  const isSaved = accounts.some(({ database }) => database === store.name);
+  if (isSaved === (device !== null)) return { store, directory };
+  if (!device) {
+    // The page went after the account was erased and before the list was told. The others are still there.
+    store.close();
+    await forgetSavedAccount(store.name);
+    return openAccountDirectory();
+  }
   if (pending && isSavedElsewhere(directory, store.name, device.userId)) {
     // Someone signed in once more to an account that is here already. Only its first database counts, and this one
     // must not keep all accounts from opening.

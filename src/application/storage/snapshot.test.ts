@@ -1,6 +1,6 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { makeMessage } from "../messages/local-message.fixture";
+import { makeMessage } from "../../testing/local-message";
 import { type AppState, INITIAL_APP_STATE, type KnownUser } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { LocalStore } from "./local-store";

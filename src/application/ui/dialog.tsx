@@ -13,6 +13,7 @@ import {
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../routes";
 import { dialogFocusStack, useFocusTrap } from "./focus";
+import { isRightToLeft } from "./viewport";
 import "./dialog.css";
 
 /** Narrower windows have no room beside a point. */
@@ -55,7 +56,7 @@ export function ModalDialog(props: ModalDialogProps) {
   const style: CSSProperties = {
     width: props.width ?? (props.wide ? "min(680px, 100%)" : undefined),
     ...props.vars,
-    ...(isNear && { position: "fixed", ...(position ?? { visibility: "hidden" }) }),
+    ...(isNear && { position: "fixed", ...position }),
   };
   const classes = ["dialog", props.className, isNear && "dialog-near"].filter(Boolean).join(" ");
   return createPortal(
@@ -89,17 +90,34 @@ export function ModalDialog(props: ModalDialogProps) {
   );
 }
 
+/**
+ * Before the point, or after it where the language runs from right to left. The dialog is placed before it is painted,
+ * and again when it grows with what it loads.
+ */
 function useNearPosition(dialog: { current: HTMLElement | null }, near: Point | undefined) {
-  const [position, setPosition] = useState<{ top: number; left: number }>();
+  const [position, setPosition] = useState<{ top: number; insetInlineStart: number }>();
   const x = near?.x;
   const y = near?.y;
   useLayoutEffect(() => {
-    if (!dialog.current || x === undefined || y === undefined) return;
-    const { width, height } = dialog.current.getBoundingClientRect();
-    setPosition({
-      left: Math.max(8, Math.min(x - width - NEAR_PLACEMENT_GAP, window.innerWidth - width - 8)),
-      top: Math.max(8, Math.min(y - 24, window.innerHeight - height - 8)),
-    });
+    const element = dialog.current;
+    if (!element || x === undefined || y === undefined) return;
+    const place = () => {
+      const { innerWidth, innerHeight } = window;
+      // Not the box on the screen, which the opening animation scales.
+      const { offsetWidth, offsetHeight } = element;
+      const fromStart = isRightToLeft() ? innerWidth - x : x;
+      const start = Math.min(fromStart - offsetWidth - NEAR_PLACEMENT_GAP, innerWidth - offsetWidth - 8);
+      const top = Math.min(y - 24, innerHeight - offsetHeight - 8);
+      setPosition({ insetInlineStart: Math.max(8, start), top: Math.max(8, top) });
+    };
+    place();
+    const observer = new ResizeObserver(place);
+    observer.observe(element);
+    window.addEventListener("resize", place);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener("resize", place);
+    };
   }, [dialog, x, y]);
   return position;
 }
@@ -109,7 +127,9 @@ function useDismissal(dialog: { current: HTMLElement | null }, onClose: () => vo
   const close = useEffectEvent(onClose);
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key !== "Escape" || event.defaultPrevented) return;
+      // From an option, the key closes the open list of a choice.
+      const isTaken = event.defaultPrevented || event.target instanceof HTMLOptionElement;
+      if (event.key !== "Escape" || isTaken) return;
       if (dialogFocusStack.at(-1) !== dialog.current || document.querySelector(".menu")) return;
       // The dialog below becomes the upper one at once; the same key must not close it as well.
       event.preventDefault();

@@ -30,6 +30,10 @@ async function cropped(file: File, width: number, height: number): Promise<Offsc
     const source = { width: width * scale, height: height * scale };
     const left = (bitmap.width - source.width) / 2;
     const top = (bitmap.height - source.height) / 2;
+    context.imageSmoothingQuality = "high";
+    // JPEG knows no transparency; what is clear in a logo would come out black.
+    context.fillStyle = "#ffffff";
+    context.fillRect(0, 0, width, height);
     context.drawImage(bitmap, left, top, source.width, source.height, 0, 0, width, height);
     return canvas;
   } finally {

@@ -24,15 +24,16 @@ export function useFocusTrap(
     if (!active || !container) return;
     const previous = document.activeElement;
     dialogFocusStack.push(container);
-    const first =
-      container.querySelector<HTMLElement>("[data-autofocus]") ?? focusableIn(container)[0] ?? container;
-    first.focus({ preventScroll: true });
+    const reachable = focusableIn(container);
+    const first = reachable.find((element) => element.hasAttribute("data-autofocus")) ?? reachable[0];
+    (first ?? container).focus({ preventScroll: true });
 
     const keepInside = (event: KeyboardEvent) => {
       if (event.key !== "Tab" || dialogFocusStack.at(-1) !== container) return;
       const focused = document.activeElement;
-      const inside = container.contains(focused);
-      if (!inside && focused?.closest(".menu")) return;
+      if (!container.contains(focused) && focused?.closest(".menu")) return;
+      // From the container itself, a step back would reach the page behind it.
+      const inside = focused !== container && container.contains(focused);
       const stops = focusableIn(container);
       const target = nextStop(stops, focused, event.shiftKey, wrap, inside);
       if (target || wrap || stops.length === 0) event.preventDefault();
@@ -41,10 +42,12 @@ export function useFocusTrap(
     document.addEventListener("keydown", keepInside);
     return () => {
       document.removeEventListener("keydown", keepInside);
-      const wasOnTop = dialogFocusStack.at(-1) === container;
+      // Nothing has the focus when the overlays above this one went away together with it.
+      const mayReturn = dialogFocusStack.at(-1) === container || document.activeElement === document.body;
       dialogFocusStack.splice(dialogFocusStack.lastIndexOf(container), 1);
-      if (wasOnTop && previous instanceof HTMLElement && previous.isConnected)
+      if (mayReturn && previous instanceof HTMLElement && previous.isConnected) {
         previous.focus({ preventScroll: true });
+      }
     };
   }, [containerRef, active, wrap]);
 }

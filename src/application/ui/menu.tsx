@@ -6,6 +6,7 @@ import {
   type MouseEvent as ReactMouseEvent,
   type ReactNode,
   type RefObject,
+  type SyntheticEvent,
   useCallback,
   useEffect,
   useEffectEvent,
@@ -17,7 +18,7 @@ import { createPortal } from "react-dom";
 import { onRouteChange } from "../routes";
 import { isEditableTarget, useFocusTrap } from "./focus";
 import { type MenuPoint, placeMenu } from "./place-menu";
-import { PHONE_LAYOUT_QUERY } from "./viewport";
+import { isRightToLeft, PHONE_LAYOUT_QUERY } from "./viewport";
 import "./menu.css";
 
 export interface MenuItem {
@@ -49,46 +50,40 @@ interface PopupMenuProps {
   point?: MenuPoint | null;
   /** A submenu, placed beside its item. */
   beside?: boolean;
+  /** The pointer has reached this menu. */
+  onEnter?: () => void;
 }
 
 const OPEN_SUBMENU_AFTER = 120;
 const CLOSE_SUBMENU_AFTER = 200;
 
-interface OpenSubmenu {
-  index: number;
-  anchor: HTMLElement;
-  entries: MenuEntry[];
-  label: string;
-}
-
 export function PopupMenu(props: PopupMenuProps) {
   const { anchor, entries, onClose, onDone, align = "start", label, point = null, beside = false } = props;
   const menu = useRef<HTMLDivElement>(null);
   const [isPhone] = useState(() => window.matchMedia(PHONE_LAYOUT_QUERY).matches);
-  const [submenu, setSubmenu] = useState<OpenSubmenu | null>(null);
+  const [submenu, setSubmenu] = useState<{ index: number; anchor: HTMLElement } | null>(null);
   const position = usePosition(menu, anchor, align, point, beside);
   useFocusTrap(menu, isPhone && submenu === null, true);
   useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
   useChainEnd(anchor, beside, isPhone, onDone);
+  useFocusReturn(anchor, beside);
 
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(hoverTimer.current), []);
-  const openSubmenu = (index: number, item: MenuItem, element: HTMLElement) =>
-    setSubmenu((open) =>
-      open?.index === index
-        ? open
-        : { index, anchor: element, entries: item.submenu ?? [], label: item.label },
-    );
+  const openSubmenu = (index: number, element: HTMLElement) =>
+    setSubmenu((open) => (open?.index === index ? open : { index, anchor: element }));
   const hover = (index: number, item: MenuItem, element: HTMLElement) => {
     clearTimeout(hoverTimer.current);
     hoverTimer.current = item.submenu?.length
-      ? setTimeout(() => openSubmenu(index, item, element), OPEN_SUBMENU_AFTER)
+      ? setTimeout(() => openSubmenu(index, element), OPEN_SUBMENU_AFTER)
       : setTimeout(() => setSubmenu(null), CLOSE_SUBMENU_AFTER);
   };
   const select = (item: MenuItem) => {
     if (!item.toggle) onDone();
     item.onSelect?.();
   };
+
+  const openItem = submenu && menuItem(entries[submenu.index]);
 
   return createPortal(
     <>
@@ -101,6 +96,7 @@ export function PopupMenu(props: PopupMenuProps) {
         aria-label={label}
         inert={isPhone && submenu !== null}
         style={menuStyle(position)}
+        onMouseEnter={props.onEnter}
       >
         <div className="menu-phone-head">
           {beside && (
@@ -110,7 +106,7 @@ export function PopupMenu(props: PopupMenuProps) {
               aria-label="Back to previous menu"
               onClick={onClose}
             >
-              <ChevronLeft size={18} aria-hidden />
+              <ChevronLeft className="menu-chevron" size={18} aria-hidden />
             </button>
           )}
           <span>{label}</span>
@@ -124,26 +120,32 @@ export function PopupMenu(props: PopupMenuProps) {
             key={index}
             entry={entry}
             open={submenu?.index === index}
-            onOpen={(item, element) => openSubmenu(index, item, element)}
+            onOpen={(element) => openSubmenu(index, element)}
             onHover={(item, element) => hover(index, item, element)}
             onSelect={select}
           />
         ))}
       </div>
-      {submenu && (
+      {submenu && openItem && (
         <PopupMenu
           key={submenu.index}
           anchor={submenu.anchor}
-          entries={submenu.entries}
-          label={submenu.label}
+          entries={openItem.submenu ?? []}
+          label={openItem.label}
           onClose={() => setSubmenu(null)}
           onDone={onDone}
+          // On its way here the pointer may have crossed items that would close this menu.
+          onEnter={() => clearTimeout(hoverTimer.current)}
           beside
         />
       )}
     </>,
     document.body,
   );
+}
+
+function menuItem(entry: MenuEntry | undefined): MenuItem | null {
+  return typeof entry === "object" && "label" in entry ? entry : null;
 }
 
 /** Custom properties, because a phone's stylesheet places the menu at the bottom edge instead. */
@@ -156,7 +158,7 @@ function menuStyle(position: { top: number; left: number } | undefined): CSSProp
 interface EntryProps {
   entry: MenuEntry;
   open: boolean;
-  onOpen: (item: MenuItem, element: HTMLElement) => void;
+  onOpen: (element: HTMLElement) => void;
   onHover: (item: MenuItem, element: HTMLElement) => void;
   onSelect: (item: MenuItem) => void;
 }
@@ -169,10 +171,10 @@ function Entry({ entry, open, onOpen, onHover, onSelect }: EntryProps) {
   const hasSubmenu = Boolean(entry.submenu?.length);
   const role = toggle ? "menuitemcheckbox" : checked === undefined ? "menuitem" : "menuitemradio";
   const openWithKey = (event: ReactKeyboardEvent<HTMLElement>) => {
-    if (!hasSubmenu || !["ArrowRight", "Enter", " "].includes(event.key)) return;
+    if (!hasSubmenu || ![arrowTowards("end"), "Enter", " "].includes(event.key)) return;
     event.preventDefault();
     event.stopPropagation();
-    onOpen(entry, event.currentTarget);
+    onOpen(event.currentTarget);
   };
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the role is one of the checkable ones whenever this is set
@@ -188,7 +190,7 @@ function Entry({ entry, open, onOpen, onHover, onSelect }: EntryProps) {
       disabled={entry.disabled}
       onMouseEnter={(event) => onHover(entry, event.currentTarget)}
       onKeyDown={openWithKey}
-      onClick={(event) => (hasSubmenu ? onOpen(entry, event.currentTarget) : onSelect(entry))}
+      onClick={(event) => (hasSubmenu ? onOpen(event.currentTarget) : onSelect(entry))}
     >
       {icon && <span className="menu-icon">{icon}</span>}
       <span className="menu-text">
@@ -234,6 +236,11 @@ function usePosition(
   return position;
 }
 
+/** Submenus open towards the end of the line and close towards its start. */
+function arrowTowards(side: "start" | "end"): "ArrowLeft" | "ArrowRight" {
+  return (side === "start") === isRightToLeft() ? "ArrowRight" : "ArrowLeft";
+}
+
 function menuItems(menu: HTMLElement): HTMLElement[] {
   return [...menu.children].filter(
     (child): child is HTMLElement =>
@@ -256,7 +263,8 @@ function useMenuKeys(
     if (!element?.contains(document.activeElement)) return;
     const items = menuItems(element);
     const index = document.activeElement instanceof HTMLElement ? items.indexOf(document.activeElement) : -1;
-    if (event.key === "Escape" || (event.key === "ArrowLeft" && beside)) {
+    const leavesSubmenu = beside && event.key === arrowTowards("start") && !isEditableTarget(event.target);
+    if (event.key === "Escape" || leavesSubmenu) {
       event.preventDefault();
       onClose();
       anchor.focus();
@@ -301,11 +309,27 @@ function useChainEnd(anchor: HTMLElement, beside: boolean, isPhone: boolean, onD
   }, [anchor, beside, isPhone]);
 }
 
+/**
+ * When the menus are gone, the focus is where they hung. A dialog that a choice opens finds it there, and gives it back
+ * there in its turn.
+ */
+function useFocusReturn(anchor: HTMLElement, beside: boolean): void {
+  useLayoutEffect(() => {
+    if (beside) return;
+    return () => {
+      if (document.activeElement?.closest(".menu")) anchor.focus({ preventScroll: true });
+    };
+  }, [anchor, beside]);
+}
+
+/** A pointer event, or the part of it that tells where a menu opens. */
+type PointerPlace = Pick<MouseEvent, "clientX" | "clientY">;
+
 export interface MenuAnchor {
   anchor: HTMLElement | null;
   point: MenuPoint | null;
   open: (element: HTMLElement) => void;
-  openAt: (element: HTMLElement, point: MenuPoint | null) => void;
+  openAt: (element: HTMLElement, pointer: PointerPlace | null) => void;
   close: () => void;
 }
 
@@ -315,23 +339,28 @@ export function useMenuAnchor(): MenuAnchor {
     anchor: null,
     point: null,
   });
-  const openAt = useCallback((anchor: HTMLElement, point: MenuPoint | null) => setAt({ anchor, point }), []);
+  const openAt = useCallback((anchor: HTMLElement, pointer: PointerPlace | null) => {
+    setAt({ anchor, point: pointer && { x: pointer.clientX, y: pointer.clientY } });
+  }, []);
   const open = useCallback((anchor: HTMLElement) => openAt(anchor, null), [openAt]);
   const close = useCallback(() => setAt({ anchor: null, point: null }), []);
   return { ...at, open, openAt, close };
 }
 
 /** Opens a context menu on right click, the menu key or Shift+F10, but leaves text fields their own. */
-export function contextMenuHandlers(open: (element: HTMLElement, point: MenuPoint | null) => void) {
+export function contextMenuHandlers(open: MenuAnchor["openAt"]) {
+  // What an element opens (a dialog, the menu itself) lies elsewhere in the page, yet its events arrive here too.
+  const isMeant = ({ currentTarget, target }: SyntheticEvent<HTMLElement>) =>
+    target instanceof Node && currentTarget.contains(target) && !isEditableTarget(target);
   return {
     onContextMenu: (event: ReactMouseEvent<HTMLElement>) => {
-      if (isEditableTarget(event.target)) return;
+      if (!isMeant(event)) return;
       event.preventDefault();
-      open(event.currentTarget, { x: event.clientX, y: event.clientY });
+      open(event.currentTarget, event);
     },
     onKeyDown: (event: ReactKeyboardEvent<HTMLElement>) => {
       const asked = event.key === "ContextMenu" || (event.key === "F10" && event.shiftKey);
-      if (!asked || isEditableTarget(event.target)) return;
+      if (!asked || !isMeant(event)) return;
       event.preventDefault();
       open(event.currentTarget, null);
     },

@@ -3,10 +3,21 @@ import { type ApiClient, ApiError } from "../api/api";
 
 const PHOTO_CACHE_LIMIT = 300;
 
-const photoUrlCache = new Map<string, Promise<string | null>>();
+interface CachedPhoto {
+  pending: Promise<string | null>;
+  /** Null until the picture is there. */
+  url: string | null;
+}
+
+const photoUrlCache = new Map<string, CachedPhoto>();
 
 interface PhotoSource {
   api: Pick<ApiClient, "bytes">;
+}
+
+/** The picture if it is there already, so that a row that comes back shows it in its first frame. */
+export function cachedPhotoUrl(key: string): string | null {
+  return photoUrlCache.get(key)?.url ?? null;
 }
 
 export function loadPhotoUrl(
@@ -16,16 +27,24 @@ export function loadPhotoUrl(
   type?: string,
 ): Promise<string | null> {
   const known = photoUrlCache.get(key);
-  if (known) return known;
-  const pending = fetchPhoto(engine, path, type).catch((failure: unknown) => {
-    // A picture that is gone stays gone; after a moment without network the next screen asks again.
-    const mayReturn = failure instanceof ApiError && failure.isTransient;
-    if (mayReturn && photoUrlCache.get(key) === pending) photoUrlCache.delete(key);
-    return null;
-  });
-  photoUrlCache.set(key, pending);
+  if (known) return known.pending;
+  const photo: CachedPhoto = {
+    url: null,
+    pending: fetchPhoto(engine, path, type)
+      .then((url) => {
+        photo.url = url;
+        return url;
+      })
+      .catch((failure: unknown) => {
+        // A picture that is gone stays gone; after a moment without network the next screen asks again.
+        const mayReturn = failure instanceof ApiError && failure.isTransient;
+        if (mayReturn && photoUrlCache.get(key) === photo) photoUrlCache.delete(key);
+        return null;
+      }),
+  };
+  photoUrlCache.set(key, photo);
   evictOldest();
-  return pending;
+  return photo.pending;
 }
 
 async function fetchPhoto(engine: PhotoSource, path: string, type: string | undefined): Promise<string> {
@@ -35,10 +54,10 @@ async function fetchPhoto(engine: PhotoSource, path: string, type: string | unde
 
 function evictOldest(): void {
   if (photoUrlCache.size <= PHOTO_CACHE_LIMIT) return;
-  const [key, pending] = photoUrlCache.entries().next().value ?? [];
-  if (key === undefined || !pending) return;
+  const [key, photo] = photoUrlCache.entries().next().value ?? [];
+  if (key === undefined || !photo) return;
   photoUrlCache.delete(key);
-  void pending.then((url) => url && URL.revokeObjectURL(url));
+  void photo.pending.then((url) => url && URL.revokeObjectURL(url));
 }
 
 /** Pictures are stored without their type; whatever has no mark of its own is a JPEG. */

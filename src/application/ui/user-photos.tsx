@@ -2,7 +2,7 @@
 import { useEffect, useState } from "react";
 import { useEngine } from "../state/engine-context";
 import { Avatar, stringHash } from "./avatar";
-import { loadPhotoUrl } from "./photo";
+import { cachedPhotoUrl, loadPhotoUrl } from "./photo";
 
 /** Where each kind of picture lies, by the id of what it shows. */
 const PHOTO_PATHS = {
@@ -14,6 +14,7 @@ const PHOTO_PATHS = {
   org: (id: string) => `/v1/orgs/${id}/photo`,
   banner: (id: string) => `/v1/orgs/${id}/banner`,
   inviteBanner: (id: string) => `/v1/invites/${id}/banner`,
+  webhook: (id: string) => `/v1/webhooks/${id}/avatar`,
 } as const;
 
 export type PhotoKind = keyof typeof PHOTO_PATHS;
@@ -38,7 +39,8 @@ export function usePhotoUrl(
       wanted = false;
     };
   }, [engine, kind, id, key, type]);
-  return loaded && loaded.key === key ? loaded.url : null;
+  if (!key) return null;
+  return loaded?.key === key ? loaded.url : cachedPhotoUrl(key);
 }
 
 interface UserPhotoAvatarProps {
@@ -76,14 +78,9 @@ interface CommunityAvatarProps {
   decorative?: boolean;
 }
 
-export function CommunityAvatar({
-  orgId,
-  photoRev,
-  size = 34,
-  decorative = true,
-  name,
-}: CommunityAvatarProps) {
+export function CommunityAvatar(props: CommunityAvatarProps) {
+  const { orgId, name, photoRev, size = 34, decorative = true } = props;
   const photoUrl = usePhotoUrl("org", orgId, photoRev);
-  const shown = { name, size, decorative, photoUrl, colorIndex: stringHash(orgId) };
-  return <Avatar {...shown} square />;
+  const look = { size, decorative, photoUrl, colorIndex: stringHash(orgId) };
+  return <Avatar name={name} square {...look} />;
 }

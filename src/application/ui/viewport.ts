@@ -25,6 +25,11 @@ export function visibleViewportRect(): VisibleArea {
   return { top, left, width, height, right: left + width, bottom: top + height };
 }
 
+/** Whether the page runs from right to left, so that what opens beside something opens on its other side. */
+export function isRightToLeft(): boolean {
+  return document.documentElement.dir === "rtl";
+}
+
 /** Keeps `--app-height` and `--app-top` in step with the visible part of the window, until it is stopped. */
 export function trackVisualViewport(target: Window): () => void {
   const viewport = target.visualViewport;

@@ -1,5 +1,5 @@
 /** Messages for tests, which name only what they are about. */
-import type { LocalMessage } from "./local-message";
+import type { LocalMessage } from "../application/messages/local-message";
 
 export function makeMessage(id: string, sortTs: number, given: Partial<LocalMessage> = {}): LocalMessage {
   return {

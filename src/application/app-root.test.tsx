@@ -1,0 +1,126 @@
+import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { IDBFactory } from "fake-indexeddb";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { request } from "../../service/testing/client";
+import type { Person } from "../../service/testing/people";
+import { NamedLocks } from "../testing/named-locks";
+import { saveNewDevice } from "./account/saved-accounts";
+import { newDeviceHere } from "./account/testing/new-device";
+import { servePage } from "./account/testing/served-page";
+import { AppRoot } from "./app-root";
+import { readAccountDirectory } from "./storage/account-directory";
+import { LocalStore } from "./storage/local-store";
+
+const page = servePage();
+const locks = new NamedLocks();
+
+beforeEach(() => {
+  vi.stubGlobal("indexedDB", new IDBFactory());
+  vi.stubGlobal("isSecureContext", true);
+  Object.defineProperty(navigator, "locks", { value: locks, configurable: true });
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+/** An account of its own on this browser. */
+async function setUp(name: string, database?: string) {
+  const account = await newDeviceHere(page.service, name);
+  await saveNewDevice(await LocalStore.open(database), account.device, account.grant);
+  return account;
+}
+
+const removeDevice = (owner: Person, deviceId: string) =>
+  request(page.service.origin, `DELETE /v1/devices/${deviceId}`, null, owner.token);
+const isOpen = (name: string) => screen.findByRole("button", { name: new RegExp(name) });
+const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
+const heading = (name: string) => screen.findByRole("heading", { name });
+/** Another page of the browser takes the device over, until it loses it in its turn. */
+const openElsewhere = () =>
+  void locks.request("lyrax-web-device", { steal: true }, () => new Promise(() => {})).catch(() => {});
+
+/** How often an engine asks for the account's metadata when the network comes back. */
+async function refreshesOnReturn(): Promise<number> {
+  const requests = vi.spyOn(globalThis, "fetch");
+  act(() => void window.dispatchEvent(new Event("online")));
+  await new Promise((resolve) => setTimeout(resolve, 30));
+  const count = requests.mock.calls.filter(([url]) => String(url).endsWith("/v1/users/me")).length;
+  requests.mockRestore();
+  return count;
+}
+
+test("the device moves between pages, and never has two engines", async () => {
+  await setUp("Ada");
+  render(<AppRoot />);
+  await isOpen("Ada");
+  openElsewhere();
+  await heading("Vantro is open in another tab");
+  expect(await refreshesOnReturn()).toBe(0);
+  await press("Use Vantro here");
+  await isOpen("Ada");
+  expect(await refreshesOnReturn()).toBe(1);
+});
+
+test("a start that another page overtakes goes no further", async () => {
+  await setUp("Bea");
+  const opened = vi.spyOn(LocalStore, "open").mockImplementationOnce(async (name) => {
+    openElsewhere();
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    return LocalStore.open(name);
+  });
+  render(<AppRoot />);
+  await heading("Vantro is open in another tab");
+  await waitFor(() => expect(opened).toHaveBeenCalledTimes(2));
+  expect(await refreshesOnReturn()).toBe(0);
+  await press("Use Vantro here");
+  await isOpen("Bea");
+});
+
+test("without network the account opens, and catches up later", async () => {
+  const { person } = await setUp("Cleo");
+  const offline = vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("Failed to fetch"));
+  render(<AppRoot />);
+  await isOpen(person.username);
+  offline.mockRestore();
+  act(() => void window.dispatchEvent(new Event("online")));
+  await isOpen("Cleo");
+});
+
+test("an account that was removed elsewhere is erased here, and the person told; the others stay", async () => {
+  const { person, device } = await setUp("Dora", "dora");
+  await setUp("Eve", "eve");
+  await removeDevice(person, device.deviceId);
+  const { unmount } = render(<AppRoot />);
+  await userEvent.type(await screen.findByLabelText("Password"), `${person.password}{Enter}`);
+  await heading("Signed out");
+  screen.getByText(/^This browser was removed from your account/);
+  expect(await readAccountDirectory()).toMatchObject({ active: "eve", accounts: [{ database: "eve" }] });
+  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain("dora");
+  await press("Link this browser again");
+  await isOpen("Eve");
+  unmount();
+  expect(await refreshesOnReturn()).toBe(0);
+});
+
+test("an account whose session has ended gives way to another one, or is signed out", async () => {
+  const { grant } = await setUp("Fay", "fay");
+  await setUp("Gil", "gil");
+  await request(page.service.origin, "POST /v2/auth/logout", {}, grant.accessToken);
+  const restart = vi.spyOn(window.location, "replace").mockImplementation(() => {});
+  render(<AppRoot />);
+  await heading("Sign in again");
+
+  await LocalStore.erase(null, "gil");
+  await press("Use Gil");
+  expect((await screen.findByRole("alert")).textContent).toBe(
+    "This account was removed from this browser. Add it again to sign in.",
+  );
+  await waitFor(() => expect(screen.queryByRole("button", { name: "Use Gil" })).toBeNull());
+  expect(restart).not.toHaveBeenCalled();
+
+  await press("Sign out");
+  await waitFor(() => expect(restart).toHaveBeenCalledWith("/"));
+  expect(await readAccountDirectory()).toEqual({ active: null, accounts: [], pending: null });
+});

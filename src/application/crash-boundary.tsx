@@ -1,0 +1,22 @@
+/** When a screen can't be loaded or drawn, says so in its place instead of leaving the window blank. */
+import { Component, type ReactNode } from "react";
+import { SignedOutScreen } from "./status-screens";
+
+export class CrashBoundary extends Component<{ children: ReactNode }, { message: string | null }> {
+  override state = { message: null };
+
+  static getDerivedStateFromError(error: unknown) {
+    return { message: failureText(error) };
+  }
+
+  override render() {
+    const { message } = this.state;
+    if (message === null) return this.props.children;
+    // Only a new page loads the code anew.
+    return <SignedOutScreen message={message} onLinkAgain={() => window.location.reload()} />;
+  }
+}
+
+export function failureText(error: unknown): string {
+  return (error instanceof Error && error.message) || "Vantro couldn't start.";
+}

@@ -1,0 +1,91 @@
+/** The app of the account that is open, the way back into it when its session has ended, and how it is left. */
+import { lazy, Suspense, useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { AccountActionsProvider } from "./account/account-actions";
+import { signOutDevice } from "./account/sign-out";
+import { AccountBar } from "./account-bar";
+import type { ClientEngine } from "./engine/client-engine";
+import { resetPreferences } from "./prefs";
+import { ReauthScreen } from "./reauth-screen";
+import { clearRecentSearches } from "./recent-searches";
+import { clearReadingPositions, restartPage, setReturningFlag } from "./splash";
+import { EngineProvider } from "./state/engine-context";
+import { OpeningScreen } from "./status-screens";
+import { forgetSavedAccount, type SavedAccount } from "./storage/account-directory";
+import { LocalStore } from "./storage/local-store";
+
+export const loadShell = () => import("../shell/shell");
+const Shell = lazy(loadShell);
+
+interface OpenAccountProps {
+  engine: ClientEngine;
+  /** All that are saved on this browser. */
+  accounts: readonly SavedAccount[];
+  onUseSavedAccount: (database: string) => Promise<void>;
+  /** The account is gone from this browser. */
+  onRevoked: (reason: string | null) => void;
+  onFailed: (error: unknown) => void;
+}
+
+export function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked, onFailed }: OpenAccountProps) {
+  const phase = useSyncExternalStore(engine.state.subscribe, () => engine.state.get().phase);
+  const { store } = engine;
+
+  const leave = useEffectEvent(async () => {
+    clearReadingPositions();
+    setReturningFlag(false);
+    try {
+      await LocalStore.erase(store);
+      await forgetSavedAccount(store.name);
+    } catch {
+      // The account stays in the list, and the next start finds it refused again.
+    }
+    onRevoked(engine.state.get().phaseReason);
+  });
+  useEffect(() => {
+    if (phase === "revoked") void leave();
+  }, [phase]);
+
+  const finishSignOut = async () => {
+    clearReadingPositions();
+    setReturningFlag(false);
+    resetPreferences();
+    clearRecentSearches();
+    await forgetSavedAccount(store.name);
+    restartPage();
+  };
+  const signOut = async () => {
+    try {
+      await signOutDevice(engine, true).catch(() => LocalStore.erase(store));
+      await finishSignOut();
+    } catch (error) {
+      onFailed(error);
+    }
+  };
+
+  if (phase === "reauth") {
+    const others = accounts.filter(({ database }) => database !== store.name);
+    return (
+      <>
+        <AccountBar
+          text="This account needs you to sign in again."
+          choices={others.map(({ database, displayName }) => ({
+            label: `Use ${displayName}`,
+            choose: () => onUseSavedAccount(database),
+          }))}
+        />
+        <ReauthScreen engine={engine} onSignOut={signOut} />
+      </>
+    );
+  }
+  // What a revoked account has shown so far is nobody's to see while it is being erased.
+  if (phase !== "ready") return <OpeningScreen />;
+  return (
+    <EngineProvider engine={engine}>
+      <Suspense fallback={<OpeningScreen />}>
+        <AccountActionsProvider onSignedOut={finishSignOut}>
+          <Shell />
+        </AccountActionsProvider>
+      </Suspense>
+    </EngineProvider>
+  );
+}

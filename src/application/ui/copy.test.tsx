@@ -1,0 +1,21 @@
+import { cleanup, render, screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { afterEach, expect, test, vi } from "vitest";
+import { OneTimeSecretBox } from "./copy";
+
+afterEach(cleanup);
+
+test("a secret counts as copied only when the clipboard has it", async () => {
+  const user = userEvent.setup();
+  const onDone = vi.fn();
+  render(<OneTimeSecretBox title="Bot token" secret="s3cret" onDone={onDone} />);
+  const copy = screen.getByRole("button", { name: "Copy bot token" });
+  const clipboard = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValueOnce(new Error("denied"));
+  await user.click(copy);
+  expect(copy.textContent).toBe("Copy");
+  await user.click(copy);
+  expect(clipboard).toHaveBeenLastCalledWith("s3cret");
+  expect(copy.textContent).toBe("Copied");
+  await user.click(screen.getByRole("button", { name: "I've saved it" }));
+  expect(onDone).toHaveBeenCalledOnce();
+});
