@@ -5,6 +5,8 @@ const fromRoot = (path: string) => new URL(path, import.meta.url).pathname;
 
 export default defineConfig({
   test: {
+    // Requests that a test lets fail on purpose would fill the screen.
+    silent: "passed-only",
     projects: [
       {
         plugins: [react()],

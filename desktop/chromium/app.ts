@@ -1,7 +1,7 @@
 /** The life of the app: what is settled before Chromium starts, its start, and its end with all that it started. */
 
 import { EventEmitter } from "node:events";
-import { existsSync, mkdirSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import type { App } from "electron";
@@ -12,6 +12,7 @@ import { SHARE_FIRST_SCREEN } from "./desktop-capturer";
 import { prepareDownloads } from "./downloads";
 import { startOriginServer } from "./origin-server";
 import { preventable } from "./preventable";
+import { prepareProfile } from "./profile";
 import { prepareScreen } from "./screen";
 import { appSession } from "./session";
 import { requestSingleInstanceLock } from "./single-instance";
@@ -161,7 +162,7 @@ class ChromiumApp extends EventEmitter implements Calls {
   async #start(): Promise<void> {
     if (this.#quitting) return new Promise(() => {});
     const profile = this.getPath("userData");
-    mkdirSync(profile, { recursive: true, mode: 0o700 });
+    prepareProfile(profile);
     const answer = (request: Request) => {
       if (!appSession.originHandler) throw new Error("Nothing answers the app's origin yet");
       return appSession.originHandler(request);
@@ -171,7 +172,13 @@ class ChromiumApp extends EventEmitter implements Calls {
     process.env.no_proxy = [process.env.no_proxy, new URL(ORIGIN).hostname].filter(Boolean).join();
     const started = startBrowser({
       profile,
-      flags: [...this.#flags, ...originFlags, ...(process.argv.includes("--inspect") ? INSPECT : [])],
+      flags: [
+        // What the desktop sorts the app's windows by.
+        `--class=${this.#name}`,
+        ...this.#flags,
+        ...originFlags,
+        ...(process.argv.includes("--inspect") ? INSPECT : []),
+      ],
       onStray: (url) => BrowserWindow.getAllWindows()[0]?.webContents.askForWindow(url),
       onLoss: () => {
         if (this.#isReady) this.exit(1);

@@ -33,7 +33,6 @@ type WindowCalls = Pick<
   | "getNormalBounds"
   | "hide"
   | "isDestroyed"
-  | "isFullScreen"
   | "isMaximized"
   | "isMinimized"
   | "isVisible"
@@ -41,10 +40,8 @@ type WindowCalls = Pick<
   | "maximize"
   | "minimize"
   | "restore"
-  | "setFullScreen"
   | "setMenuBarVisibility"
   | "show"
-  | "unmaximize"
 >;
 
 export class BrowserWindow extends EventEmitter implements WindowCalls {
@@ -54,6 +51,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   #address = "";
   #title: string;
   #visible: boolean;
+  #opening = false;
   #focused = false;
   #destroyed = false;
   #state: Bounds["windowState"] = "normal";
@@ -66,10 +64,6 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
 
   static getAllWindows(): BrowserWindow[] {
     return [...windows];
-  }
-
-  static getFocusedWindow(): BrowserWindow | null {
-    return [...windows].find((window) => window.#focused) ?? null;
   }
 
   constructor(options: BrowserWindowConstructorOptions = {}) {
@@ -88,7 +82,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     this.webContents.on("close-request", () => this.close());
     this.webContents.on("window-changed", (focused) => {
       this.#noteFocus(focused);
-      this.#do(async (page) => this.#look(page));
+      this.#do((page) => this.#look(page));
     });
     this.webContents.on("title-changed", (title) => this.#pageTitleChanged(title));
     this.webContents.on("render-process-gone", () => this.#noteFocus(false));
@@ -98,16 +92,15 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     const loaded = this.webContents.load(url);
     const isFirst = this.#address === "";
     this.#address = new URL(url).href;
-    if (isFirst && this.#visible) this.#open();
+    if (this.#visible) this.#open();
     // The page of a hidden window starts when it is shown, so it is ready for that at once.
     else if (isFirst) setImmediate(() => this.emit("ready-to-show"));
     return loaded;
   }
 
   show(): void {
-    const isFirst = !this.#visible && !this.webContents.page;
     this.#visible = true;
-    if (isFirst && this.#address) this.#open();
+    this.#open();
     if (this.#state === "minimized") this.restore();
     this.focus();
   }
@@ -127,8 +120,6 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   minimize = () => this.#change({ windowState: "minimized" });
   restore = () => this.#change({ windowState: "normal" });
   maximize = () => this.#change({ windowState: "maximized" });
-  unmaximize = () => this.#change({ windowState: "normal" });
-  setFullScreen = (on: boolean) => this.#change({ windowState: on ? "fullscreen" : "normal" });
 
   /** These windows have no menu bar to begin with. */
   setMenuBarVisibility(_visible: boolean): void {}
@@ -137,7 +128,6 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   isVisible = () => this.#visible && this.#state !== "minimized";
   isMinimized = () => this.#state === "minimized";
   isMaximized = () => this.#state === "maximized";
-  isFullScreen = () => this.#state === "fullscreen";
   getBounds = () => this.#bounds;
   getNormalBounds = () => this.#normalBounds;
 
@@ -170,6 +160,8 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   }
 
   #open(): void {
+    if (this.#opening || !this.#address) return;
+    this.#opening = true;
     browser()
       .openWindow(this.#address, (page) => this.#prepare(page))
       .then((page) => {
@@ -179,7 +171,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
         void page.closed.then(() => this.destroy());
       })
       .catch((error) => {
-        console.error("The window could not be opened:", error);
+        this.webContents.abandonLoad(String(error));
         this.destroy();
       });
   }
@@ -232,16 +224,17 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     if (windowState === "maximized" && stateBefore !== "maximized") this.emit("maximize");
     if (windowState === "normal" && stateBefore === "maximized") this.emit("unmaximize");
     if (left !== before.x || top !== before.y) this.emit("move");
-    if (width !== before.width || height !== before.height) this.emit("resize");
+    if (width === before.width && height === before.height) return;
+    this.emit("resize");
     clearTimeout(this.#sizeCheck);
-    if (windowState === "normal") this.#sizeCheck = setTimeout(() => this.#keepMinimum(), SIZE_SETTLED);
+    this.#sizeCheck = setTimeout(() => this.#keepMinimum(), SIZE_SETTLED);
   }
 
   /** Chromium knows no smallest size for single windows. */
   #keepMinimum(): void {
     const { minWidth = 0, minHeight = 0 } = this.#options;
     const { width, height } = this.#bounds;
-    if (width >= minWidth && height >= minHeight) return;
+    if (this.#state !== "normal" || (width >= minWidth && height >= minHeight)) return;
     this.#change({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
   }
 

@@ -13,6 +13,7 @@ import type { Readable, Writable } from "node:stream";
 import { setTimeout as startTimer } from "node:timers";
 import { setTimeout } from "node:timers/promises";
 import { Connection, type Protocol, type Session } from "./cdp";
+import { hasDesktopBus } from "./desktop-services";
 import { Page } from "./page";
 
 const PROGRAM = "chromium";
@@ -25,6 +26,15 @@ const CLOSING_LIMIT = 5_000;
 const STRAY_LIMIT = 500;
 /** How much later than a frame's first request the word of the frame itself may arrive. */
 const FRAME_LAG = 100;
+
+/**
+ * Chromium would start a desktop bus of its own and leave it behind, and no page would load before it has looked there
+ * for a key to its cookies.
+ */
+const WITHOUT_BUS = {
+  flags: ["--password-store=basic"],
+  env: { DBUS_SESSION_BUS_ADDRESS: "disabled:" },
+};
 
 interface Opening {
   url: string;
@@ -89,10 +99,15 @@ export class Browser {
         NO_WARNINGS,
         // Chromium's sandbox refuses to work for root.
         ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+        ...(hasDesktopBus() ? [] : WITHOUT_BUS.flags),
         ...options.flags,
       ],
-      // In a group of its own, so that an interrupt from the terminal reaches the app first and nothing is left over.
-      { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached: true },
+      {
+        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+        env: hasDesktopBus() ? process.env : { ...process.env, ...WITHOUT_BUS.env },
+        // A group of its own: an interrupt from the terminal reaches the app first, and nothing is left over.
+        detached: true,
+      },
     );
     const [, , , input, output] = this.#process.stdio;
     this.session = new Connection(input as Writable, output as Readable).browser;

@@ -31,6 +31,8 @@ export class WebContents
   page: Page | null = null;
   #openHandler: WindowOpenHandler = () => ({ action: "deny" });
   #loading = false;
+  /** Settles the host's last `load`. */
+  #finished: { resolve(): void; reject(reason: string): void } | null = null;
   /** The address that the host itself asked for: Electron doesn't put that to its listeners. */
   #ordered = "";
   /** The page is on its way to another document, so its `beforeunload` isn't about closing. */
@@ -44,28 +46,19 @@ export class WebContents
     return this.#loading;
   }
 
-  /** Settles when the document has loaded or failed to. */
+  /** Settles when the document has loaded or when it is certain that it won't. */
   load(url: string): Promise<void> {
+    this.abandonLoad("ERR_ABORTED");
     this.#order(url);
     this.page?.session.send("Page.navigate", { url }).catch(() => {});
     return new Promise((resolve, reject) => {
-      const settle = () => {
-        this.off("did-finish-load", succeed);
-        this.off("did-fail-load", fail);
-        this.off("destroyed", fail);
-      };
-      const succeed = () => {
-        settle();
-        resolve();
-      };
-      const fail = () => {
-        settle();
-        reject(new Error(`ERR_FAILED loading '${url}'`));
-      };
-      this.on("did-finish-load", succeed);
-      this.on("did-fail-load", fail);
-      this.on("destroyed", fail);
+      this.#finished = { resolve, reject: (reason) => reject(new Error(`${reason} loading '${url}'`)) };
     });
+  }
+
+  abandonLoad(reason: string): void {
+    this.#finished?.reject(reason);
+    this.#finished = null;
   }
 
   reload(): void {
@@ -108,7 +101,7 @@ export class WebContents
     });
     void page.closed.then(() => {
       this.page = null;
-      this.emit("destroyed");
+      this.abandonLoad("ERR_ABORTED");
     });
     await Promise.all([
       page.session.send("Inspector.enable"),
@@ -126,7 +119,13 @@ export class WebContents
 
   #finishLoad(failed: boolean): void {
     this.#loading = false;
-    this.emit(failed ? "did-fail-load" : "did-finish-load", {});
+    if (failed) {
+      this.abandonLoad("ERR_FAILED");
+    } else {
+      this.#finished?.resolve();
+      this.#finished = null;
+      this.emit("did-finish-load");
+    }
   }
 
   #order(url: string): void {

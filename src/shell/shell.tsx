@@ -60,7 +60,6 @@ function UserPanel() {
           name={me.displayName}
           colorIndex={me.avatarColor}
           photoRev={photoRev}
-          online
           decorative
         />
         <span className="user-panel-name">

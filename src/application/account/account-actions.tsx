@@ -66,11 +66,11 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       // On success the page is replaced, and until then nothing else may be started.
       await switchSavedAccount(engine, database);
     } catch (failure) {
-      setError(failure instanceof Error ? failure.message : "Couldn't switch accounts. Try again.");
-      setDialog("switch");
       // The account may have been found missing, and then the list is another one.
       const directory = await readAccountDirectory().catch(() => null);
       if (directory) setAccounts(directory.accounts);
+      setError(failure instanceof Error ? failure.message : "Couldn't switch accounts. Try again.");
+      setDialog("switch");
       setBusy(false);
     }
   };

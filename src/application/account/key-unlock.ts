@@ -3,7 +3,12 @@
  * against a code.
  */
 import type { Bytes } from "../../crypto/bytes";
-import { KeyBackupPasswordError, openKeyBackup, sealKeyBackup } from "../../crypto/key-backup";
+import {
+  type KeyBackupBlob,
+  KeyBackupPasswordError,
+  openKeyBackup,
+  sealKeyBackup,
+} from "../../crypto/key-backup";
 import type { AccountApi } from "../api/account-api";
 import { digitsOnly } from "../api/account-rules";
 import { DeviceSetupError } from "./errors";
@@ -28,6 +33,9 @@ export async function saveKeyBackupIfMissing(
   }
 }
 
+/** By the session that asked. A code releases the backup once, but the password may need a second try. */
+const released = new WeakMap<AccountApi, { code: string | null; backup: KeyBackupBlob }>();
+
 /** Answers the account's identity seed, which the caller overwrites when done with it. */
 export async function unlockKeyBackup(
   accounts: AccountApi,
@@ -35,8 +43,11 @@ export async function unlockKeyBackup(
   code: string | null,
   password: string,
 ): Promise<Bytes> {
-  const blob = await accounts.keyUnlock(code === null ? null : digitsOnly(code));
-  return openKeyBackup(password, accountId, blob).catch((error) => {
+  const digits = code === null ? null : digitsOnly(code);
+  const last = released.get(accounts);
+  const backup = last?.code === digits ? last.backup : await accounts.keyUnlock(digits);
+  released.set(accounts, { code: digits, backup });
+  return openKeyBackup(password, accountId, backup).catch((error) => {
     if (!(error instanceof KeyBackupPasswordError)) throw error;
     throw new DeviceSetupError(
       "That password doesn't open your key backup. Use your recovery key or your phone instead.",

@@ -86,7 +86,7 @@ test("an invitation and a two-step code are asked for when the service wants the
     ["welcome", undefined],
     ["welcome", "123456"],
   ]);
-  expect(onStepChange.mock.calls).toEqual([[false], [true], [false]]);
+  await waitFor(() => expect(onStepChange.mock.calls).toEqual([[false], [true], [false]]));
 });
 
 test("a provider that was cancelled says so, and the buttons are back", async () => {

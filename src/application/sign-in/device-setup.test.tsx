@@ -149,7 +149,11 @@ test("the key backup opens with the mailed code; coming back soon sends no secon
 
   await userEvent.type(screen.getByLabelText("Verification code"), `${code.slice(0, 3)} ${code.slice(3)}`);
   expect(await isOff("Unlock")).toBe(true);
-  await userEvent.type(screen.getByLabelText("Password"), `${person.password}{Enter}`);
+  const password = screen.getByLabelText("Password");
+  await userEvent.type(password, "mistyped{Enter}");
+  expect(await alertText()).toMatch(/^That password doesn't open your key backup/);
+  await userEvent.clear(password);
+  await userEvent.type(password, `${person.password}{Enter}`);
   await waitFor(() => expect(onEnrolled).toHaveBeenCalledOnce());
 });
 
