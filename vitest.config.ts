@@ -5,8 +5,6 @@ const fromRoot = (path: string) => new URL(path, import.meta.url).pathname;
 
 export default defineConfig({
   test: {
-    // Requests that a test lets fail on purpose would fill the screen.
-    silent: "passed-only",
     projects: [
       {
         plugins: [react()],

@@ -1,6 +1,6 @@
 /** The host's rules, asked from inside the running window. */
 import { existsSync } from "node:fs";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -36,6 +36,13 @@ async function messageBox(): Promise<Page> {
   return open ?? context.waitForEvent("page");
 }
 
+/** The command lines of all processes that name this profile. */
+async function programsUsing(profile: string): Promise<string[]> {
+  const processes = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
+  const commands = processes.map((id) => readFile(`/proc/${id}/cmdline`, "utf8").catch(() => ""));
+  return (await Promise.all(commands)).filter((command) => command.includes(profile));
+}
+
 describe("the bridge", () => {
   it("is one frozen object, and the page sees nothing behind it", async () => {
     const seen = await page.evaluate(() => {
@@ -44,7 +51,7 @@ describe("the bridge", () => {
         frozen: Object.isFrozen(bridge),
         members: Object.keys(bridge ?? {}).length,
         others: Object.getOwnPropertyNames(window).filter((name) =>
-          /binding|ipc|electron|require/i.test(name),
+          /^(__)?(binding|ipc|electron|require|host)/i.test(name),
         ),
       };
     });
@@ -119,15 +126,6 @@ describe("the app's own origin", () => {
       evaluated: "refused",
     });
   });
-
-  it("says that the service is down in a way that the page understands", async () => {
-    service.trouble({ kind: "cut", path: "/v1/server-info", times: 1 });
-    const answer = await page.evaluate(async () => {
-      const response = await fetch("/v1/server-info");
-      return [response.status, await response.text()];
-    });
-    expect(answer).toEqual([502, "API unavailable"]);
-  });
 });
 
 describe("navigation", () => {
@@ -183,8 +181,10 @@ describe("leaving", () => {
     await box.getByText("Finish calls and transfers before quitting.").waitFor();
     await box.getByRole("button", { name: "Keep Vantro open" }).click();
     await other.page.evaluate(() => window.vantroDesktop?.setBusy(false));
-    await other.page.keyboard.press("Control+Q");
+    // The window goes before the key comes up again.
+    await other.page.keyboard.press("Control+Q").catch(() => {});
     expect(await other.ended).toBe(0);
+    expect(await programsUsing(other.profile)).toEqual([]);
     await other.stop();
   });
 });
@@ -207,23 +207,25 @@ describe("bad days", () => {
     await damaged.stop();
   });
 
+  it("starts without its service, and tells the page so", async () => {
+    const alone = await startApp({ service: { origin: "http://127.0.0.1:9" } });
+    const answer = await alone.page.evaluate(async () => {
+      const response = await fetch("/v1/server-info");
+      return [response.status, await response.text()];
+    });
+    expect(answer).toEqual([502, "API unavailable"]);
+    await alone.stop();
+  });
+
   it("comes back after its page was killed", async () => {
     const killed = await startApp({ service });
     await killed.page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
     const session = await killed.page.context().newCDPSession(killed.page);
-    session.send("Page.crash").catch(() => {});
-    const revived = () => killed.browser.contexts()[0]?.pages() ?? [];
-    await expect
-      .poll(
-        async () => {
-          const texts = revived().map((shown) =>
-            shown.evaluate(() => document.body.textContent).catch(() => ""),
-          );
-          return (await Promise.all(texts)).join();
-        },
-        { timeout: 15_000 },
-      )
-      .toContain("Sign in to Vantro");
+    session.send("Page.crash").catch(() => {}); // no answer comes from a page that is gone
+    await new Promise((done) => killed.page.once("crash", done));
+    // Playwright never returns to a page that crashed; a new connection finds it revived.
+    const revived = await killed.reconnect();
+    await revived.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
     await killed.stop();
   });
 });

@@ -15,6 +15,8 @@ export interface RunningApp {
   browser: Browser;
   profile: string;
   process: ChildProcess;
+  /** Finds the main window's page anew. */
+  reconnect(): Promise<Page>;
   /** Resolves with the exit code once every process of the app has ended. */
   ended: Promise<number | null>;
   stop(): Promise<void>;
@@ -42,7 +44,8 @@ export async function startApp(options: AppOptions): Promise<RunningApp> {
     await ended;
     if (!options.profile) await rm(profile, { recursive: true, force: true, maxRetries: 5 });
   };
-  return { page, browser, profile, process, ended, stop };
+  const reconnect = async () => mainPage(await connect(profile, ended));
+  return { page, browser, profile, process, ended, reconnect, stop };
 }
 
 export function spawnApp(options: AppOptions & { profile: string }): ChildProcess {

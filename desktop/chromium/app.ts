@@ -10,9 +10,11 @@ import { closeBrowser, killBrowser, startBrowser } from "./browser";
 import { BrowserWindow, windowEvents } from "./browser-window";
 import { SHARE_FIRST_SCREEN } from "./desktop-capturer";
 import { prepareDownloads } from "./downloads";
+import { prepareNotifications } from "./notification";
 import { startOriginServer } from "./origin-server";
 import { preventable } from "./preventable";
 import { prepareProfile } from "./profile";
+import { prepareSafeStorage } from "./safe-storage";
 import { prepareScreen } from "./screen";
 import { appSession } from "./session";
 import { requestSingleInstanceLock } from "./single-instance";
@@ -186,7 +188,7 @@ class ChromiumApp extends EventEmitter implements Calls {
     });
     // Node loads all that belongs to `fetch` with its first use; while Chromium starts there is time for it.
     void globalThis.Request;
-    await started;
+    await Promise.all([started, prepareSafeStorage(profile), prepareNotifications(this.#name)]);
     await Promise.all([prepareScreen(), prepareDownloads(profile)]);
     this.#isReady = true;
   }

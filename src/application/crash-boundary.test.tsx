@@ -8,12 +8,13 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+function Broken(): never {
+  throw new Error("Failed to fetch dynamically imported module");
+}
+
 test("a screen that can't be drawn leaves words and a way on, not a blank window", async () => {
   vi.spyOn(console, "error").mockImplementation(() => {});
   const reload = vi.spyOn(window.location, "reload").mockImplementation(() => {});
-  const Broken = () => {
-    throw new Error("Failed to fetch dynamically imported module");
-  };
   render(
     <CrashBoundary>
       <Broken />
