@@ -1,6 +1,5 @@
 /** An account's life in the real app, whose host seals the session. */
 import { rm } from "node:fs/promises";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
 import { mailedCode } from "../service/testing/people";
@@ -42,8 +41,6 @@ it("signs up, is still there after a restart, moves aside for another one and is
   await signUp(first.page, "Ada", "ada@example.test");
   await first.page.getByRole("heading", { name: /, Ada$/ }).waitFor();
   await first.stop();
-  // Else the next start would be looked for at the old address.
-  await rm(join(profile, "DevToolsActivePort"));
 
   const { page } = await open();
   const panel = page.locator(".user-panel");

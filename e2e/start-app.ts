@@ -35,6 +35,8 @@ interface AppOptions {
 
 export async function startApp(options: AppOptions): Promise<RunningApp> {
   const profile = options.profile ?? (await temporaryFolder("profile"));
+  // A profile that was open before still names the port of that time.
+  await rm(join(profile, "DevToolsActivePort"), { force: true });
   const process = spawnApp({ ...options, profile });
   const ended = new Promise<number | null>((done) => process.on("exit", done));
   const browser = await connect(profile, ended);

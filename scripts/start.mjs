@@ -39,6 +39,7 @@ await runCommand(async () => {
     stdio: ["ignore", "inherit", "inherit"],
     env: { ...process.env, VANTRO_TEST_USER_DATA: profile, VANTRO_TEST_API_ORIGIN: service.origin },
   });
+  console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
   // The terminal sends Ctrl+C to the app as well; here it only must not end this process before the others.
   process.on("SIGINT", () => app.kill("SIGINT"));
   process.on("SIGTERM", () => app.kill("SIGTERM"));

@@ -4,6 +4,7 @@ import { WEB_SITE } from "../../../desktop/shared/settings";
 import { useText } from "../../i18n/text";
 import { BrandMark } from "../brand-mark";
 import { LanguagePicker } from "../language-picker";
+import { LookMenu } from "../look-menu";
 import { LandingPreview } from "./landing-preview";
 import "./landing-layout.css";
 
@@ -17,7 +18,10 @@ export function LandingLayout({ children }: { children: ReactNode }) {
           <BrandMark size={34} />
           <strong>Vantro</strong>
         </span>
-        <LanguagePicker />
+        <span className="landing-choices">
+          <LanguagePicker />
+          <LookMenu />
+        </span>
       </header>
       <section className="landing-hero" aria-labelledby={headingId}>
         <h2 id={headingId} className="visually-hidden">

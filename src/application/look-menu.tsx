@@ -1,0 +1,56 @@
+/** Theme and colours at hand before there is an account with settings. */
+import { Palette } from "lucide-react";
+import type { LabelKey } from "../i18n/catalog/keys";
+import { useText } from "../i18n/text";
+import { PALETTES, THEMES, updatePreferences, usePreferences } from "./prefs";
+import { type MenuEntry, PopupMenu, useMenuAnchor } from "./ui/menu";
+
+export function LookMenu() {
+  const text = useText();
+  const { theme, palette } = usePreferences();
+  const menu = useMenuAnchor();
+  const choice = (label: LabelKey, checked: boolean, onSelect: () => void): MenuEntry => ({
+    label: text(label),
+    checked,
+    onSelect,
+  });
+  const entries: MenuEntry[] = [
+    { heading: text("ap_theme") },
+    ...THEMES.map((option) =>
+      choice(`ap_${option}`, option === theme, () => updatePreferences({ theme: option, themeChosen: true })),
+    ),
+    "separator",
+    { heading: text("ap_colour") },
+    ...PALETTES.map((option) =>
+      choice(`ap_${option}`, option === palette, () =>
+        updatePreferences({ palette: option, paletteChosen: true }),
+      ),
+    ),
+  ];
+  const name = text("settings_appearance");
+  return (
+    <>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={name}
+        title={name}
+        aria-haspopup="menu"
+        aria-expanded={menu.anchor !== null}
+        onClick={(event) => menu.open(event.currentTarget)}
+      >
+        <Palette size={18} aria-hidden />
+      </button>
+      {menu.anchor && (
+        <PopupMenu
+          anchor={menu.anchor}
+          align="end"
+          label={name}
+          entries={entries}
+          onClose={menu.close}
+          onDone={menu.close}
+        />
+      )}
+    </>
+  );
+}
