@@ -6,7 +6,7 @@
  */
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { gzipSync } from "node:zlib";
 import react from "@vitejs/plugin-react";
@@ -65,14 +65,15 @@ async function buildPage() {
       target: "chrome140",
       // Every chunk is a file of the package on this disk, and the page's policy allows no inline script.
       modulePreload: { polyfill: false },
+      manifest: true,
       assetsInlineLimit: 0,
       rolldownOptions: { input: join(ROOT, "src/pages/_document.html") },
     },
     worker: { format: "es" },
   });
+  checkFirstScreen(outDir);
   await exportArtwork(outDir, join(ROOT, "desktop/resources"));
   writeFileSync(join(outDir, "asset-manifest.json"), JSON.stringify(filesBelow(outDir)));
-  checkFirstScreen(outDir);
 }
 
 /** The document is served as `index.html`, whatever its source is called. */
@@ -174,11 +175,27 @@ function currentCommit() {
   }
 }
 
-/** @param {string} outDir */
+/**
+ * The signed-out screens come in a few steps, so that something shows early; together they must stay small.
+ * @param {string} outDir
+ */
 function checkFirstScreen(outDir) {
-  const html = readFileSync(join(outDir, "index.html"), "utf8");
-  const scripts = [...html.matchAll(/(?:src|href)="\/([^"]+\.js)"/g)].map((match) => match[1] ?? "");
-  const size = scripts.reduce((sum, file) => sum + gzipSync(readFileSync(join(outDir, file))).length, 0);
+  const folder = join(outDir, ".vite");
+  /** @type {import("vite").Manifest} */
+  const manifest = JSON.parse(readFileSync(join(folder, "manifest.json"), "utf8"));
+  rmSync(folder, { recursive: true });
+  /** @type {Set<string>} */
+  const files = new Set();
+  /** @param {string} name */
+  const collect = (name) => {
+    const chunk = manifest[name];
+    if (!chunk) throw new Error(`The page was built without ${name}`);
+    if (files.has(chunk.file)) return;
+    files.add(chunk.file);
+    chunk.imports?.forEach(collect);
+  };
+  ["_document.html", "mount.tsx", "../application/app-root.tsx"].forEach(collect);
+  const size = [...files].reduce((sum, file) => sum + gzipSync(readFileSync(join(outDir, file))).length, 0);
   const line = `First screen: ${(size / 1000).toFixed(0)} kB of compressed script (at most ${FIRST_SCREEN_LIMIT / 1000})`;
   if (size > FIRST_SCREEN_LIMIT) throw new Error(line);
   console.log(line);

@@ -26,6 +26,7 @@ const CLOSING_LIMIT = 5_000;
 const STRAY_LIMIT = 500;
 /** How much later than a frame's first request the word of the frame itself may arrive. */
 const FRAME_LAG = 100;
+const FRAME_LOOK = 2;
 
 /**
  * Chromium would start a desktop bus of its own and leave it behind, and no page would load before it has looked there
@@ -242,7 +243,8 @@ export class Browser {
       this.#options.onStray(url);
       return false;
     }
-    if (!this.pageOfFrame(frame)) await setTimeout(FRAME_LAG);
+    const deadline = performance.now() + FRAME_LAG;
+    while (!this.pageOfFrame(frame) && performance.now() < deadline) await setTimeout(FRAME_LOOK);
     const page = this.pageOfFrame(frame);
     if (!page) return false;
     await this.#pages.get(page.id)?.prepared;

@@ -2,7 +2,6 @@
 import { lazy, Suspense, useEffect, useEffectEvent, useState } from "react";
 import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import { initRuntimeConfig } from "../application/api/config";
-import { AppRoot } from "../application/app-root";
 import { reportBusy } from "../application/busy";
 import { capturePendingLinks } from "../application/pending-links";
 import { applyAppearance, getPreferences } from "../application/prefs";
@@ -13,6 +12,9 @@ import { resolveUiLanguage, setSystemLanguages } from "../i18n/language";
 import { loadLanguage, useText } from "../i18n/text";
 import "./desktop-root.css";
 
+/** On its way from the first moment, while the launch view is already drawn. */
+const appRoot = import("../application/app-root");
+const AppRoot = lazy(async () => ({ default: (await appRoot).AppRoot }));
 const DesktopSettingsDialog = lazy(() => import("./desktop-settings"));
 
 export function DesktopRoot() {
@@ -31,7 +33,11 @@ export function DesktopRoot() {
           Vantro — {text("desktop_local_test")}
         </div>
       )}
-      {problem !== null ? <LaunchFailure message={problem} /> : ready ? <AppRoot /> : <Launching />}
+      {problem !== null ? (
+        <LaunchFailure message={problem} />
+      ) : (
+        <Suspense fallback={<Launching />}>{ready ? <AppRoot /> : <Launching />}</Suspense>
+      )}
       <button
         type="button"
         className="desktop-settings-launch"
