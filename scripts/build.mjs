@@ -19,11 +19,13 @@ const STAMPS = join(DIST, ".stamps.json");
 /** What the first screen may load, in compressed bytes of script. */
 const FIRST_SCREEN_LIMIT = 180 * 1000;
 
+const HOST_SOURCES = ["desktop/main", "desktop/preload", "desktop/shared"];
+
 /** @type {Record<string, { inputs: string[]; run: () => Promise<unknown> }>} */
 const TARGETS = {
   page: { inputs: ["src", "public", "desktop/shared"], run: buildPage },
-  chromium: { inputs: ["desktop"], run: () => buildHost("chromium") },
-  electron: { inputs: ["desktop"], run: () => buildHost("electron") },
+  chromium: { inputs: [...HOST_SOURCES, "desktop/chromium"], run: () => buildHost("chromium") },
+  electron: { inputs: HOST_SOURCES, run: () => buildHost("electron") },
   service: {
     inputs: ["service", "src/crypto", "desktop/shared"],
     run: () => buildForNode({ main: "service/main.ts" }, "service"),

@@ -7,9 +7,11 @@ import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
+import { setTimeout } from "node:timers/promises";
 import { ROOT } from "./setup.mjs";
 
 const LOOK_AGAIN_AFTER = 2000;
+const LOOKS_AT_TAKEN_PORT = 3;
 
 /** @param {string} data the folder that holds the service's records */
 export async function keepService(data) {
@@ -20,9 +22,9 @@ export async function keepService(data) {
   let own = null;
   let stopping = false;
 
-  const ensure = async () => {
-    if (own || stopping || (origin && (await answers(origin)))) return;
-    const started = await startService(data, origin ? new URL(origin).port : "0");
+  /** @param {string} port */
+  const start = async (port) => {
+    const started = await startService(data, port);
     own = started.process;
     own.on("exit", () => {
       own = null;
@@ -30,7 +32,23 @@ export async function keepService(data) {
     origin = started.origin;
     writeFileSync(addressFile, origin);
   };
-  await ensure();
+  const ensure = async () => {
+    if (own || stopping || (await answers(origin))) return;
+    await start(new URL(origin).port);
+  };
+
+  if (!origin) await start("0");
+  else if (!(await answers(origin))) {
+    await start(new URL(origin).port).catch(async () => {
+      // Two services on the same records would overwrite each other: only when the port surely belongs to another
+      // program does this one take a new port.
+      for (let look = 0; look < LOOKS_AT_TAKEN_PORT; look++) {
+        await setTimeout(LOOK_AGAIN_AFTER);
+        if (await answers(origin)) return;
+      }
+      await start("0");
+    });
+  }
   const timer = setInterval(() => ensure().catch((error) => console.error(error.message)), LOOK_AGAIN_AFTER);
 
   return {

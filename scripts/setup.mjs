@@ -46,11 +46,10 @@ export function ensurePackages() {
   writeFileSync(stamp, wanted);
 }
 
-const CHROMIUM_NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome"];
-
 /** Makes sure that a Chromium is on the PATH. */
 export function ensureChromium() {
-  ensureProgram(CHROMIUM_NAMES, ["chromium"], "Vantro runs on Chromium. Install it and start again.");
+  const names = JSON.parse(readFileSync(join(ROOT, "desktop/chromium/programs.json"), "utf8"));
+  ensureProgram(names, ["chromium"], "Vantro runs on Chromium. Install it and start again.");
 }
 
 export function ensureVirtualDisplay() {

@@ -23,6 +23,9 @@ const service = await startService({
   webOrigins: values["web-origin"],
   forTests: values["for-tests"],
   log: (line) => console.log(line),
+}).catch((error: Error) => {
+  console.error(`The service could not start: ${error.message}`);
+  process.exit(1);
 });
 console.log(JSON.stringify({ origin: service.origin }));
 

@@ -14,9 +14,11 @@ import { setTimeout as startTimer } from "node:timers";
 import { setTimeout } from "node:timers/promises";
 import { Connection, type Protocol, type Session } from "./cdp";
 import { hasDesktopBus } from "./desktop-services";
+import { findProgram } from "./find-program";
 import { Page } from "./page";
+import PROGRAMS from "./programs.json" with { type: "json" };
 
-const PROGRAM = "chromium";
+const PROGRAM = findProgram(PROGRAMS) ?? "chromium";
 /** Else every window begins with a bar about the flags for the app's origin. */
 const NO_WARNINGS = "--test-type";
 /** A window that Chromium hasn't opened by then will not come. */
