@@ -45,6 +45,9 @@ export class Front {
   private async handle(request: IncomingMessage, method: string, url: URL): Promise<Answer> {
     let name = method;
     try {
+      if (!isMeantForThisMachine(request)) {
+        throw new ApiFailure(421, "wrong_host", "This service answers on its own machine only.");
+      }
       const route = this.router.find(method, url.pathname);
       name = route.name;
       const result = await route.handler(new Call(request, url, route.params));
@@ -59,4 +62,9 @@ export class Front {
       return Answer.failure(new ApiFailure(500, "internal", message));
     }
   }
+}
+
+/** Any web site can let a name of its own lead to this machine, and its pages would then read the answers. */
+function isMeantForThisMachine({ headers }: IncomingMessage): boolean {
+  return /^(?:127\.0\.0\.1|localhost)(?::\d+)?$/i.test(headers.host ?? "");
 }

@@ -29,7 +29,10 @@ export class Call {
     return /^Bearer (\S+)$/i.exec(this.request.headers.authorization ?? "")?.[1] ?? null;
   }
 
-  /** The body as JSON of the given form. A request without a body counts as an empty object. */
+  /**
+   * The body as JSON of the given form. A request without a body counts as an empty object. Ask who is signed in only
+   * afterwards: a session can end while a slow client still sends.
+   */
   async json<S extends v.GenericSchema>(schema: S, limit = JSON_LIMIT): Promise<v.InferOutput<S>> {
     const text = (await this.bytes(limit)).toString("utf8");
     let value: unknown;
@@ -38,7 +41,8 @@ export class Call {
     } catch {
       throw new ApiFailure(400, "invalid_json", "The request isn't valid JSON.");
     }
-    const result = v.safeParse(schema, value);
+    // A text that is too long must not reach the patterns, some of which take minutes for it.
+    const result = v.safeParse(schema, value, { abortEarly: true });
     if (result.success) return result.output;
     const [issue] = result.issues;
     const field = v.getDotPath(issue) ?? "body";

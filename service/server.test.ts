@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { mkdtemp, rm } from "node:fs/promises";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -66,6 +68,25 @@ test("a body over the limit is refused while it is still being sent", async () =
   const options = { method: "POST", body, duplex: "half" } as RequestInit;
   const answer = await fetch(`${service.origin}/test/trouble`, options);
   expect([answer.status, (await answer.json()).error.code]).toEqual([413, "too_large"]);
+});
+
+test("a long text doesn't keep everybody waiting", async () => {
+  const email = `a@${".".repeat(200_000)}@`;
+  const body = JSON.stringify({ email, password: "x", deviceName: "Browser" });
+  const answer = await fetch(`${service.origin}/v2/auth/login`, { method: "POST", body });
+  expect((await answer.json()).error).toMatchObject({ code: "invalid_request", details: { field: "email" } });
+});
+
+test("a web site whose name leads to this machine gets no answers", async () => {
+  const { port } = new URL(service.origin);
+  const ask = async (host: string) => {
+    const request = get({ port, path: "/v1/server-info", headers: { host } });
+    const [answer] = await once(request, "response");
+    answer.resume();
+    return answer.statusCode;
+  };
+  expect(await ask(`localhost:${port}`)).toBe(200);
+  expect(await ask(`127.0.0.1.example.test:${port}`)).toBe(421);
 });
 
 test("the socket closes as unauthorized when the first frame carries no valid token", async () => {

@@ -24,14 +24,14 @@ export function accountRoutes(service: Service): Routes {
     },
 
     "PATCH /v2/account": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { name } = await call.json(v.object({ name: field.displayName }));
+      const { account } = signedInAccount(service, call);
       return { account: describeAccount(service, service.accounts.update(account.id, { name })) };
     },
 
     "DELETE /v2/account": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { password, confirmEmail } = await call.json(deleteBody);
+      const { account } = signedInAccount(service, call);
       if (confirmEmail !== account.email) {
         throw new ApiFailure(400, "wrong_email", "That isn't this account's email address.");
       }
@@ -45,12 +45,14 @@ export function accountRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/password": async (call) => {
-      const { account, session } = signedInAccount(service, call);
       const { currentPassword, newPassword } = await call.json(passwordBody);
+      const { account, session } = signedInAccount(service, call);
       checkNewPassword(newPassword, account.email);
+      // First, so that nothing can come between the confirmation and the change.
+      const password = await hashPassword(newPassword);
       await confirmPassword(service, account, currentPassword);
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
-      service.accounts.update(account.id, { password: await hashPassword(newPassword), keyBackup: null });
+      service.accounts.update(account.id, { password, keyBackup: null });
       endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
       return { ok: true };
     },
@@ -82,10 +84,10 @@ export function accountRoutes(service: Service): Routes {
     },
 
     "PUT /v2/account/preferences": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { selectedWorkspaceId } = await call.json(
         v.object({ selectedWorkspaceId: v.nullable(v.literal(PERSONAL.id)) }),
       );
+      const { account } = signedInAccount(service, call);
       service.accounts.update(account.id, { selectedWorkspaceId });
       return { selectedWorkspaceId };
     },

@@ -7,6 +7,14 @@ export function accountByEmail(service: Service, email: string): AccountRecord |
   return service.accounts.find((account) => account.email === email);
 }
 
+/**
+ * Whether the account still has the password that it had when somebody's right to it was checked. The checks take a
+ * while, and a new password ends whatever was begun under the old one.
+ */
+export function isUnchanged(service: Service, { id, password }: AccountRecord): boolean {
+  return service.accounts.get(id)?.password === password;
+}
+
 type NewAccount = Pick<AccountRecord, "email" | "name" | "password" | "verified">;
 
 export function addAccount(service: Service, account: NewAccount): AccountRecord {

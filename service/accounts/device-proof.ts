@@ -37,11 +37,15 @@ export class Challenges {
 }
 
 /** The device that made a login proof. Refusals are 401, which tells the client what became of its device. */
-export async function provenDevice(service: Service, proof: DeviceProof): Promise<DeviceRecord> {
+export async function provenDevice(
+  service: Pick<Service, "devices" | "challenges">,
+  proof: DeviceProof,
+): Promise<DeviceRecord> {
   const device = service.devices.get(proof.deviceId);
   if (!device) throw new ApiFailure(401, "unknown_device", "The server doesn't know this browser.");
   await service.challenges.check("login", proof.nonce, device.signingKey, proof.signature);
-  if (device.revokedAt !== null) {
+  // Read anew: it may have been removed while the signature was checked.
+  if (service.devices.get(device.id)?.revokedAt !== null) {
     throw new ApiFailure(401, "device_revoked", "This browser was removed from your account.");
   }
   return device;

@@ -4,12 +4,14 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../src/crypto/device-keys";
 import { makeTransferKeyPair, openPairingApproval } from "../../src/crypto/pairing";
+import { SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
 import { startService } from "../server";
-import { Store } from "../store";
+import { Store, Table } from "../store";
 import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
 import { approveFromPhone } from "../testing/phone";
 import { startTestService, type TestService } from "../testing/running";
+import { Challenges, provenDevice } from "./device-proof";
 import type { DeviceRecord, UserRecord } from "./records";
 
 let service: TestService;
@@ -59,6 +61,28 @@ test("a removed device is signed out at once and told so when it comes back", as
   const device = { deviceId: finn.deviceId, ...(await proof(service, "login", finn.keys)) };
   const back = await signIn(service, finn, { device });
   expect([back.status, back.code]).toEqual([401, "device_revoked"]);
+});
+
+test("a device that is removed while its signature is checked doesn't come in", async () => {
+  const keys = await generateDeviceKeys();
+  const { signingPublic: signingKey, encryptionPublic: encryptionKey } = keys;
+  const devices = new Table<DeviceRecord>(new Map(), () => {});
+  const known = {
+    userId: "una",
+    name: "Phone",
+    certificate: "",
+    createdAt: 1,
+    lastSeenAt: 1,
+    revokedAt: null,
+  };
+  devices.put({ ...known, id: "phone", signingKey, encryptionKey });
+  const challenges = new Challenges(Date.now);
+  const nonce = challenges.issue();
+  const text = SIGNING_TEXTS.authProof("login", nonce, signingKey);
+  const signature = await signText(keys.signing.privateKey, text);
+  const proving = provenDevice({ devices, challenges }, { deviceId: "phone", nonce, signature });
+  devices.update("phone", { revokedAt: 2 });
+  await expect(proving).rejects.toMatchObject({ code: "device_revoked" });
 });
 
 test("a registration whose answer was lost can start over, until a device is in use", async () => {

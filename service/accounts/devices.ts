@@ -28,8 +28,8 @@ type DeviceKeys = Pick<DeviceRecord, "signingKey" | "encryptionKey" | "certifica
 export function deviceRoutes(service: Service): Routes {
   return {
     "POST /v2/account/devices": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { identityKey, device, nonce, signature } = await call.json(enrolBody);
+      const { account } = signedInAccount(service, call);
       const purpose = identityKey === undefined ? "add-device" : "register";
       await service.challenges.check(purpose, nonce, device.signingKey, signature);
       const certifier = identityKey ?? identityOf(service, account.id)?.identityKey;

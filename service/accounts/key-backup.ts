@@ -31,8 +31,8 @@ export function keyBackupRoutes(service: Service): Routes {
     },
 
     "PUT /v2/account/key-backup": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { password, backup } = await call.json(saveBody);
+      const { account } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
       const user = account.userId === null ? undefined : service.users.get(account.userId);
       if (user?.identityKey !== backup.identityKey) {
@@ -57,8 +57,8 @@ export function keyBackupRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/key-backup/unlock": async (call) => {
-      const { id, keyBackup } = signedInAccount(service, call).account;
       const { code = "" } = await call.json(v.object({ code: v.optional(field.code) }));
+      const { id, keyBackup } = signedInAccount(service, call).account;
       if (!keyBackup) throw noBackup();
       spendCode(service, "unlock-keys", id, code);
       return keyBackup.blob;

@@ -66,8 +66,8 @@ export function pairingRoutes(service: Service): Routes {
     },
 
     "POST /v1/pairing/find": async (call) => {
-      const { user } = signedInUser(service, call);
       const code = bareCode((await call.json(v.object({ code: field.code }))).code);
+      const { user } = signedInUser(service, call);
       service.limits.attempt(`pairing:${user.id}`, FIND_LIMIT);
       const pairing = pairings.find((candidate) => candidate.code === code && isLive(candidate));
       if (!pairing) throw new ApiFailure(404, "not_found", "That code doesn't exist or has expired.");
@@ -76,6 +76,7 @@ export function pairingRoutes(service: Service): Routes {
     },
 
     "POST /v1/pairing/:id/approve": async (call) => {
+      const approval = await call.json(approveBody);
       const { user, session } = signedInUser(service, call);
       if (session.deviceId === null) {
         throw new ApiFailure(
@@ -84,7 +85,6 @@ export function pairingRoutes(service: Service): Routes {
           "Only a device that holds the keys can approve another.",
         );
       }
-      const approval = await call.json(approveBody);
       const pairing = pairings.get(call.param("id"));
       if (!pairing || !isLive(pairing) || pairing.approval) {
         throw new ApiFailure(404, "not_found", "That code was used already or has expired.");

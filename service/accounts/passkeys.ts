@@ -99,8 +99,8 @@ export function passkeyRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/passkeys/options": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { rpId } = await call.json(optionsBody);
+      const { account } = signedInAccount(service, call);
       originsOf(service, rpId);
       const own = passkeys.filter(({ accountId }) => accountId === account.id);
       const options = await generateRegistrationOptions({
@@ -116,8 +116,8 @@ export function passkeyRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/passkeys": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { challengeId, response, name } = await call.json(addBody);
+      const { account } = signedInAccount(service, call);
       const expectation = expected(challengeId, account.id);
       const result = await verifyRegistrationResponse({ ...expectation, response }).catch(() => null);
       if (!result?.verified || passkeys.find(({ credentialId }) => credentialId === response.id)) {

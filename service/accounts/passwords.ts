@@ -2,6 +2,7 @@ import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:c
 import { promisify } from "node:util";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
+import { isUnchanged } from "./accounts";
 import type { AccountRecord } from "./records";
 
 const KEY_LENGTH = 32;
@@ -32,7 +33,7 @@ export async function confirmPassword(
 ): Promise<void> {
   const limit = `password:${account.id}`;
   service.limits.attempt(limit, PASSWORD_LIMIT);
-  if (!(await passwordMatches(password, account.password))) {
+  if (!(await passwordMatches(password, account.password)) || !isUnchanged(service, account)) {
     // Not 401: the session is fine, and the client would only renew it.
     throw new ApiFailure(403, "wrong_password", "That password isn't right.");
   }

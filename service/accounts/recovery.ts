@@ -99,8 +99,9 @@ export function recoveryRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/recovery-codes": async (call) => {
+      const { password } = await call.json(passwordBody);
       const { account } = signedInAccount(service, call);
-      await confirmPassword(service, account, (await call.json(passwordBody)).password);
+      await confirmPassword(service, account, password);
       const codes = Array.from({ length: RECOVERY_CODES }, () => readableCode(12));
       const createdAt = service.now();
       const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
@@ -109,8 +110,9 @@ export function recoveryRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/recovery-codes/revoke": async (call) => {
+      const { password } = await call.json(passwordBody);
       const { account } = signedInAccount(service, call);
-      await confirmPassword(service, account, (await call.json(passwordBody)).password);
+      await confirmPassword(service, account, password);
       service.accounts.update(account.id, { recoveryCodes: null });
       return { ok: true };
     },

@@ -3,7 +3,7 @@ import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { accountByEmail, addAccount } from "./accounts";
+import { accountByEmail, addAccount, isUnchanged } from "./accounts";
 import * as field from "./fields";
 import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
 import { checkNewPassword, hashPassword, passwordMatches } from "./passwords";
@@ -48,7 +48,9 @@ export function registrationRoutes(service: Service): Routes {
       const { email, code, password } = await call.json(verifyBody);
       const account = accountByEmail(service, email);
       spendCode(service, "verify-email", email, code);
-      if (!account || !(await passwordMatches(password, account.password))) {
+      const matches = await passwordMatches(password, account?.password);
+      // Somebody else may have registered the address with a password of theirs meanwhile.
+      if (!account || !matches || !isUnchanged(service, account)) {
         throw new ApiFailure(403, "invalid_credentials", "That email and password don't match.");
       }
       service.accounts.update(account.id, { verified: true });

@@ -1,3 +1,5 @@
+import { once } from "node:events";
+import { request as httpRequest } from "node:http";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { request } from "../testing/client";
@@ -52,6 +54,27 @@ test("registering a taken address tells the owner, not the caller", async () => 
   expect((await signIn(service, owner)).status).toBe(200);
 });
 
+test("an address isn't confirmed with the password of somebody who registers it at that moment", async () => {
+  const owner = { name: "Olli", email: "olli@example.test", password: "the owner's password" };
+  const thief = { ...owner, password: "the thief's own one" };
+  await expectOk(post("/v2/auth/register", owner));
+  const code = mailedCode(service, owner.email);
+  await Promise.all([post("/v2/auth/register", thief), post("/v2/auth/email/verify", { ...owner, code })]);
+  expect((await signIn(service, thief)).status).not.toBe(200);
+});
+
+test("signing in mails no more codes than may be asked for", async () => {
+  const person = { name: "Mo", email: "mo@example.test", password: "a quiet morning" };
+  const codes = () => service.mails.filter(({ to }) => to === person.email).length;
+  await expectOk(post("/v2/auth/register", person));
+  for (let round = 0; round < 6; round++) {
+    service.pass(2 * MINUTE);
+    for (let guess = 0; guess < 5; guess++) await post("/v2/auth/email/verify", { ...person, code: "guess" });
+    await signIn(service, person);
+  }
+  expect(codes()).toBe(5);
+});
+
 test("tokens rotate: spent ones and expired ones are refused", async () => {
   const person = await signUp(service, "Rita");
   const first = await expectOk(signIn(service, person));
@@ -67,6 +90,21 @@ test("tokens rotate: spent ones and expired ones are refused", async () => {
   service.pass(16 * MINUTE);
   expect((await get("/v2/account", second.accessToken)).status).toBe(401);
   expect((await post("/v2/auth/refresh", { refreshToken: second.refreshToken })).status).toBe(200);
+});
+
+test("a request that was begun before the sign-out does nothing after it", async () => {
+  const { token, ...person } = await newPerson(service, "Sloane");
+  const { port } = new URL(service.origin);
+  const headers = { authorization: `Bearer ${token}`, expect: "100-continue" };
+  const slow = httpRequest({ port, method: "PATCH", path: "/v2/account", headers });
+  slow.flushHeaders();
+  await once(slow, "continue");
+  await expectOk(post("/v2/auth/logout", {}, token));
+  slow.end('{"name":"Somebody else"}');
+  const [answer] = await once(slow, "response");
+  answer.resume();
+  expect(answer.statusCode).toBe(401);
+  expect((await expectOk(signIn(service, person))).account.name).toBe("Sloane");
 });
 
 test("nobody ends or sees somebody else's session", async () => {

@@ -4,7 +4,7 @@ import type { Call } from "../http";
 import type { Identity } from "../realtime";
 import { digest, matchesDigest, newId, newToken } from "../secrets";
 import type { Service } from "../service";
-import { describeAccount } from "./accounts";
+import { describeAccount, isUnchanged } from "./accounts";
 import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 
 const ACCESS_LIFETIME_MS = 15 * 60_000;
@@ -16,12 +16,16 @@ const USE_PRECISION_MS = 60_000;
 type TokenFields = "accessToken" | "accessTokenExpiresAt" | "refreshToken" | "refreshTokenExpiresAt";
 type TokenlessSession = Omit<SessionRecord, TokenFields>;
 
+/** The account must be the record under which the person was checked. */
 export function openAccountSession(
   service: Service,
   account: AccountRecord,
   deviceId: string | null,
   label: string,
 ) {
+  if (!isUnchanged(service, account)) {
+    throw new ApiFailure(401, "invalid_credentials", "The password has just changed. Sign in again.");
+  }
   return grant(service, account, newSession(service, account.id, deviceId, label));
 }
 

@@ -6,7 +6,7 @@ import type { Service } from "../service";
 import { accountByEmail } from "./accounts";
 import { type DeviceProof, provenDevice } from "./device-proof";
 import * as field from "./fields";
-import { hasLiveCode } from "./one-time-codes";
+import { hasLiveCode, limitCodeRequests } from "./one-time-codes";
 import { passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { sendVerification } from "./registration";
@@ -42,7 +42,10 @@ export function signInRoutes(service: Service): Routes {
         throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
       }
       if (!account.verified) {
-        if (!hasLiveCode(service, "verify-email", email)) sendVerification(service, account);
+        if (!hasLiveCode(service, "verify-email", email)) {
+          limitCodeRequests(service, "verify-email", email);
+          sendVerification(service, account);
+        }
         throw new ApiFailure(403, "email_unverified", "Confirm your email address first.");
       }
       checkSecondStep(service, account.id, totpCode);

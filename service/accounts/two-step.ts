@@ -26,8 +26,8 @@ export function twoStepRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/totp/setup": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { password } = await call.json(v.object({ password: field.password }));
+      const { account } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
       if (service.accounts.get(account.id)?.twoStep?.enabledAt) {
         throw new ApiFailure(409, "already_enabled", "Two-step sign-in is on already.");
@@ -40,9 +40,9 @@ export function twoStepRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/totp/enable": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { code } = await call.json(v.object({ code: field.code }));
-      const twoStep = service.accounts.get(account.id)?.twoStep;
+      const { account } = signedInAccount(service, call);
+      const { twoStep } = account;
       if (!twoStep || twoStep.enabledAt !== null) {
         throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
       }
@@ -54,8 +54,8 @@ export function twoStepRoutes(service: Service): Routes {
     },
 
     "POST /v2/account/totp/disable": async (call) => {
-      const { account } = signedInAccount(service, call);
       const { password, code } = await call.json(v.object({ password: field.password, code: field.code }));
+      const { account } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
       checkSecondStep(service, account.id, code);
       service.accounts.update(account.id, { twoStep: null });

@@ -82,6 +82,23 @@ test("a reset password ends every session and the key backup, and its code works
   expect(await expectOk(get("/v2/account/key-backup", grant.accessToken))).toMatchObject({ exists: false });
 });
 
+test("what was begun under the old password comes to nothing once it is reset", async () => {
+  const owner = await newPerson(service, "Petra");
+  const { email, password: currentPassword, token } = owner;
+  await expectOk(post("/v2/auth/password/forgot", { email }));
+  const reset = { email, code: mailedCode(service, email), newPassword: "a brand new secret" };
+  const theft = { currentPassword, newPassword: "the thief's own one" };
+  // All of them are still being checked when the new password is set.
+  const [, , ...late] = await Promise.all([
+    expectOk(post("/v2/auth/password/reset", reset)),
+    post("/v2/account/password", theft, token),
+    ...Array.from({ length: 6 }, () => signIn(service, owner)),
+  ]);
+  for (const { body } of late) expect((await get("/v2/account", body.accessToken)).status).toBe(401);
+  expect((await signIn(service, { ...owner, password: theft.newPassword })).status).toBe(401);
+  expect((await signIn(service, { ...owner, password: reset.newPassword })).status).toBe(200);
+});
+
 test("asking for a reset doesn't tell which addresses have an account, and is limited", async () => {
   const ask = () => post("/v2/auth/password/forgot", { email: "nobody@example.test" });
   const answers = [await ask(), await ask(), await ask(), await ask(), await ask()];

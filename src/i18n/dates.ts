@@ -131,7 +131,7 @@ export function formatByteSize(bytes: number): string {
   return `${decimal(bytes / GIB, 1)} GB`;
 }
 
-/** With the language's decimal mark, but in the digits that every count in the texts has. */
+/** With the language's decimal mark, but in the digits that belong to the Latin letters of the unit. */
 function decimal(value: number, fractionDigits: number): string {
   return value.toLocaleString(formatterLocale(), {
     minimumFractionDigits: fractionDigits,

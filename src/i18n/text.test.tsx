@@ -35,6 +35,13 @@ test("placeholders take their values as they are", () => {
   expect(textFor("en", "nt_volume_value", { n: 60 })).toBe("60%");
 });
 
+test("Bengali texts count in Bengali digits, English ones among them don't", async () => {
+  await loadLanguage("bn");
+  expect(textFor("bn", "time_min_ago", { n: 15 })).toBe("১৫ মিনিট আগে");
+  expect(textFor("bn", "composer_message", { name: "Room 12" })).toContain("Room 12");
+  expect(textFor("bn", "desktop_display", { id: 2 })).toBe("Display 2");
+});
+
 test("a text that a language lacks shows in English", async () => {
   await loadLanguage("fr");
   expect(textFor("fr", "settings_title")).toBe("Settings");

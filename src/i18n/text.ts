@@ -37,6 +37,9 @@ const CATALOGS: Record<Exclude<UiLanguage, "en">, () => Promise<{ texts: ShortCa
   pl: () => import("./catalog/pl"),
 };
 
+/** Bengali dates and texts write numbers in these digits, so a count beside them does too. */
+const OWN_DIGITS: Partial<Record<UiLanguage, string>> = { bn: "০১২৩৪৫৬৭৮৯" };
+
 const loaded = new Map<UiLanguage, Catalog>([["en", ENGLISH]]);
 const loading = new Map<UiLanguage, Promise<void>>([["en", Promise.resolve()]]);
 const translators = new Map<UiLanguage, Translate>();
@@ -67,12 +70,23 @@ export function textFor<Key extends TextKey>(
 ): string {
   // A failed load stays unhandled on purpose: the page reloads itself when a piece of it can't be fetched.
   if (!loaded.has(language)) void loadLanguage(language);
-  const text = loaded.get(language)?.[key] ?? ENGLISH[key];
-  return values ? fillPlaceholders(text, values) : text;
+  const text = loaded.get(language)?.[key];
+  if (!values) return text ?? ENGLISH[key];
+  return text === undefined
+    ? fillPlaceholders(ENGLISH[key], values)
+    : fillPlaceholders(text, values, OWN_DIGITS[language]);
 }
 
-function fillPlaceholders(text: string, values: Readonly<Record<string, string | number>>): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name) => String(values[name] ?? placeholder));
+function fillPlaceholders(
+  text: string,
+  values: Readonly<Record<string, string | number>>,
+  digits?: string,
+): string {
+  return text.replace(/\{(\w+)\}/g, (placeholder, name) => {
+    const value = values[name] ?? placeholder;
+    if (typeof value === "string" || !digits) return String(value);
+    return String(value).replace(/\d/g, (digit) => digits.charAt(Number(digit)));
+  });
 }
 
 /** The texts in the language in force, for code outside screens. */

@@ -148,7 +148,8 @@ function Performance({ state, text, change }: SectionProps) {
 
 function Cache({ state, text, change, onClear }: SectionProps & { onClear: () => void }) {
   const megabytes = (state.cacheBytes / 1_048_576).toFixed(1);
-  const unit = text("desktop_mb");
+  // Number before unit, also among words that run from the right.
+  const size = (megabytes: number) => `\u2066${megabytes} ${text("desktop_mb")}\u2069`;
   return (
     <Section title={text("desktop_temporary_media_cache")}>
       <p className="muted">
@@ -159,9 +160,9 @@ function Cache({ state, text, change, onClear }: SectionProps & { onClear: () =>
         label={text("desktop_cache_budget")}
         value={state.preferences.cacheMB}
         options={[
-          [128, `128 ${unit}`],
-          [256, `256 ${unit}`],
-          [512, `512 ${unit}`],
+          [128, size(128)],
+          [256, size(256)],
+          [512, size(512)],
         ]}
         onChange={(cacheMB) => change({ cacheMB })}
       />

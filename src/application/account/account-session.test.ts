@@ -122,6 +122,15 @@ test("a disabled account is told apart", async () => {
   expect(ended.mock.calls).toEqual([["account_disabled"]]);
 });
 
+test("a refused session ends also when its stored tokens can't be deleted", async () => {
+  const session = await signedIn();
+  await new AccountApi(new ApiClient(service.origin, session)).logout();
+  vi.spyOn(vault, "clear").mockRejectedValueOnce(new DOMException("The disk is full.", "QuotaExceededError"));
+  await expect(me(session)).rejects.toMatchObject({ status: 401 });
+  expect(ended.mock.calls).toEqual([["session_ended"]]);
+  expect(session.token()).toBeNull();
+});
+
 test("tokens that couldn't be stored are still the ones to refresh with", async () => {
   const session = await signedIn();
   const save = vi.spyOn(vault, "save").mockRejectedValueOnce(new Error("OS secure storage is unavailable."));

@@ -125,7 +125,8 @@ export class AccountSession implements ApiCredentials {
       );
     }
     if (!(answer instanceof ApiError) || answer.status !== 401) return false;
-    await this.forget();
+    // Tokens that resist are refused again at the next start.
+    await this.forget().catch(() => {});
     return this.end(sessionEndOf(answer));
   }
 

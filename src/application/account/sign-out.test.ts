@@ -62,6 +62,17 @@ test("without the service's word everything stays, unless the user insists", asy
   expect(await isErased("Otis")).toBe(true);
 });
 
+test("a refusal of an expired token is no word on the device while the session can't be renewed", async () => {
+  const { engine } = await signedIn("Oskar");
+  service.pass(16 * 60_000);
+  service.trouble({ kind: "refuse", path: "/v2/auth/refresh", status: 503, code: "busy" });
+  await expect(signOutDevice(engine)).rejects.toMatchObject({ name: "SignOutUnconfirmedError" });
+  expect(await isErased("Oskar")).toBe(false);
+
+  await signOutDevice(engine);
+  expect(await isErased("Oskar")).toBe(true);
+});
+
 test("when the session has ended already, signing out goes on as usual", async () => {
   const { engine } = await signedIn("Orla");
   await new AccountApi(engine.api).logout();

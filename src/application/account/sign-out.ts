@@ -5,6 +5,7 @@ import { ApiError, type ApiOwner } from "../api/api";
 import { removeDevice } from "../api/devices-api";
 import { forgetPushSubscription } from "../notifications/push-registration";
 import { LocalStore } from "../storage/local-store";
+import { AccountSession } from "./account-session";
 import { SignOutUnconfirmedError } from "./errors";
 
 /** What signing out needs of the account's engine. */
@@ -26,7 +27,7 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   try {
     await removeDevice(engine, engine.device.deviceId);
   } catch (error) {
-    if (!force && !isUnknownToService(error)) {
+    if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
       throw new SignOutUnconfirmedError(
         error instanceof ApiError ? error.message : "Couldn't reach the server",
@@ -46,8 +47,12 @@ export async function deleteAccountAndErase(
   await eraseAccountHere(engine);
 }
 
-function isUnknownToService(error: unknown): boolean {
-  return error instanceof ApiError && (error.status === 401 || error.status === 404);
+async function isUnknownToService(error: unknown, session: SignedInEngine["session"]): Promise<boolean> {
+  if (!(error instanceof ApiError)) return false;
+  if (error.status !== 401) return error.status === 404;
+  // An expired token is refused too. While the session can still be renewed, that says nothing about the device.
+  const isOpen = session instanceof AccountSession && (await session.restorable().catch(() => false));
+  return !isOpen;
 }
 
 async function eraseAccountHere(engine: SignedInEngine): Promise<void> {

@@ -28,12 +28,12 @@ export const texts: ShortCatalog = {
   settings_profile: "Mein Profil",
   settings_account: "Mein Konto",
   settings_notifications: "Benachrichtigungen",
-  settings_calls: "Sprache & Audio",
+  settings_calls: "Mikrofon & Ton",
   settings_appearance: "Darstellung",
   settings_storage: "Speicher",
   settings_security: "Datenschutz & Sicherheit",
   settings_about: "Info",
-  desktop_desktop_settings: "Desktop-Einstellungen",
+  desktop_desktop_settings: "Einstellungen der Desktop-App",
   desktop_opening_vantro: "Vantro wird geöffnet…",
   desktop_try_again: "Erneut versuchen",
   desktop_share_your_screen: "Bildschirm teilen",
@@ -41,7 +41,7 @@ export const texts: ShortCatalog = {
   desktop_updates: "Updates",
   call_security_waiting: "Warten auf verschlüsselte Medien",
   signin_methods_unavailable:
-    "Es konnten nicht alle Anmeldemethoden geprüft werden. Aktualisiere die Optionen, um es noch einmal zu versuchen.",
+    "Es konnten nicht alle Anmeldemethoden geprüft werden. Aktualisiere die Optionen und versuche es noch einmal.",
   desktop_local_test: "Isolierter lokaler Test",
   desktop_setup_title: "Anmeldung abschließen",
   desktop_setup_keys:

@@ -24,7 +24,8 @@ export const TEXT_CATALOG = {
   ap_swipe: "Swipe to reply",
   ap_swipe_sub: "On a touch screen, swipe a message to the left to reply to it.",
   ap_doubletap: "Double-tap to react",
-  ap_doubletap_sub: "Double-tap a message, or double-click beside its text. Again takes the reaction back.",
+  ap_doubletap_sub:
+    "Double-tap a message, or double-click beside its text. Do it again to take the reaction back.",
   ap_links: "Ask before opening links",
   ap_links_sub: "Shows where a link goes before it opens. Off: only misleading links ask.",
   ap_media: "Music and video cards",
@@ -221,11 +222,10 @@ export const TEXT_CATALOG = {
   hero_c_title_1: "Your communities,",
   hero_c_title_2: "all in one place.",
   hero_title_1: "Your conversations,",
-  hero_title_2: "on your own devices.",
-  hero_body:
-    "Direct messages are encrypted on your device before they're sent, so only the people you write to can read them.",
-  hero_point_keys: "Your keys stay on your devices.",
-  hero_point_remove: "Remove a device any time, and it gets no more of your messages.",
+  hero_title_2: "on all your devices.",
+  hero_body: "Write, call and share files. Every device you sign in to shows the same conversations.",
+  hero_point_keys: "Your encryption keys are made on your own device.",
+  hero_point_remove: "Remove a device any time, and it's signed out at once.",
 
   home_morning: "Good morning",
   home_afternoon: "Good afternoon",

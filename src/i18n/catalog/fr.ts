@@ -33,15 +33,15 @@ export const texts: ShortCatalog = {
   settings_storage: "Stockage",
   settings_security: "Confidentialité et sécurité",
   settings_about: "À propos",
-  desktop_desktop_settings: "Paramètres de bureau",
+  desktop_desktop_settings: "Paramètres de l’application de bureau",
   desktop_opening_vantro: "Ouverture de Vantro…",
   desktop_try_again: "Réessayer",
   desktop_share_your_screen: "Partager votre écran",
   desktop_cancel: "Annuler",
   desktop_updates: "Mises à jour",
-  call_security_waiting: "En attente du média chiffré",
+  call_security_waiting: "En attente de médias chiffrés",
   signin_methods_unavailable:
-    "Impossible de vérifier toutes les méthodes de connexion. Actualisez les options pour réessayer.",
+    "Impossible de vérifier toutes les méthodes de connexion. Actualisez les options, puis réessayez.",
   desktop_local_test: "Test local isolé",
   desktop_setup_title: "Terminer la connexion",
   desktop_setup_keys:

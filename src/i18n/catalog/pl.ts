@@ -41,8 +41,8 @@ export const texts: ShortCatalog = {
   desktop_updates: "Aktualizacje",
   call_security_waiting: "Oczekiwanie na zaszyfrowane multimedia",
   signin_methods_unavailable:
-    "Nie udało się sprawdzić wszystkich metod logowania. Odśwież opcje, aby spróbować ponownie.",
+    "Nie udało się sprawdzić wszystkich metod logowania. Odśwież opcje i spróbuj ponownie.",
   desktop_local_test: "Izolowany test lokalny",
   desktop_setup_title: "Dokończ logowanie",
-  desktop_setup_keys: "Użyj raz telefonu lub klucza odzyskiwania, aby otworzyć tutaj swoje wiadomości.",
+  desktop_setup_keys: "Użyj jeden raz telefonu lub klucza odzyskiwania, aby otworzyć tutaj swoje wiadomości.",
 };

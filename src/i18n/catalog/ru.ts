@@ -4,7 +4,7 @@ import type { ShortCatalog } from "./keys";
 export const texts: ShortCatalog = {
   lang_label: "Язык",
   lang_system: "Язык системы",
-  lang_search: "Найти язык",
+  lang_search: "Поиск языка",
   common_back: "Назад",
   common_continue: "Продолжить",
   common_email: "Эл. почта",
@@ -33,17 +33,16 @@ export const texts: ShortCatalog = {
   settings_storage: "Хранилище",
   settings_security: "Конфиденциальность и безопасность",
   settings_about: "О приложении",
-  desktop_desktop_settings: "Настройки для компьютера",
+  desktop_desktop_settings: "Настройки приложения для ПК",
   desktop_opening_vantro: "Открываем Vantro…",
   desktop_try_again: "Повторить",
-  desktop_share_your_screen: "Показать свой экран",
+  desktop_share_your_screen: "Демонстрация экрана",
   desktop_cancel: "Отмена",
   desktop_updates: "Обновления",
-  call_security_waiting: "Ожидание зашифрованных медиаданных",
-  signin_methods_unavailable:
-    "Не удалось проверить все способы входа. Обновите варианты и попробуйте ещё раз.",
+  call_security_waiting: "Ожидание зашифрованных данных",
+  signin_methods_unavailable: "Не удалось проверить все способы входа. Обновите список и попробуйте ещё раз.",
   desktop_local_test: "Изолированный локальный тест",
   desktop_setup_title: "Завершите вход",
   desktop_setup_keys:
-    "Один раз воспользуйтесь телефоном или ключом восстановления, чтобы открыть здесь свои сообщения.",
+    "Чтобы открыть здесь свои сообщения, один раз воспользуйтесь телефоном или ключом восстановления.",
 };
