@@ -45,7 +45,7 @@ test("a choice shows what the host answers, and says when it needs a restart", a
   await choose("Performance mode", "Economy — fewer effects");
   expect(desktop.preferences).toHaveBeenLastCalledWith({ performance: "economy" });
   expect(screen.queryByText(/takes full effect/)).toBeNull();
-  await choose("Cache budget", "512 MB");
+  await choose("Cache budget", "512");
   expect(desktop.preferences).toHaveBeenLastCalledWith({ cacheMB: 512 });
   screen.getByText("This setting takes full effect after restarting Vantro.");
   expect(screen.getByLabelText<HTMLSelectElement>("Cache budget").value).toBe("512");
