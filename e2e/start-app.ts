@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { onTestFinished } from "vitest";
 import type { TestService } from "../service/testing/running";
 
 const PROGRAM = new URL("../dist/chromium/main.js", import.meta.url).pathname;
@@ -22,8 +23,16 @@ export interface RunningApp {
   stop(): Promise<void>;
 }
 
-export function temporaryFolder(name: string): Promise<string> {
-  return mkdtemp(join(tmpdir(), `vantro-${name}-`));
+/** A folder that lasts as long as the running test. */
+export async function temporaryFolder(name: string): Promise<string> {
+  const folder = await mkdtemp(join(tmpdir(), `vantro-${name}-`));
+  onTestFinished(() => remove(folder));
+  return folder;
+}
+
+/** Chromium's last processes may still write. */
+function remove(folder: string): Promise<void> {
+  return rm(folder, { recursive: true, force: true, maxRetries: 5 });
 }
 
 interface AppOptions {
@@ -34,7 +43,7 @@ interface AppOptions {
 }
 
 export async function startApp(options: AppOptions): Promise<RunningApp> {
-  const profile = options.profile ?? (await temporaryFolder("profile"));
+  const profile = options.profile ?? (await mkdtemp(join(tmpdir(), "vantro-profile-")));
   // A profile that was open before still names the port of that time.
   await rm(join(profile, "DevToolsActivePort"), { force: true });
   const process = spawnApp({ ...options, profile });
@@ -44,7 +53,7 @@ export async function startApp(options: AppOptions): Promise<RunningApp> {
   const stop = async () => {
     if (process.exitCode === null) process.kill("SIGTERM");
     await ended;
-    if (!options.profile) await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+    if (!options.profile) await remove(profile);
   };
   const reconnect = async () => mainPage(await connect(profile, ended));
   return { page, browser, profile, process, ended, reconnect, stop };

@@ -31,14 +31,16 @@ await runCommand(async () => {
 
 async function benchStart() {
   if (!process.env.DISPLAY) throw new SetupError("The start-up needs a display: xvfb-run -a npm run bench");
+  const data = temporaryFolder();
   const service = spawn(
     process.execPath,
-    [join(ROOT, "dist/service/main.js"), "--data", temporaryFolder(), "--with-parent"],
+    [join(ROOT, "dist/service/main.js"), "--data", data, "--with-parent"],
     { stdio: ["pipe", "pipe", "inherit"] },
   );
+  const stopped = once(service, "exit");
   const [first] = await Promise.race([
     once(service.stdout, "data"),
-    once(service, "exit").then(() => {
+    stopped.then(() => {
       throw new Error("The service did not start");
     }),
   ]);
@@ -59,6 +61,8 @@ async function benchStart() {
     empty.push(await firstPaint(startEmptyWindow));
   }
   service.kill();
+  await stopped;
+  rmSync(data, { recursive: true });
   return {
     name: "start to first painted page / program with an empty one",
     ratio: median(app) / median(empty),

@@ -82,9 +82,9 @@ async function answers(origin) {
 function startService(data, port) {
   const child = spawn(
     process.execPath,
-    [join(ROOT, "dist/service/main.js"), "--port", port, "--data", data],
+    [join(ROOT, "dist/service/main.js"), "--port", port, "--data", data, "--with-parent"],
     {
-      stdio: ["ignore", "pipe", "inherit"],
+      stdio: ["pipe", "pipe", "inherit"],
       // Ctrl+C in the terminal must not reach the service before the app has ended.
       detached: true,
     },

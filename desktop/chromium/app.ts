@@ -189,7 +189,7 @@ class ChromiumApp extends EventEmitter implements Calls {
     // Node loads all that belongs to `fetch` with its first use; while Chromium starts there is time for it.
     void globalThis.Request;
     await Promise.all([started, prepareSafeStorage(profile), prepareNotifications(this.#name)]);
-    await Promise.all([prepareScreen(), prepareDownloads(profile)]);
+    await Promise.all([prepareScreen(), prepareDownloads()]);
     this.#isReady = true;
   }
 

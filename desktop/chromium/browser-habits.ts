@@ -1,11 +1,8 @@
 /** Keeps from an app's window what only a browser does: new tabs, page menus, shortcuts for reloading and the like. */
 
-/** With Ctrl these edit text or zoom; every other such key is a browser's. */
-const APP_KEYS = new Set(
-  "a b c i u v x y z + - = 0 Backspace Delete Insert Home End ArrowLeft ArrowRight ArrowUp ArrowDown".split(
-    " ",
-  ),
-);
+/** With Ctrl these edit text or zoom, the second ones also with Shift; every other such key is a browser's. */
+const CTRL_KEYS = "a b c i u x y backspace delete insert".split(" ");
+const CTRL_SHIFT_KEYS = "v z + - = 0 home end arrowleft arrowright arrowup arrowdown".split(" ");
 const OWN_WINDOW = new Set(["", "_self", "_parent", "_top"]);
 
 /** `openElsewhere` gets the address of a link that would open a window or tab. */
@@ -23,14 +20,7 @@ export function breakBrowserHabits(openElsewhere: (url: string) => void): void {
   window.addEventListener("auxclick", follow);
 
   window.addEventListener("keydown", (event) => {
-    const isFunctionKey = /^F\d+$/.test(event.key) && event.key !== "F11";
-    const withModifier = (event.ctrlKey || event.altKey) && !event.getModifierState("AltGraph");
-    if (
-      isFunctionKey ||
-      (withModifier && !APP_KEYS.has(event.key.toLowerCase()) && !APP_KEYS.has(event.key))
-    ) {
-      event.preventDefault();
-    }
+    if (isBrowserKey(event)) event.preventDefault();
   });
 
   // Text fields keep the menu for its spelling suggestions and the clipboard.
@@ -49,4 +39,14 @@ export function breakBrowserHabits(openElsewhere: (url: string) => void): void {
       event.dataTransfer.dropEffect = "none";
     });
   }
+}
+
+function isBrowserKey(event: KeyboardEvent): boolean {
+  const key = event.key.toLowerCase();
+  if (/^f\d+$/.test(key)) return key !== "f11";
+  if (key === "escape") return event.shiftKey; // lists the browser's tasks
+  if (event.getModifierState("AltGraph")) return false;
+  if (event.altKey) return true;
+  if (!event.ctrlKey) return false;
+  return !CTRL_SHIFT_KEYS.includes(key) && (event.shiftKey || !CTRL_KEYS.includes(key));
 }

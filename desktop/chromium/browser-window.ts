@@ -101,7 +101,6 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   show(): void {
     this.#visible = true;
     this.#open();
-    if (this.#state === "minimized") this.restore();
     this.focus();
   }
 
@@ -110,6 +109,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     this.minimize();
   }
 
+  /** Also brings a minimised window back, as it was. */
   focus(): void {
     this.#do(async (page) => {
       await page.session.send("Page.bringToFront");
@@ -118,7 +118,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   }
 
   minimize = () => this.#change({ windowState: "minimized" });
-  restore = () => this.#change({ windowState: "normal" });
+  restore = () => this.focus();
   maximize = () => this.#change({ windowState: "maximized" });
 
   /** These windows have no menu bar to begin with. */
@@ -160,7 +160,7 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
   }
 
   #open(): void {
-    if (this.#opening || !this.#address) return;
+    if (this.#opening || this.#destroyed || !this.#address) return;
     this.#opening = true;
     browser()
       .openWindow(this.#address, (page) => this.#prepare(page))
@@ -261,17 +261,14 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
 
   #follow(parent: BrowserWindow): void {
     parent.#children.add(this);
-    const block = (ignore: boolean) =>
-      parent.webContents.page?.session.send("Input.setIgnoreInputEvents", { ignore }).catch(() => {});
+    this.once("closed", () => parent.#children.delete(this));
+    if (!this.#options.modal) return;
     const comeForward = () => this.focus();
-    if (this.#options.modal) {
-      void block(true);
-      parent.on("focus", comeForward);
-    }
+    parent.on("focus", comeForward);
+    parent.webContents.block(true);
     this.once("closed", () => {
-      parent.#children.delete(this);
       parent.off("focus", comeForward);
-      if (this.#options.modal) void block(false);
+      parent.webContents.block([...parent.#children].some((child) => child.#options.modal));
     });
   }
 }

@@ -44,7 +44,7 @@ interface Opening {
   opened(page: Page): Promise<void>;
 }
 
-export interface BrowserOptions {
+interface BrowserOptions {
   /** The folder that Chromium keeps its data in. */
   profile: string;
   flags: string[];
@@ -107,7 +107,12 @@ export class Browser {
       ],
       {
         stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-        env: hasDesktopBus() ? process.env : { ...process.env, ...WITHOUT_BUS.env },
+        env: {
+          ...process.env,
+          ...(hasDesktopBus() ? {} : WITHOUT_BUS.env),
+          // What a crash leaves behind holds the user's words, so it stays in the profile.
+          BREAKPAD_DUMP_LOCATION: join(options.profile, "Crash reports"),
+        },
         // A group of its own: an interrupt from the terminal reaches the app first, and nothing is left over.
         detached: true,
       },

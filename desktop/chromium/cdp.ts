@@ -8,7 +8,8 @@ import type { Readable, Writable } from "node:stream";
 import type { Protocol } from "../../node_modules/playwright-core/types/protocol";
 
 export type { Protocol };
-export type Command = keyof Protocol.CommandParameters;
+
+type Command = keyof Protocol.CommandParameters;
 export type Event = keyof Protocol.Events;
 
 type Listener = (parameters: never) => void;

@@ -5,7 +5,7 @@
 
 import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto";
 
-export interface Certificate {
+interface Certificate {
   /** Both in PEM form. */
   key: string;
   certificate: string;

@@ -10,7 +10,7 @@ export function hasDesktopBus(): boolean {
   return Boolean(DBUS_SESSION_BUS_ADDRESS) || existsSync(join(XDG_RUNTIME_DIR || "/nowhere", "bus"));
 }
 
-export interface ToolOptions {
+interface ToolOptions {
   input?: string;
   timeout: number;
 }

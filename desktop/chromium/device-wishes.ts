@@ -14,7 +14,7 @@ export interface ScreenWish {
   userGesture: boolean;
 }
 
-export interface Decisions {
+interface Decisions {
   devices(types: MediaType[]): Promise<boolean>;
   screen(wish: ScreenWish): Promise<boolean>;
 }

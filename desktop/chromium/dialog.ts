@@ -1,5 +1,6 @@
 /** Questions and messages to the user, each in a small window of its own. */
 
+import { setTimeout } from "node:timers/promises";
 import type { MessageBoxOptions, MessageBoxReturnValue } from "electron";
 import { app } from "./app";
 import { BrowserWindow } from "./browser-window";
@@ -12,10 +13,17 @@ interface Box {
   cancelId: number;
 }
 
+interface Look {
+  /** "light", "dark", or both when the system decides. */
+  scheme: string;
+  /** The address of the window's icon. */
+  icon: string;
+}
+
 const SIZE = { width: 440, height: 240 };
-/** Follows the user's light or dark scheme from its first moment; the texts are put in later, as plain text. */
-const EMPTY_PAGE =
-  "data:text/html,<!doctype html><title>Vantro</title><meta name=color-scheme content='light dark'>";
+const PLAIN: Look = { scheme: "light dark", icon: "data:," };
+/** A page that is too busy to say how it looks must not hold up its box. */
+const LOOK_LIMIT = 200;
 const STYLE = `
   html { font: 15px/1.5 system-ui, sans-serif; background: light-dark(#ffffff, #1e1f22); color: light-dark(#1c1c19, #f1f1ec); }
   body { margin: 0; padding: 24px; display: grid; gap: 8px; cursor: default; }
@@ -32,7 +40,7 @@ export const dialog = {
   async showMessageBox(window: BrowserWindow, options: MessageBoxOptions): Promise<MessageBoxReturnValue> {
     const { message, detail = "", buttons = ["OK"], defaultId = 0, cancelId = 0 } = options;
     const box = new BrowserWindow({ ...SIZE, parent: window as never, modal: true, title: "Vantro" });
-    const response = await ask(box, { message, detail, buttons, defaultId, cancelId });
+    const response = await ask(box, { message, detail, buttons, defaultId, cancelId }, window);
     return { response, checkboxChecked: false };
   },
 
@@ -46,24 +54,47 @@ export const dialog = {
   },
 };
 
-async function ask(window: BrowserWindow, box: Box): Promise<number> {
+/** A box belongs to its window: the user may have chosen other colours for the app than for the system. */
+function lookOf(window?: BrowserWindow): Promise<Look> {
+  const asked = window?.webContents.page?.call(readLook, []).catch(() => PLAIN);
+  return Promise.race([asked ?? PLAIN, setTimeout(LOOK_LIMIT, PLAIN)]);
+}
+
+/** Runs in the window under the box. */
+async function readLook(): Promise<Look> {
+  const { colorScheme } = getComputedStyle(document.documentElement);
+  const icon = document.querySelector<HTMLLinkElement>("link[rel=icon]");
+  const bytes = new Uint8Array(icon ? await (await fetch(icon.href)).arrayBuffer() : []);
+  return { scheme: colorScheme, icon: `data:image/png;base64,${btoa(String.fromCharCode(...bytes))}` };
+}
+
+async function ask(window: BrowserWindow, box: Box, parent?: BrowserWindow): Promise<number> {
   const closed = new Promise<number>((resolve) => window.once("closed", () => resolve(box.cancelId)));
-  const answered = window
-    .loadURL(EMPTY_PAGE)
-    .then(() => window.webContents.page?.call(showBox, [box, STYLE]));
+  const answered = lookOf(parent).then(async ({ scheme, icon }) => {
+    // In its colours from the first moment; the texts are put in later, as plain text.
+    await window.loadURL(
+      `data:text/html,<!doctype html><title>Vantro</title><meta name=color-scheme content='${scheme}'>`,
+    );
+    return window.webContents.page?.call(showBox, [box, icon, STYLE]);
+  });
   const response = await Promise.race([closed, answered.catch(() => closed)]);
   window.destroy();
   return response ?? box.cancelId;
 }
 
 /** Runs in the window; settles with the number of the button. */
-function showBox({ message, detail, buttons, defaultId, cancelId }: Box, style: string): Promise<number> {
+function showBox(
+  { message, detail, buttons, defaultId, cancelId }: Box,
+  icon: string,
+  style: string,
+): Promise<number> {
   const add = (parent: Element, tag: string, text = "") => {
     const element = document.createElement(tag);
     element.textContent = text;
     return parent.appendChild(element);
   };
   add(document.head, "style", style);
+  Object.assign(add(document.head, "link"), { rel: "icon", href: icon });
   add(document.body, "h1", message);
   if (detail) add(document.body, "p", detail);
   const footer = add(document.body, "footer");

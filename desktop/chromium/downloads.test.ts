@@ -1,22 +1,42 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { once } from "node:events";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { temporaryFolder } from "../testing/files";
-import { keep } from "./downloads";
+import { closeBrowser, startBrowser } from "./browser";
+import { BrowserWindow } from "./browser-window";
+import { prepareDownloads } from "./downloads";
+import { prepareProfile } from "./profile";
+import { appSession } from "./session";
 
-test("a finished download never replaces a file and always gets a name that fits", async () => {
-  const unfinished = join(temporaryFolder(), "id");
-  const folder = join(temporaryFolder(), "Downloads");
-  for (const [content, name] of Object.entries({
-    one: "a.tar.gz",
-    two: "a.tar.gz",
-    three: `${"ü".repeat(300)}.pdf`,
-  })) {
-    writeFileSync(unfinished, content);
-    await keep(unfinished, name, folder);
-  }
-  const files = Object.fromEntries(
-    readdirSync(folder).map((name) => [name, readFileSync(join(folder, name), "utf8")]),
-  );
-  expect(files).toEqual({ "a.tar.gz": "one", "a.tar (1).gz": "two", [`${"ü".repeat(100)}.pdf`]: "three" });
-});
+test("the host hears of a download while the user is asked for its place, and may refuse it", async () => {
+  const home = temporaryFolder();
+  vi.stubEnv("HOME", home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const profile = join(home, "profile");
+  prepareProfile(profile);
+  await startBrowser({ profile, flags: [], onStray: () => {}, onLoss: () => {} });
+  onTestFinished(closeBrowser);
+  await prepareDownloads();
+  const window = new BrowserWindow();
+  await window.loadURL("data:text/html,A page with files");
+  const download = async () => {
+    const announced = once(appSession, "will-download");
+    await window.webContents.page?.evaluate(`{
+      const link = document.createElement("a");
+      link.href = "data:application/octet-stream,content";
+      link.download = "file";
+      link.click();
+    }`);
+    const [, item, page] = await announced;
+    expect(page).toBe(window.webContents);
+    return { item, done: once(item, "done").then(([, state]) => state) };
+  };
+
+  const { item, done } = await download();
+  expect(await Promise.race([done, once(item, "updated").then(() => "running")])).toBe("running");
+  item.cancel();
+  expect(await done).toBe("cancelled");
+
+  appSession.once("will-download", (event) => event.preventDefault());
+  expect(await (await download()).done).toBe("cancelled");
+}, 20_000);

@@ -98,6 +98,7 @@ function streamAnswer({ body }: Request): ReadableStream<string> {
 async function answer(request: Request): Promise<Response> {
   const { pathname } = new URL(request.url);
   if (pathname === "/count") return new Response(streamAnswer(request).pipeThrough(new TextEncoderStream()));
+  if (pathname === "/full") return new Response("No more room", { status: 413 });
   if (pathname === "/away") return Response.redirect(foreignUrl("redirect"));
   const page = "<!doctype html><title>Page</title><script>seen = Object.getOwnPropertyNames(window)</script>";
   return new Response(page, { headers: { "content-type": "text/html" } });
@@ -131,6 +132,12 @@ test("bodies stream both ways between a page and the handler of its origin", asy
   expect(await inPage("answered.then(() => reader.read()).then(({ value }) => value)")).toBe("two");
   response.close();
   expect(await inPage("reader.read().then(({ done }) => done)")).toBe(true);
+});
+
+test("a page hears of a refusal although its upload was not read", async () => {
+  const refused =
+    "fetch('/full', { method: 'POST', body: new Uint8Array(5e6) }).then(({ status }) => status)";
+  expect(await inPage(refused)).toBe(413);
 });
 
 describe("the bridge", () => {
@@ -211,6 +218,34 @@ test("what the host forbids is never even asked for: links, frames, redirects an
     `document.body.appendChild(document.createElement("iframe")).src = "${foreignUrl("allowed")}"`,
   );
   await vi.waitFor(() => expect(foreignRequests).toEqual(["/allowed"]));
+});
+
+test("keys that edit text or zoom work in a page, those of a browser don't", async () => {
+  const keys =
+    "Ctrl c,Ctrl Shift Z,Ctrl +,Ctrl Shift ArrowLeft,F11,Escape,a,Ctrl Shift I,Ctrl r,Alt ArrowLeft,F5,Shift Escape";
+  const working = await inPage(`${JSON.stringify(keys.split(","))}.filter((keys) => {
+    const init = { ctrlKey: /Ctrl/.test(keys), shiftKey: /Shift/.test(keys), altKey: /Alt/.test(keys), cancelable: true };
+    return dispatchEvent(new KeyboardEvent("keydown", { ...init, key: keys.split(" ").at(-1) }));
+  }).join()`);
+  expect(working).toBe("Ctrl c,Ctrl Shift Z,Ctrl +,Ctrl Shift ArrowLeft,F11,Escape,a");
+});
+
+test("while boxes are open over a window it takes no input, and it comes back with the last one", async () => {
+  const { page } = window.webContents;
+  await inPage("presses = 0; addEventListener('mousedown', () => presses++, true); 0");
+  const press = async () => {
+    await inPage("0"); // the host's word is there
+    const place = { x: 9, y: 9, button: "left", clickCount: 1 } as const;
+    await page?.session.send("Input.dispatchMouseEvent", { ...place, type: "mousePressed" });
+    await page?.session.send("Input.dispatchMouseEvent", { ...place, type: "mouseReleased" });
+    return inPage("presses");
+  };
+  const boxes = ["one", "two"].map(() => new BrowserWindow({ parent: window as never, modal: true }));
+  expect(await press()).toBe(0);
+  boxes[0]?.destroy();
+  expect(await press()).toBe(0);
+  boxes[1]?.destroy();
+  await vi.waitFor(async () => expect(await press()).toBe(1));
 });
 
 test("a dead page is noticed and can be brought back", async () => {

@@ -15,4 +15,6 @@ export type BridgeMessage =
 
 export type HostMessage =
   | { kind: "answer"; id: number; value?: unknown; error?: string }
-  | { kind: "send"; channel: string; values: unknown[] };
+  | { kind: "send"; channel: string; values: unknown[] }
+  /** A box is open over the window, or no longer. */
+  | { kind: "block"; blocked: boolean };

@@ -40,29 +40,13 @@ export async function fetchFromHost(input: string | Request, init?: RequestInit)
   return fetch(request);
 }
 
-async function readLocalFile({ url, headers }: Request): Promise<Response> {
+async function readLocalFile({ url }: Request): Promise<Response> {
   const path = fileURLToPath(url);
   const { size } = await stat(path);
-  const range = readRange(headers.get("range"), size);
-  const length = range.end - range.start + 1;
-  const body = length > 0 ? Readable.toWeb(createReadStream(path, range)) : null;
-  return new Response(body as BodyInit | null, {
-    status: range.isPart ? 206 : 200,
+  return new Response(Readable.toWeb(createReadStream(path)) as BodyInit, {
     headers: {
       "content-type": CONTENT_TYPES[extname(path).toLowerCase()] ?? "application/octet-stream",
-      "content-length": String(length),
-      "accept-ranges": "bytes",
-      ...(range.isPart && { "content-range": `bytes ${range.start}-${range.end}/${size}` }),
+      "content-length": String(size),
     },
   });
-}
-
-/** The bytes to read, both ends included. What isn't one range inside the file gets the whole file. */
-function readRange(header: string | null, size: number): { start: number; end: number; isPart: boolean } {
-  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? [];
-  const whole = { start: 0, end: size - 1, isPart: false };
-  if (!first && !last) return whole;
-  const start = first ? Number(first) : Math.max(0, size - Number(last));
-  const end = first && last ? Math.min(Number(last), size - 1) : size - 1;
-  return start <= end ? { start, end, isPart: true } : whole;
 }

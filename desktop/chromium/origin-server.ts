@@ -58,6 +58,10 @@ async function respond(
     if (unpacked && (name === "content-encoding" || name === "content-length")) continue;
     outgoing.appendHeader(name, value);
   }
+  // Chromium passes an answer on when it has sent its whole request, or is told that nobody wants the rest.
+  outgoing.stream.once("finish", () => {
+    if (!incoming.complete) outgoing.stream.close(constants.NGHTTP2_NO_ERROR);
+  });
   if (response.body) await pipeline(Readable.fromWeb(response.body as ReadableStream), outgoing);
   else outgoing.end();
 }

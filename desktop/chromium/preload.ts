@@ -7,6 +7,12 @@ import { GREETING, linkWorlds } from "./world-link";
 
 type Listener = (event: IpcRendererEvent, ...values: unknown[]) => void;
 
+/** Without the wheel: listening for it would slow all scrolling down. */
+const BLOCKED_INPUT = [
+  ...["auxclick", "click", "contextmenu", "dblclick", "mousedown", "mouseup", "pointerdown", "pointerup"],
+  ...["beforeinput", "keydown", "keypress", "keyup"],
+];
+
 const world = globalThis as unknown as Record<string, (text: string) => void>;
 const tellHost = world[TO_HOST];
 const tell = (message: BridgeMessage) => tellHost?.(JSON.stringify(message));
@@ -14,12 +20,17 @@ const tell = (message: BridgeMessage) => tellHost?.(JSON.stringify(message));
 const listeners = new Map<string, Set<Listener>>();
 const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
 let requests = 0;
+let blocked = false;
 
 world[TO_BRIDGE] = (text) => {
   const message = JSON.parse(text) as HostMessage;
   if (message.kind === "send") {
     const event = { sender: ipcRenderer, ports: [] as MessagePort[] } as IpcRendererEvent;
     for (const listener of [...(listeners.get(message.channel) ?? [])]) listener(event, ...message.values);
+    return;
+  }
+  if (message.kind === "block") {
+    blocked = message.blocked;
     return;
   }
   const request = waiting.get(message.id);
@@ -58,6 +69,14 @@ const pageWorld = linkWorlds(channel, "bridge");
 export const contextBridge: Pick<ContextBridge, "exposeInMainWorld"> = {
   exposeInMainWorld: pageWorld.expose,
 };
+
+// Chromium's own way to ignore the user would also keep quiet about a click on a window that lies over its box.
+const stop = (event: Event) => {
+  if (!blocked || !event.isTrusted) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+};
+for (const type of BLOCKED_INPUT) window.addEventListener(type, stop, { capture: true });
 
 breakBrowserHabits((url) => tell({ kind: "open", url }));
 pageWorld.expose("open", (url?: unknown) => {

@@ -1,5 +1,5 @@
 /** An event whose listeners may stop what it announces. */
-export interface Preventable {
+interface Preventable {
   defaultPrevented: boolean;
   preventDefault(): void;
 }

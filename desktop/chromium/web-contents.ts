@@ -71,6 +71,11 @@ export class WebContents
     this.#tell({ kind: "send", channel, values }, this.page?.mainBridge());
   }
 
+  /** Whether the user's keys and clicks are kept from the page. */
+  block(blocked: boolean): void {
+    this.#tell({ kind: "block", blocked }, this.page?.mainBridge());
+  }
+
   setWindowOpenHandler(handler: WindowOpenHandler): void {
     this.#openHandler = handler;
   }

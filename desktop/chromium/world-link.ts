@@ -19,7 +19,7 @@ type Message =
   | { kind: "answer"; failed: boolean; value: Packed }
   | { kind: "settle"; promise: number; failed: boolean; value: Packed };
 
-export interface WorldLink {
+interface WorldLink {
   /** Puts a frozen copy of the value on the other world's `window`. */
   expose(name: string, value: unknown): void;
 }

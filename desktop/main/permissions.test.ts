@@ -1,12 +1,12 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it, vi } from "vitest";
+import { temporaryFolder } from "../testing/files";
 import { mediaCapabilities, PermissionStore } from "./permissions";
 
 let path: string;
 beforeEach(() => {
-  path = join(mkdtempSync(join(tmpdir(), "vantro-permissions-")), "device-permissions.json");
+  path = join(temporaryFolder(), "device-permissions.json");
 });
 
 const stored = () => JSON.parse(readFileSync(path, "utf8"));

@@ -158,6 +158,16 @@ test.each(["document", "iframe", "script", "worker"])(
   },
 );
 
+test("a script of the API is data to a request for data, and nothing to one that may want to run it", async () => {
+  const { ask } = await localOrigin((_request, response) => {
+    response.writeHead(200, { "content-type": "text/javascript; charset=utf-8" }).end("run()");
+  });
+  const data = await ask("/v1/attachments/5", { headers: { "sec-fetch-dest": "empty" } });
+  expect([data.status, await data.text()]).toEqual([200, "run()"]);
+  const unknown = await ask("/v1/attachments/5");
+  expect([unknown.status, await unknown.text()]).toEqual([403, "API documents are not application pages"]);
+});
+
 test("other origins are passed through untouched", async () => {
   const { handler, apiOrigin } = await localOrigin((_request, response) => response.end("media"));
   const response = await handler(new Request(`${apiOrigin}/v1/room`));

@@ -28,6 +28,8 @@ const EXECUTABLE_DESTINATIONS = new Set<string>([
   "paintworklet",
 ]);
 
+const SCRIPT_TYPE = /^(?:text|application)\/(?:x-)?(?:java|ecma|live|j)script/i;
+
 /** What the handler works with; fixed when it is installed. */
 interface LocalOrigin {
   partition: Session;
@@ -126,15 +128,18 @@ async function answer(local: LocalOrigin, request: Request): Promise<Response> {
 
 async function forward(local: LocalOrigin, request: Request, url: URL): Promise<Response> {
   const { headers, network, partition } = local;
-  if (EXECUTABLE_DESTINATIONS.has(request.destination)) {
-    return new Response("API documents are not application pages", { status: 403, headers });
-  }
+  const refused = () => new Response("API documents are not application pages", { status: 403, headers });
+  if (EXECUTABLE_DESTINATIONS.has(request.destination)) return refused();
   try {
     const forwarded = new Request(new URL(`${url.pathname}${url.search}`, network.apiOrigin), request);
     const remote = await partition.fetch(forwarded, {
       redirect: "error",
       bypassCustomProtocolHandlers: true,
     });
+    if (mayRun(request, remote)) {
+      await remote.body?.cancel();
+      return refused();
+    }
     const answered = new Headers(remote.headers);
     answered.set("Content-Security-Policy", headers["Content-Security-Policy"]);
     answered.set("X-Content-Type-Options", "nosniff");
@@ -146,6 +151,14 @@ async function forward(local: LocalOrigin, request: Request, url: URL): Promise<
   } catch {
     return new Response(API_UNAVAILABLE, { status: 502, headers });
   }
+}
+
+/**
+ * Electron says of no request what it is for. No frame shows the API there, for the windows refuse to go to it, and with
+ * "nosniff" only an answer that calls itself a script can become one.
+ */
+function mayRun(request: Request, { headers }: Response): boolean {
+  return !request.headers.has("sec-fetch-dest") && SCRIPT_TYPE.test(headers.get("content-type") ?? "");
 }
 
 /** The page's runtime configuration: it reaches the API through its own origin. */

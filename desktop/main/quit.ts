@@ -9,11 +9,16 @@ export function wouldInterrupt(host: Host): boolean {
   return host.rendererGone ? host.downloads > 0 : busy(host);
 }
 
-/** Says why the app stays open; nobody waits for the answer. */
+const explaining = new WeakSet<BrowserWindow>();
+
+/** Says why the app stays open, once however often the user tries; nobody waits for the answer. */
 export function explainStaying(window: BrowserWindow, message: string): void {
+  if (explaining.has(window)) return;
+  explaining.add(window);
   dialog
     .showMessageBox(window, { type: "info", message, buttons: ["Keep Vantro open"] })
-    .catch((error) => console.error("The reason for staying open could not be shown:", error));
+    .catch((error) => console.error("The reason for staying open could not be shown:", error))
+    .finally(() => explaining.delete(window));
 }
 
 export function installQuitRules(host: Host): void {

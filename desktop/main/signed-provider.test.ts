@@ -1,8 +1,7 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { ProviderRuntimeOptions } from "electron-updater/out/providers/Provider";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
+import { temporaryFolder } from "../testing/files";
 import { APP_ID, Publisher, releaseDocument, UPDATE_ORIGIN } from "../testing/signed-releases";
 import { SignedReleaseProvider } from "./signed-provider";
 import { SignedReleaseTrust } from "./signed-release";
@@ -11,8 +10,7 @@ import { SignedReleaseTrust } from "./signed-release";
 const runtime = { platform: "win32", isUseMultipleRangeRequest: true } as ProviderRuntimeOptions;
 
 test("offers only the file of the release that was authenticated", () => {
-  const folder = mkdtempSync(join(tmpdir(), "vantro-provider-"));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const folder = temporaryFolder();
   const publisher = new Publisher();
   const keys = { keys: [publisher.key], appId: APP_ID, checkpointFile: join(folder, "update-trust.json") };
   const trust = new SignedReleaseTrust(keys, UPDATE_ORIGIN, "stable");

@@ -1,9 +1,9 @@
 import { generateKeyPairSync } from "node:crypto";
-import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { net } from "electron";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { temporaryFolder } from "../testing/files";
 import { APP_ID, INSTALLER, Publisher, releaseDocument, UPDATE_ORIGIN } from "../testing/signed-releases";
 import { keyFingerprint, RELEASE_LABEL, SignedReleaseTrust, verifyReleaseEnvelope } from "./signed-release";
 
@@ -142,12 +142,11 @@ describe("trust in a channel's releases", () => {
   let folder: string;
   let checkpointFile: string;
   beforeEach(() => {
-    folder = mkdtempSync(join(tmpdir(), "vantro-trust-"));
+    folder = temporaryFolder();
     checkpointFile = join(folder, "profile", "update-trust.json");
   });
   afterEach(() => {
     vi.useRealTimers();
-    rmSync(folder, { recursive: true });
   });
 
   const trust = (channel: "stable" | "beta" = "stable", keys = [publisher.key], origin = UPDATE_ORIGIN) =>

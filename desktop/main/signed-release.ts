@@ -52,7 +52,7 @@ export interface SignedRelease {
 }
 
 /** The last accepted document of a channel. */
-export interface ReleaseCheckpoint {
+interface ReleaseCheckpoint {
   sequence: number;
   /** SHA-256 of the signed payload, whatever signatures surround it. */
   digest: string;

@@ -1,7 +1,7 @@
-import { existsSync, mkdtempSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
+import { temporaryFolder } from "../testing/files";
 import { SocialFlowStore } from "./social-flow";
 
 const NOW = 1_800_000_000_000;
@@ -13,7 +13,7 @@ const FLOW = { id: ID, verifier: VERIFIER, expiresAt: NOW + 600_000 };
 let path: string;
 let now: number;
 beforeEach(() => {
-  path = join(mkdtempSync(join(tmpdir(), "vantro-sign-in-")), "pending-browser-login.sealed");
+  path = join(temporaryFolder(), "pending-browser-login.sealed");
   now = NOW;
 });
 

@@ -1,11 +1,11 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { net } from "electron";
 import { NsisUpdater } from "electron-updater";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DesktopPreferences, UpdateState } from "../shared/bridge";
 import { DEFAULT_PREFERENCES } from "../shared/policy";
+import { temporaryFolder } from "../testing/files";
 import { INSTALLER, Publisher, releaseDocument, UPDATE_ORIGIN } from "../testing/signed-releases";
 import type { DesktopNetworkConfig } from "./host";
 import type { CommandSystem } from "./signature";
@@ -28,11 +28,10 @@ let folder: string;
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ["setTimeout", "setInterval"] });
-  folder = mkdtempSync(join(tmpdir(), "vantro-updates-"));
+  folder = temporaryFolder();
 });
 afterEach(() => {
   vi.useRealTimers();
-  rmSync(folder, { recursive: true });
 });
 
 /** The library's own updater, in an app of version 1.2.0; it never starts an installer. */

@@ -1,17 +1,6 @@
 /**
  * Keeps the app up to date on Windows: decides when to check, download and install, and installs only a file
  * that was proved to come from the publisher, never while a call or a transfer runs.
- *
- * Start-up makes the one update manager, once the platform is ready and before the main window:
- *
- *     host.updates = await createUpdates({
- *       build: host.build,
- *       network: host.network,
- *       userData: host.userData,
- *       preferences: () => host.preferences.value,
- *       busy: () => busy(host),
- *       publish: () => emitState(host),
- *     });
  */
 
 import { dirname, join } from "node:path";
@@ -21,7 +10,7 @@ import type { DesktopNetworkConfig } from "./host";
 import { type CommandSystem, THIS_SYSTEM, verifyWindowsSignature } from "./signature";
 import { feedFolder, type ReleaseTrustOptions, SignedReleaseTrust } from "./signed-release";
 
-export interface UpdateOptions {
+interface UpdateOptions {
   build: BuildInfo;
   network: DesktopNetworkConfig;
   userData: string;

@@ -82,8 +82,9 @@ test("without a tray to hide in, closing waits for the end of a call", () => {
   const { host, window } = openWindow();
   host.rendererBusy = true;
   window.close();
+  window.close();
   expect(host.main).toBe(window);
-  expect(dialog.showMessageBox).toHaveBeenCalledWith(window, {
+  expect(dialog.showMessageBox).toHaveBeenCalledExactlyOnceWith(window, {
     type: "info",
     message: "Finish your call, screen sharing and transfers before quitting Vantro.",
     buttons: ["Keep Vantro open"],

@@ -9,7 +9,7 @@ import { show } from "./foreground";
 import type { Host } from "./host";
 import { reviveDeadPage } from "./page-recovery";
 import { explainStaying, wouldInterrupt } from "./quit";
-import { secureWindow } from "./secure-window";
+import { pagePreferences, secureWindow } from "./secure-window";
 
 const SAVE_DELAY = 500;
 
@@ -30,7 +30,9 @@ export function makeWindow(host: Host, partition: Session): void {
   window.on("closed", () => {
     host.main = null;
   });
-  window.loadURL(ORIGIN).catch((error) => console.error("The main window's page did not load:", error));
+  window.loadURL(ORIGIN).catch((error) => {
+    if (!window.isDestroyed()) console.error("The main window's page did not load:", error);
+  });
 }
 
 function openHidden(host: Host, partition: Session, { bounds }: WindowState): BrowserWindow {
@@ -43,13 +45,8 @@ function openHidden(host: Host, partition: Session, { bounds }: WindowState): Br
     show: false,
     icon: join(host.appFolder, "desktop/resources", process.platform === "win32" ? "icon.ico" : "icon.png"),
     webPreferences: {
-      session: partition,
-      preload: host.preload,
-      contextIsolation: true,
-      nodeIntegration: false,
-      sandbox: true,
+      ...pagePreferences(host, partition),
       webSecurity: true,
-      webviewTag: false,
       spellcheck: true,
       backgroundThrottling: true,
     },

@@ -7,7 +7,7 @@ export const UPDATE_ORIGIN = "https://updates.vantro.example/desktop-updates";
 export const APP_ID = "app.vantro.desktop";
 export const INSTALLER = Buffer.from("MZ: the installer of version 1.2.3");
 
-export interface Envelope {
+interface Envelope {
   payload: string;
   signatures: { keyId: string; signature: string }[];
 }
