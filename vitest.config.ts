@@ -33,6 +33,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          // Real windows want the machine for themselves.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

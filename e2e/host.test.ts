@@ -184,7 +184,7 @@ describe("leaving", () => {
     // The window goes before the key comes up again.
     await other.page.keyboard.press("Control+Q").catch(() => {});
     expect(await other.ended).toBe(0);
-    expect(await programsUsing(other.profile)).toEqual([]);
+    await expect.poll(() => programsUsing(other.profile)).toEqual([]);
     await other.stop();
   });
 });

@@ -1,12 +1,19 @@
 import { once } from "node:events";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { ORIGIN } from "../shared/settings";
 import { temporaryFolder } from "../testing/files";
 import { closeBrowser, startBrowser } from "./browser";
 import { BrowserWindow } from "./browser-window";
 import { prepareDownloads } from "./downloads";
+import { startOriginServer } from "./origin-server";
 import { prepareProfile } from "./profile";
 import { appSession } from "./session";
+
+/** A file that is never complete, so that its download ends only when somebody ends it. */
+function endless(): ReadableStream {
+  return new ReadableStream({ start: (stream) => stream.enqueue(new Uint8Array(1000)) });
+}
 
 test("the host hears of a download while the user is asked for its place, and may refuse it", async () => {
   const home = temporaryFolder();
@@ -14,16 +21,19 @@ test("the host hears of a download while the user is asked for its place, and ma
   onTestFinished(() => void vi.unstubAllEnvs());
   const profile = join(home, "profile");
   prepareProfile(profile);
-  await startBrowser({ profile, flags: [], onStray: () => {}, onLoss: () => {} });
+  const flags = await startOriginServer(ORIGIN, ({ url }) =>
+    url.endsWith("/file") ? new Response(endless()) : new Response("A page with files"),
+  );
+  await startBrowser({ profile, flags, onStray: () => {}, onLoss: () => {} });
   onTestFinished(closeBrowser);
   await prepareDownloads();
   const window = new BrowserWindow();
-  await window.loadURL("data:text/html,A page with files");
+  await window.loadURL(ORIGIN);
   const download = async () => {
     const announced = once(appSession, "will-download");
     await window.webContents.page?.evaluate(`{
       const link = document.createElement("a");
-      link.href = "data:application/octet-stream,content";
+      link.href = "/file";
       link.download = "file";
       link.click();
     }`);

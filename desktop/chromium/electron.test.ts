@@ -297,9 +297,9 @@ describe("no process of the app is left", () => {
     await once(host.stdout, "data");
     if (end !== "quit") host.kill(end as NodeJS.Signals);
     const [code] = await ended;
-    // Killed, the host can't end Chromium any more; that notices by itself, a moment later.
-    if (end === "SIGKILL") await vi.waitFor(() => expect(processesOf(profile)).toEqual([]), 3000);
-    else expect([code, processesOf(profile)]).toEqual([0, []]);
+    expect(code).toBe(end === "SIGKILL" ? null : 0);
+    // Chromium's watchers notice by themselves that it is gone, and so does Chromium when the host was killed.
+    await vi.waitFor(() => expect(processesOf(profile)).toEqual([]), 3000);
   });
 });
 

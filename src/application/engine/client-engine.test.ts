@@ -62,6 +62,7 @@ test("only the account and the device that it belongs to continue a session thro
 test("an engine that was stopped while somebody signed in again stays quiet", async () => {
   const { person, grant, engine } = await setUp("Cleo");
   await engine.start(grant);
+  await engine.refreshAll(); // the one of the start, which must not be under way any more
   await request(page.service.origin, "POST /v2/auth/logout", {}, grant.accessToken);
   await engine.refreshAll();
   const signingIn = engine.signInAgain(person.password);
