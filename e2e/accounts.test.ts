@@ -54,3 +54,21 @@ it("signs up, is still there after a restart, moves aside for another one and is
   const databases = await page.evaluate(async () => (await indexedDB.databases()).map(({ name }) => name));
   expect(databases.sort()).toEqual(["lyrax-web", "vantro-accounts"]);
 });
+
+it("the same person comes in on a second computer, with the password and a mailed code", async () => {
+  const [home, work] = await Promise.all([startApp({ service }), startApp({ service })]);
+  onTestFinished(home.stop);
+  onTestFinished(work.stop);
+  await signUp(home.page, "Cleo", "cleo@example.test");
+  await home.page.locator(".user-panel").waitFor();
+
+  const { page } = work;
+  await press(page, "Continue with email");
+  await page.getByLabel("Email", { exact: true }).fill("cleo@example.test");
+  await page.getByLabel("Password").fill("long walks at night");
+  await press(page, "Sign in");
+  await page.getByText("Enter the 6-digit code we sent to cleo@example.test.").waitFor();
+  await page.getByLabel("Code", { exact: false }).first().fill(mailedCode(service, "cleo@example.test"));
+  await page.keyboard.press("Enter");
+  await page.locator(".user-panel").filter({ hasText: "Cleo" }).waitFor();
+});
