@@ -12,7 +12,7 @@ import { build as viteBuild } from "vite";
 import { build } from "./build.mjs";
 import { ensureChromium, ensurePackages, ROOT, runCommand, SetupError } from "./setup.mjs";
 
-const STARTS = 9;
+const STARTS = 15;
 /** Whoever looks into a browser that is still starting slows it down. */
 const UNDISTURBED = 1000;
 
@@ -54,7 +54,13 @@ async function benchStart() {
       await firstPaint((profile) =>
         spawn(process.execPath, [join(ROOT, "dist/chromium/main.js"), "--inspect"], {
           stdio: "ignore",
-          env: { ...process.env, VANTRO_TEST_USER_DATA: profile, VANTRO_TEST_API_ORIGIN: origin },
+          env: {
+            ...process.env,
+            // Node reads a network's own certificates before any program begins: that is this machine, not the app.
+            NODE_EXTRA_CA_CERTS: "",
+            VANTRO_TEST_USER_DATA: profile,
+            VANTRO_TEST_API_ORIGIN: origin,
+          },
         }),
       ),
     );
@@ -64,24 +70,18 @@ async function benchStart() {
   await stopped;
   rmSync(data, { recursive: true });
   return {
-    name: "start to first painted page / program with an empty one",
+    name: "start to first painted page / empty window",
     ratio: median(app) / median(empty),
     limit: 1.5,
   };
 }
 
-/**
- * The least that a program of this kind can do: Node.js starts Chromium with an app window, and nothing is in it.
- * @param {string} profile
- */
+/** @param {string} profile */
 function startEmptyWindow(profile) {
   const flags = ["--no-first-run", "--disable-background-networking", "--remote-debugging-port=0"];
   if (process.getuid?.() === 0) flags.push("--no-sandbox");
-  const parameters = [...flags, `--user-data-dir=${profile}`, "--app=data:text/html,<p>Vantro</p>"];
-  const program = `
-    const browser = require("node:child_process").spawn("chromium", ${JSON.stringify(parameters)}, { stdio: "ignore" });
-    process.on("SIGTERM", () => browser.kill());`;
-  return spawn(process.execPath, ["-e", program], { stdio: "ignore" });
+  const page = "--app=data:text/html,<p>Vantro</p>";
+  return spawn("chromium", [...flags, `--user-data-dir=${profile}`, page], { stdio: "ignore" });
 }
 
 /**

@@ -131,7 +131,8 @@ function buildForNode(entries, folder, resolve = {}) {
     publicDir: false,
     logLevel: "warn",
     resolve,
-    ssr: { external: ["electron"] },
+    // Bundled, only what is used of it is loaded at the start.
+    ssr: { external: ["electron"], noExternal: ["valibot"] },
     build: {
       ssr: true,
       outDir: join(DIST, folder),

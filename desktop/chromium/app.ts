@@ -186,10 +186,16 @@ class ChromiumApp extends EventEmitter implements Calls {
         if (this.#isReady) this.exit(1);
       },
     });
-    // Node loads all that belongs to `fetch` with its first use; while Chromium starts there is time for it.
-    void globalThis.Request;
-    await Promise.all([started, prepareSafeStorage(profile), prepareNotifications(this.#name)]);
-    await Promise.all([prepareScreen(), prepareDownloads()]);
+    // With its first secure request Node loads all that belongs to `fetch` and the certificates that it trusts. This one
+    // reaches nobody, and while Chromium starts there is time for it.
+    fetch("https://localhost:0").catch(() => {});
+    await Promise.all([
+      started,
+      prepareSafeStorage(profile),
+      prepareNotifications(this.#name),
+      prepareScreen(),
+      prepareDownloads(),
+    ]);
     this.#isReady = true;
   }
 

@@ -24,7 +24,8 @@ export async function startOriginServer(
 ): Promise<string[]> {
   const { hostname } = new URL(origin);
   const { key, certificate, fingerprint } = makeCertificate(hostname);
-  const server = createSecureServer({ key, cert: certificate }, (incoming, outgoing) => {
+  // Nobody shows a certificate here. Without the empty list Node first reads all those that it trusts.
+  const server = createSecureServer({ key, cert: certificate, ca: [] }, (incoming, outgoing) => {
     respond(origin, handler, incoming, outgoing).catch((error) => {
       const { stream } = outgoing;
       // The page may have left while its request was under way: then nobody waits for an answer.
