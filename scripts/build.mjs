@@ -197,7 +197,7 @@ function checkFirstScreen(outDir) {
     files.add(chunk.file);
     chunk.imports?.forEach(collect);
   };
-  ["_document.html", "mount.tsx", "../application/app-root.tsx"].forEach(collect);
+  ["_document.html", "mount.tsx", "../application/start/app-root.tsx"].forEach(collect);
   const size = [...files].reduce((sum, file) => sum + gzipSync(readFileSync(join(outDir, file))).length, 0);
   const line = `First screen: ${(size / 1000).toFixed(0)} kB of compressed script (at most ${FIRST_SCREEN_LIMIT / 1000})`;
   if (size > FIRST_SCREEN_LIMIT) throw new Error(line);

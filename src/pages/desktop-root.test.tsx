@@ -5,7 +5,7 @@ import { DesktopRoot } from "./desktop-root";
 import { DESKTOP_STATE, installFakeDesktop } from "./testing/fake-desktop";
 
 const initRuntimeConfig = vi.hoisted(() => vi.fn<() => Promise<void>>());
-vi.mock("../application/app-root", () => ({ AppRoot: () => "The app" }));
+vi.mock("../application/start/app-root", () => ({ AppRoot: () => "The app" }));
 vi.mock("../application/api/config", () => ({ initRuntimeConfig }));
 
 beforeEach(() => {

@@ -13,7 +13,7 @@ import { loadLanguage, useText } from "../i18n/text";
 import "./desktop-root.css";
 
 /** On its way from the first moment, while the launch view is already drawn. */
-const appRoot = import("../application/app-root");
+const appRoot = import("../application/start/app-root");
 const AppRoot = lazy(async () => ({ default: (await appRoot).AppRoot }));
 const DesktopSettingsDialog = lazy(() => import("./desktop-settings"));
 

@@ -1,31 +1,31 @@
 /** Decides what the page shows: a status, the signed-out screens, or the app of the account that is open. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import type { DeviceRecord } from "./account/device-record";
-import { activateSavedAccount, saveNewDevice } from "./account/saved-accounts";
+import type { DeviceRecord } from "../account/device-record";
+import { activateSavedAccount, saveNewDevice } from "../account/saved-accounts";
+import { getApiBase } from "../api/config";
+import { ClientEngine } from "../engine/client-engine";
+import type { SessionGrant } from "../records/account";
+import { SignInFlow } from "../sign-in/sign-in-flow";
+import { dismissSplash, restartPage, setReturningFlag } from "../splash";
+import {
+  type AccountDirectory,
+  cancelAddingAccount,
+  openAccountDirectory,
+  readAccountDirectory,
+} from "../storage/account-directory";
+import type { LocalStore } from "../storage/local-store";
 import { AccountBar } from "./account-bar";
-import { getApiBase } from "./api/config";
 import { checkBrowserCapabilities } from "./capabilities";
 import { CrashBoundary, failureText } from "./crash-boundary";
 import { acquireDeviceTabLock } from "./device-lock";
-import { ClientEngine } from "./engine/client-engine";
 import { NewBuildBanner, startNewBuildWatch } from "./new-build";
 import { loadShell, OpenAccount } from "./open-account";
-import type { SessionGrant } from "./records/account";
-import { SignInFlow } from "./sign-in/sign-in-flow";
-import { dismissSplash, restartPage, setReturningFlag } from "./splash";
 import {
   OpenElsewhereScreen,
   OpeningScreen,
   SignedOutScreen,
   UnsupportedBrowserScreen,
 } from "./status-screens";
-import {
-  type AccountDirectory,
-  cancelAddingAccount,
-  openAccountDirectory,
-  readAccountDirectory,
-} from "./storage/account-directory";
-import type { LocalStore } from "./storage/local-store";
 
 /** `over` is aborted when the start that led to the phase has been overtaken. */
 type AppRootPhase =

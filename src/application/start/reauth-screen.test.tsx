@@ -1,9 +1,9 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import type { DeviceRecord } from "./account/device-record";
-import { servePage } from "./account/testing/served-page";
-import { ApiClient, ApiError } from "./api/api";
+import type { DeviceRecord } from "../account/device-record";
+import { servePage } from "../account/testing/served-page";
+import { ApiClient, ApiError } from "../api/api";
 import { ReauthScreen } from "./reauth-screen";
 
 servePage();

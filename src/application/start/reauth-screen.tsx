@@ -1,13 +1,13 @@
 /** The account's session on this browser has ended; the keys and messages are still here and wait for a sign-in. */
 import { useMemo, useState } from "react";
-import { useText } from "../i18n/text";
-import { storingErrorText } from "./account/auth-error-text";
-import type { DeviceRecord } from "./account/device-record";
-import { SocialSignInButtons } from "./account/social-sign-in-buttons";
-import { normalizeEmail, validateEmail } from "./api/account-rules";
-import { ApiClient, ApiError, type ApiOwner } from "./api/api";
-import { makeDeviceProof } from "./api/device-proof";
-import type { SessionGrant } from "./records/account";
+import { useText } from "../../i18n/text";
+import { storingErrorText } from "../account/auth-error-text";
+import type { DeviceRecord } from "../account/device-record";
+import { SocialSignInButtons } from "../account/social-sign-in-buttons";
+import { normalizeEmail, validateEmail } from "../api/account-rules";
+import { ApiClient, ApiError, type ApiOwner } from "../api/api";
+import { makeDeviceProof } from "../api/device-proof";
+import type { SessionGrant } from "../records/account";
 import {
   AuthForm,
   AuthHeading,
@@ -16,8 +16,8 @@ import {
   TextField,
   TextLinkButton,
   useAuthAction,
-} from "./sign-in/form-kit";
-import { LandingLayout } from "./sign-in/landing-layout";
+} from "../sign-in/form-kit";
+import { LandingLayout } from "../sign-in/landing-layout";
 import "./reauth-screen.css";
 
 /** What signing in again needs of the account's engine. It leaves this screen by itself when that worked. */

@@ -1,19 +1,19 @@
 /** The app of the account that is open, the way back into it when its session has ended, and how it is left. */
 import { lazy, Suspense, useEffect, useEffectEvent, useSyncExternalStore } from "react";
-import { AccountActionsProvider } from "./account/account-actions";
-import { signOutDevice } from "./account/sign-out";
+import { AccountActionsProvider } from "../account/account-actions";
+import { signOutDevice } from "../account/sign-out";
+import type { ClientEngine } from "../engine/client-engine";
+import { resetPreferences } from "../prefs";
+import { clearRecentSearches } from "../recent-searches";
+import { clearReadingPositions, restartPage, setReturningFlag } from "../splash";
+import { EngineProvider } from "../state/engine-context";
+import { forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
+import { LocalStore } from "../storage/local-store";
 import { AccountBar } from "./account-bar";
-import type { ClientEngine } from "./engine/client-engine";
-import { resetPreferences } from "./prefs";
 import { ReauthScreen } from "./reauth-screen";
-import { clearRecentSearches } from "./recent-searches";
-import { clearReadingPositions, restartPage, setReturningFlag } from "./splash";
-import { EngineProvider } from "./state/engine-context";
 import { OpeningScreen } from "./status-screens";
-import { forgetSavedAccount, type SavedAccount } from "./storage/account-directory";
-import { LocalStore } from "./storage/local-store";
 
-export const loadShell = () => import("../shell/shell");
+export const loadShell = () => import("../../shell/shell");
 const Shell = lazy(loadShell);
 
 interface OpenAccountProps {

@@ -4,8 +4,8 @@
  */
 import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
-import { useText } from "../i18n/text";
-import { isAppBusy } from "./busy";
+import { useText } from "../../i18n/text";
+import { isAppBusy } from "../busy";
 import "./new-build.css";
 
 declare global {

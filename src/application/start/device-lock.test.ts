@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { NamedLocks } from "../testing/named-locks";
+import { NamedLocks } from "../../testing/named-locks";
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,6 +1,6 @@
 /** A line above a signed-out screen that leads to the other accounts of this browser. */
 import { useState } from "react";
-import { storingErrorText } from "./account/auth-error-text";
+import { storingErrorText } from "../account/auth-error-text";
 import "./account-bar.css";
 
 interface AccountBarProps {

@@ -1,7 +1,7 @@
 /** The full-page screens for when neither the app nor the sign-in can be shown. */
 import type { ReactNode } from "react";
-import { BrandMark } from "./brand-mark";
-import { MascotArt } from "./mascot-art";
+import { BrandMark } from "../brand-mark";
+import { MascotArt } from "../mascot-art";
 import "./status-screens.css";
 
 /** By the code with which the service refuses this device. */
