@@ -5,7 +5,7 @@
 import { LoaderCircle } from "lucide-react";
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
-import { AuthBackButton, AuthHeading, ErrorBanner, TextField } from "../sign-in/form-kit";
+import { BackButton, ErrorBanner, FormHeading, TextField } from "../ui/forms";
 import { loadSocialProviders, type SocialProvider, socialProviderLabel } from "./social-sign-in";
 import { useServiceAnswer } from "./use-service-answer";
 import {
@@ -74,7 +74,7 @@ export function SocialSignInButtons(props: SocialSignInButtonsProps) {
       )}
       {busy && !followUp && (
         <div className="social-waiting">
-          <LoaderCircle className="auth-spinner" size={18} aria-hidden />
+          <LoaderCircle className="forms-spinner" size={18} aria-hidden />
           <p role="status">Complete sign-in in the provider window, then return here.</p>
           <button type="button" className="button secondary small" onClick={signIn.abandon}>
             Cancel sign-in
@@ -122,14 +122,14 @@ function StepHead({ signIn: { followUp, running, lastProvider, abandon } }: { si
   return (
     <>
       {followUp && (
-        <AuthBackButton label={text("signin_options_back")} disabled={running !== null} onClick={abandon} />
+        <BackButton label={text("signin_options_back")} disabled={running !== null} onClick={abandon} />
       )}
       {followUp?.needs.includes("code") ? (
-        <AuthHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
+        <FormHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
       ) : followUp ? (
-        <AuthHeading title={text("signin_invite_title")} sub={text("signin_invite_sub")} />
+        <FormHeading title={text("signin_invite_title")} sub={text("signin_invite_sub")} />
       ) : (
-        <AuthHeading
+        <FormHeading
           title={text("signin_provider_title", { provider })}
           sub={text("signin_provider_sub", { provider })}
         />

@@ -5,9 +5,11 @@
  */
 import * as v from "valibot";
 import { API_UNAVAILABLE } from "../../../desktop/shared/policy";
+import { ReadableError } from "../readable-error";
 import { record } from "../records/reading";
 
-export class ApiError extends Error {
+/** Its message is the server's own sentence for people, or one of ours. */
+export class ApiError extends ReadableError {
   override readonly name = "ApiError";
   /** The server's own additions to the error, in whatever form it sent them. */
   readonly details?: unknown;

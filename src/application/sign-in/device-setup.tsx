@@ -2,21 +2,17 @@
  * Gives this browser the keys of the account that has just signed in: new ones, with the recovery key that goes with
  * them, or those that the account has already.
  */
+
 import { Download, TriangleAlert } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import { createIdentityAndRegister } from "../account/enrolment";
 import type { SetupGrantSession } from "../account/setup-session";
+import { useAction } from "../ui/action";
+import { BackButton, Form, FormHeading, SubmitButton, TextLinkButton } from "../ui/forms";
 import { CopyTextButton } from "./copy-text-button";
-import {
-  AuthBackButton,
-  AuthForm,
-  AuthHeading,
-  SubmitButton,
-  TextLinkButton,
-  useAuthAction,
-} from "./form-kit";
 import { KeyUnlockForm } from "./key-unlock-form";
 import { PhoneLinkScreen } from "./phone-link-screen";
 import { RecoveryKeyEntry } from "./recovery-key-entry";
@@ -38,7 +34,7 @@ export function CreateIdentityScreen({
   ...props
 }: CreateIdentityScreenProps) {
   const text = useText();
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
   // Once the service has the new identity, only this page has its recovery key.
   const create = () =>
     action.run(async () => {
@@ -46,14 +42,14 @@ export function CreateIdentityScreen({
       await props.onCreated(made.device, made.recoveryCode);
     });
   return (
-    <AuthForm onSubmit={create}>
-      <AuthHeading title={text("create_title")} sub={text("create_signed_in", { email: account.email })} />
+    <Form onSubmit={create}>
+      <FormHeading title={text("create_title")} sub={text("create_signed_in", { email: account.email })} />
       <p>{text("create_body")}</p>
       <SubmitButton label={text("create_button")} busyLabel={text("create_busy")} action={action} />
-      <fieldset className="auth-links" disabled={action.busy}>
+      <fieldset className="forms-links" disabled={action.busy}>
         <TextLinkButton label={text("common_use_other_account")} onClick={props.onSignOut} />
       </fieldset>
-    </AuthForm>
+    </Form>
   );
 }
 
@@ -77,8 +73,8 @@ export function RecoveryKeyReveal({ code, onDone }: RecoveryKeyRevealProps) {
   }, [kept]);
 
   return (
-    <div className="auth-step">
-      <AuthHeading title={text("reveal_title")} sub={text("reveal_sub")} />
+    <div className="forms-step">
+      <FormHeading title={text("reveal_title")} sub={text("reveal_sub")} />
       <div className="recovery-key">
         <figure aria-label={text("common_recovery_key")} dir="ltr">
           {code.split("-").map((group, index) => (
@@ -94,7 +90,7 @@ export function RecoveryKeyReveal({ code, onDone }: RecoveryKeyRevealProps) {
           </button>
         </div>
       </div>
-      <div className="banner warning auth-banner">
+      <div className="banner warning forms-banner">
         <TriangleAlert size={16} aria-hidden />
         <span>{text("reveal_warning")}</span>
       </div>
@@ -154,12 +150,12 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
   const unlocking = backup === "exists" && !otherWays;
   const WayScreen = way === "phone" ? PhoneLinkScreen : RecoveryKeyEntry;
   return (
-    <div className="auth-step device-setup">
-      {isDesktop && !unlocking && way !== null && <AuthBackButton onClick={() => setWay(null)} />}
+    <div className="forms-step device-setup">
+      {isDesktop && !unlocking && way !== null && <BackButton onClick={() => setWay(null)} />}
       {isDesktop ? (
-        <AuthHeading title={text("desktop_setup_title")} sub={email} />
+        <FormHeading title={text("desktop_setup_title")} sub={email} />
       ) : (
-        <AuthHeading title={text("setup_title")} sub={text("setup_sub", { email })} />
+        <FormHeading title={text("setup_title")} sub={text("setup_sub", { email })} />
       )}
       {backup === "checking" ? (
         <p className="setup-checking" role="status">
@@ -172,7 +168,7 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
           {backup === "exists" && <p>{text("setup_other_ways")}</p>}
           {backup === "missing" && <p>{text(isDesktop ? "desktop_setup_keys" : "setup_no_backup")}</p>}
           {backup === "unknown" && (
-            <div className="banner warning auth-banner" role="alert">
+            <div className="banner warning forms-banner" role="alert">
               <span>{text("setup_check_failed")}</span>
               <button type="button" className="button secondary small" onClick={checkAgain}>
                 {text("setup_try_again")}
@@ -191,7 +187,7 @@ export function DeviceSetupScreen({ onSignOut, ...props }: DeviceSetupScreenProp
         </>
       )}
       {!unlocking && (
-        <div className="auth-links">
+        <div className="forms-links">
           {backup === "exists" && (
             <TextLinkButton label={text("setup_back_to_email")} onClick={() => setOtherWays(false)} />
           )}

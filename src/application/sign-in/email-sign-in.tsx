@@ -1,20 +1,21 @@
 /** Signing in with e-mail and password and, for accounts that ask for one, a second code. */
+
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { ApiError } from "../api/api";
 import type { SessionGrant } from "../records/account";
-import type { FlowContext } from "./flow-step";
+import type { Action } from "../ui/action";
 import {
-  type AuthAction,
-  AuthBackButton,
-  AuthForm,
-  AuthHeading,
+  BackButton,
+  Form,
+  FormHeading,
   InfoBanner,
   SubmitButton,
   TextField,
   TextLinkButton,
-} from "./form-kit";
+} from "../ui/forms";
+import type { FlowContext } from "./flow-step";
 
 interface EmailSignInProps {
   ctx: FlowContext;
@@ -24,7 +25,7 @@ interface EmailSignInProps {
   onEmail: (email: string) => void;
   password: string;
   onPassword: (password: string) => void;
-  action: AuthAction;
+  action: Action;
   onSignedIn: (grant: SessionGrant, password: string) => Promise<void>;
   onUnverified: (email: string, password: string) => void;
   onTrouble: () => void;
@@ -59,11 +60,11 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
   };
 
   return (
-    <AuthForm step={code === null ? "email" : "verification"} onSubmit={submit}>
-      <AuthBackButton disabled={action.busy} onClick={back} />
+    <Form step={code === null ? "email" : "verification"} onSubmit={submit}>
+      <BackButton disabled={action.busy} onClick={back} />
       {code === null ? (
         <>
-          <AuthHeading title={text("signin_email_title")} sub={text("signin_email_sub")} />
+          <FormHeading title={text("signin_email_title")} sub={text("signin_email_sub")} />
           <InfoBanner text={props.notice} />
           <TextField
             first
@@ -83,7 +84,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
         </>
       ) : (
         <>
-          <AuthHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
+          <FormHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
           <InfoBanner text={props.notice} />
           <TextField
             // Not the address field with another name: as a new one it takes the focus.
@@ -103,11 +104,11 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
         action={action}
       />
       {code === null && (
-        <div className="auth-links">
+        <div className="forms-links">
           <TextLinkButton label={text("signin_trouble")} onClick={props.onTrouble} />
         </div>
       )}
-    </AuthForm>
+    </Form>
   );
 }
 

@@ -5,8 +5,8 @@
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { storingErrorText } from "../account/auth-error-text";
+import { ErrorBanner, FormHeading, TextLinkButton } from "../ui/forms";
 import { RecoveryKeyReveal } from "./device-setup";
-import { AuthHeading, ErrorBanner, TextLinkButton } from "./form-kit";
 
 /** The problem stays in sight until an attempt succeeds. */
 function useAttempts(firstProblem: string | null) {
@@ -50,7 +50,7 @@ export function NewRecoveryKey({ code, storingProblem, onStore, onOpen }: NewRec
     await onOpen();
   };
   return (
-    <div className="auth-step">
+    <div className="forms-step">
       <RecoveryKeyReveal code={code} onDone={() => attempt(open)} />
       <ErrorBanner text={problem}>
         {!stored && (
@@ -78,13 +78,13 @@ export function SetupFailure({ message, onTryAgain, onStartAgain }: SetupFailure
   const text = useText();
   const { problem, busy, attempt } = useAttempts(message);
   return (
-    <div className="auth-step">
-      <AuthHeading title="This browser couldn't be set up" />
+    <div className="forms-step">
+      <FormHeading title="This browser couldn't be set up" />
       <ErrorBanner text={problem} />
       <button type="button" className="button large wide" disabled={busy} onClick={() => attempt(onTryAgain)}>
         {text("setup_try_again")}
       </button>
-      <div className="auth-links">
+      <div className="forms-links">
         <TextLinkButton label="Start again" onClick={onStartAgain} />
       </div>
     </div>

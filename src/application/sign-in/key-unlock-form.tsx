@@ -1,10 +1,13 @@
 /** Opens the account's key backup: the service releases it for a code, and the password opens it here. */
+
 import { useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
 import { addDeviceWithKeyBackup } from "../account/enrolment";
 import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent } from "../account/key-unlock";
 import { digitsOnly } from "../api/account-rules";
-import { AuthForm, HiddenUsername, SubmitButton, TextField, TextLinkButton, useAuthAction } from "./form-kit";
+import { useAction } from "../ui/action";
+import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
 import type { SetupWayProps } from "./setup-way";
 
 interface KeyUnlockFormProps extends SetupWayProps {
@@ -22,7 +25,7 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   const [code, setCode] = useState("");
   const [typedPassword, setTypedPassword] = useState("");
   const [troubleOpen, setTroubleOpen] = useState(false);
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
   const needsCode = delivery !== "none";
   const knownPassword = password || typedPassword;
 
@@ -53,7 +56,7 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   };
   const complete = (!needsCode || digitsOnly(code).length === 6) && knownPassword !== "";
   return (
-    <AuthForm onSubmit={() => action.run(() => unlock(needsCode ? code : null, knownPassword))}>
+    <Form onSubmit={() => action.run(() => unlock(needsCode ? code : null, knownPassword))}>
       <p role="status">{status()}</p>
       {needsCode && (
         <TextField
@@ -85,18 +88,18 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
         action={action}
         disabled={!complete}
       />
-      <div className="auth-links">
+      <div className="forms-links">
         <TextLinkButton label={text("setup_trouble")} onClick={() => setTroubleOpen(!troubleOpen)} />
         <TextLinkButton label={text("setup_recovery")} onClick={props.onRecovery} />
       </div>
       {troubleOpen && (
-        <div className="auth-links">
+        <div className="forms-links">
           {delivery === "email" && (
             <TextLinkButton label={text("common_send_new_code")} onClick={requestCode} />
           )}
           <TextLinkButton label={text("common_use_other_account")} onClick={props.onSignOut} />
         </div>
       )}
-    </AuthForm>
+    </Form>
   );
 }

@@ -120,7 +120,7 @@ interface EndedLinkProps {
 function EndedLink({ link, tone, startAgain }: EndedLinkProps) {
   const text = useText();
   return (
-    <div className={`banner ${tone} auth-banner`} role="alert">
+    <div className={`banner ${tone} forms-banner`} role="alert">
       <span>{link.phase === "error" ? link.message : text("phone_expired")}</span>
       <button type="button" className="button secondary small" onClick={startAgain}>
         {text("phone_new_code")}

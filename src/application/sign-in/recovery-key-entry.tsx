@@ -1,17 +1,20 @@
 /** Brings the account's keys to this browser with the recovery key that the person has kept. */
+
 import { useId, useState } from "react";
 import { decodeRecoveryKey } from "../../crypto/recovery-key";
 import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
 import { addDeviceWithSeed } from "../account/enrolment";
 import { DeviceSetupError } from "../account/errors";
-import { AuthForm, FormField, SubmitButton, useAuthAction } from "./form-kit";
+import { useAction } from "../ui/action";
+import { Form, FormField, SubmitButton } from "../ui/forms";
 import type { SetupWayProps } from "./setup-way";
 
 export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrolled }: SetupWayProps) {
   const text = useText();
   const id = useId();
   const [typed, setTyped] = useState("");
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () =>
     action.run(async () => {
@@ -23,7 +26,7 @@ export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrol
     });
 
   return (
-    <AuthForm onSubmit={submit}>
+    <Form onSubmit={submit}>
       <FormField id={id} label={text("common_recovery_key")} hint={text("setup_recovery_hint")}>
         <textarea
           id={id}
@@ -46,6 +49,6 @@ export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrol
         action={action}
         disabled={typed.trim() === ""}
       />
-    </AuthForm>
+    </Form>
   );
 }

@@ -2,8 +2,10 @@
  * The ways back into an account: a mailed code and a new password, or one of the account's recovery codes when its
  * address is out of reach too. They bring back the account, not its encryption keys.
  */
+
 import { useState } from "react";
 import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
 import {
   digitsOnly,
   normalizeEmail,
@@ -11,17 +13,17 @@ import {
   validateEmail,
   validatePassword,
 } from "../api/account-rules";
-import type { FlowContext } from "./flow-step";
+import { useAction } from "../ui/action";
 import {
-  AuthBackButton,
-  AuthForm,
-  AuthHeading,
+  BackButton,
+  Form,
+  FormHeading,
   HiddenUsername,
   InfoBanner,
   SubmitButton,
   TextField,
-  useAuthAction,
-} from "./form-kit";
+} from "../ui/forms";
+import type { FlowContext } from "./flow-step";
 
 const RECOVERY_CODE_MIN_LENGTH = 12;
 
@@ -35,7 +37,7 @@ interface ForgotPasswordFormProps {
 export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: ForgotPasswordFormProps) {
   const text = useText();
   const [email, setEmail] = useState(initialEmail);
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () =>
     action.submit(validateEmail(email), async () => {
@@ -44,9 +46,9 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
     });
 
   return (
-    <AuthForm onSubmit={submit}>
-      <AuthBackButton onClick={onBack} />
-      <AuthHeading title={text("forgot_title")} sub={text("forgot_sub")} />
+    <Form onSubmit={submit}>
+      <BackButton onClick={onBack} />
+      <FormHeading title={text("forgot_title")} sub={text("forgot_sub")} />
       <TextField
         first
         type="email"
@@ -56,7 +58,7 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
         onValue={setEmail}
       />
       <SubmitButton label={text("forgot_button")} busyLabel={text("common_sending")} action={action} />
-    </AuthForm>
+    </Form>
   );
 }
 
@@ -71,7 +73,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
   const text = useText();
   const [code, setCode] = useState("");
   const [password, setPassword] = useState("");
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () => {
     const problem = code.trim() ? validatePassword(password, email) : text("reset_enter_code");
@@ -82,9 +84,9 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
   };
 
   return (
-    <AuthForm onSubmit={submit}>
-      <AuthBackButton onClick={onBack} />
-      <AuthHeading title={text("reset_title")} />
+    <Form onSubmit={submit}>
+      <BackButton onClick={onBack} />
+      <FormHeading title={text("reset_title")} />
       <InfoBanner text={text("reset_sent", { email })} />
       <HiddenUsername email={email} />
       <TextField
@@ -104,7 +106,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
         onValue={setPassword}
       />
       <SubmitButton label={text("reset_button")} busyLabel={text("common_saving")} action={action} />
-    </AuthForm>
+    </Form>
   );
 }
 
@@ -119,7 +121,7 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
   const [email, setEmail] = useState(initialEmail);
   const [code, setCode] = useState("");
   const [newEmail, setNewEmail] = useState("");
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () =>
     action.submit(recoveryProblem(email, code, newEmail), async () => {
@@ -129,9 +131,9 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
     });
 
   return (
-    <AuthForm onSubmit={submit}>
-      <AuthBackButton onClick={onBack} />
-      <AuthHeading
+    <Form onSubmit={submit}>
+      <BackButton onClick={onBack} />
+      <FormHeading
         title="Lost access to your email?"
         sub="Use one of the recovery codes you saved to move your account to a new address. This gets you back into your account; your encryption keys come back separately, with your encryption recovery key or your phone."
       />
@@ -162,7 +164,7 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
         onValue={setNewEmail}
       />
       <SubmitButton label="Continue" busyLabel="Checking…" action={action} />
-    </AuthForm>
+    </Form>
   );
 }
 
@@ -189,7 +191,7 @@ interface RecoverConfirmFormProps {
 export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: RecoverConfirmFormProps) {
   const [code, setCode] = useState("");
   const [password, setPassword] = useState("");
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () => {
     const digits = digitsOnly(code);
@@ -202,9 +204,9 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
   };
 
   return (
-    <AuthForm onSubmit={submit}>
-      <AuthBackButton label="Start again" onClick={onBack} />
-      <AuthHeading title="Confirm your new address" />
+    <Form onSubmit={submit}>
+      <BackButton label="Start again" onClick={onBack} />
+      <FormHeading title="Confirm your new address" />
       <InfoBanner text={`We sent a 6-digit code to ${newEmail}. It's valid for 30 minutes.`} />
       <HiddenUsername email={newEmail} />
       <TextField
@@ -225,6 +227,6 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
         onValue={setPassword}
       />
       <SubmitButton label="Move my account" busyLabel="Saving…" action={action} />
-    </AuthForm>
+    </Form>
   );
 }

@@ -2,10 +2,10 @@
 import { storingErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import type { SessionGrant } from "../records/account";
+import { InfoBanner } from "../ui/forms";
 import { CreateIdentityScreen, DeviceSetupScreen } from "./device-setup";
 import { NewRecoveryKey, SetupFailure } from "./finish-setup";
 import type { FlowStep, SetupStep } from "./flow-step";
-import { InfoBanner } from "./form-kit";
 
 export interface SetupResults {
   /** Stores a new account's first device, before its recovery key is shown. */

@@ -15,9 +15,9 @@ import { fetchServerInfo } from "../api/server-api";
 import { defaultDeviceName } from "../browser-name";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
+import { ErrorBanner } from "../ui/forms";
 import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";
-import { ErrorBanner } from "./form-kit";
 import { LandingLayout } from "./landing-layout";
 import { type SetupResults, SetupSteps } from "./setup-steps";
 

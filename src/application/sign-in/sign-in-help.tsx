@@ -1,7 +1,7 @@
 /** What to do when signing in doesn't work. */
 import { ChevronRight, KeyRound, type LucideIcon, MailX } from "lucide-react";
 import { useText } from "../../i18n/text";
-import { AuthBackButton, AuthHeading } from "./form-kit";
+import { BackButton, FormHeading } from "../ui/forms";
 import "./sign-in.css";
 
 interface SignInHelpProps {
@@ -14,9 +14,9 @@ interface SignInHelpProps {
 export function SignInHelp({ onForgot, onRecover, onBack }: SignInHelpProps) {
   const text = useText();
   return (
-    <div className="auth-step">
-      <AuthBackButton label={text("help_back")} onClick={onBack} />
-      <AuthHeading title={text("signin_trouble")} sub={text("help_sub")} />
+    <div className="forms-step">
+      <BackButton label={text("help_back")} onClick={onBack} />
+      <FormHeading title={text("signin_trouble")} sub={text("help_sub")} />
       <HelpChoice
         icon={KeyRound}
         title={text("help_forgot")}

@@ -1,15 +1,18 @@
 /** The ways in: an outside provider, e-mail and password, or a passkey. */
+
 import { Fingerprint, Mail } from "lucide-react";
 import { useState } from "react";
 import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
 import { PasskeyCancelled } from "../account/errors";
 import { signInWithPasskey } from "../account/passkeys";
 import { SocialSignInButtons } from "../account/social-sign-in-buttons";
 import { normalizeEmail } from "../api/account-rules";
 import type { SessionGrant } from "../records/account";
+import { useAction } from "../ui/action";
+import { ErrorBanner, FormHeading, InfoBanner, TextLinkButton } from "../ui/forms";
 import { EmailSignIn } from "./email-sign-in";
 import type { FlowContext } from "./flow-step";
-import { AuthHeading, ErrorBanner, InfoBanner, TextLinkButton, useAuthAction } from "./form-kit";
 import { SignInHelp } from "./sign-in-help";
 import "./sign-in.css";
 
@@ -36,7 +39,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
   const [helpOpen, setHelpOpen] = useState(false);
   const [inProviderStep, setInProviderStep] = useState(false);
   const [passkeyOpen, setPasskeyOpen] = useState(false);
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
   const { busy, error, setError, run } = action;
 
   const signInByPasskey = async (rpId: string) => {
@@ -83,10 +86,10 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
     );
   }
   return (
-    <div className="auth-step" data-auth-step={inProviderStep ? "social" : "methods"}>
+    <div className="forms-step" data-auth-step={inProviderStep ? "social" : "methods"}>
       {!inProviderStep && (
         <>
-          <AuthHeading title={text("signin_title")} sub={text("signin_sub")} />
+          <FormHeading title={text("signin_title")} sub={text("signin_sub")} />
           <InfoBanner text={notice} />
         </>
       )}
@@ -100,8 +103,8 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
       </div>
       {!inProviderStep && (
         <>
-          <p className="auth-divider">{text("signin_or")}</p>
-          <div className="auth-submit">
+          <p className="sign-in-divider">{text("signin_or")}</p>
+          <div className="forms-submit">
             <button
               type="button"
               className="button large wide sign-in-method"
@@ -127,7 +130,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
             )}
             <ErrorBanner text={error} />
           </div>
-          <div className="auth-links">
+          <div className="forms-links">
             <TextLinkButton label={text("signin_trouble")} onClick={() => setHelpOpen(true)} />
             {props.canSignUp && <TextLinkButton label={text("signin_create")} onClick={props.onSignUp} />}
           </div>

@@ -1,6 +1,8 @@
 /** Making an account, and confirming its address with the code that was mailed there. */
+
 import { useRef, useState } from "react";
 import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
 import {
   digitsOnly,
   normalizeEmail,
@@ -10,17 +12,17 @@ import {
   validatePassword,
 } from "../api/account-rules";
 import type { SessionGrant } from "../records/account";
-import type { FlowContext } from "./flow-step";
+import { useAction } from "../ui/action";
 import {
-  AuthBackButton,
-  AuthForm,
-  AuthHeading,
+  BackButton,
+  Form,
+  FormHeading,
   InfoBanner,
   SubmitButton,
   TextField,
   TextLinkButton,
-  useAuthAction,
-} from "./form-kit";
+} from "../ui/forms";
+import type { FlowContext } from "./flow-step";
 
 interface SignUpFormProps {
   ctx: FlowContext;
@@ -35,7 +37,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
   const [email, setEmail] = useState("");
   const [password, setPassword] = useState("");
   const [inviteCode, setInviteCode] = useState("");
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () => {
     const problem =
@@ -50,9 +52,9 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
   };
 
   return (
-    <AuthForm onSubmit={submit}>
-      <AuthBackButton label={text("signup_back")} onClick={onBack} />
-      <AuthHeading title={text("signup_title")} sub={text("signup_sub")} />
+    <Form onSubmit={submit}>
+      <BackButton label={text("signup_back")} onClick={onBack} />
+      <FormHeading title={text("signup_title")} sub={text("signup_sub")} />
       <TextField
         first
         label={text("common_your_name")}
@@ -87,7 +89,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
         />
       )}
       <SubmitButton label={text("signup_button")} busyLabel={text("signup_busy")} action={action} />
-    </AuthForm>
+    </Form>
   );
 }
 
@@ -105,7 +107,7 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
   const [sentAgain, setSentAgain] = useState(false);
   /** The code works once: when only the sign-in after it failed, the next try goes on from there. */
   const verified = useRef(false);
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
 
   const submit = () => {
     const digits = digitsOnly(code);
@@ -122,9 +124,9 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
     });
 
   return (
-    <AuthForm onSubmit={submit}>
-      <AuthBackButton onClick={onBack} />
-      <AuthHeading title={text("verify_title")} />
+    <Form onSubmit={submit}>
+      <BackButton onClick={onBack} />
+      <FormHeading title={text("verify_title")} />
       <InfoBanner text={text(sentAgain ? "verify_resent" : "verify_sent", { email })} />
       <TextField
         first
@@ -136,9 +138,9 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
         onValue={setCode}
       />
       <SubmitButton label={text("verify_button")} busyLabel={text("common_checking")} action={action} />
-      <div className="auth-links">
+      <div className="forms-links">
         <TextLinkButton label={text("common_send_new_code")} onClick={sendAgain} />
       </div>
-    </AuthForm>
+    </Form>
   );
 }

@@ -1,23 +1,17 @@
 /** The account's session on this browser has ended; the keys and messages are still here and wait for a sign-in. */
+
 import { useMemo, useState } from "react";
 import { useText } from "../../i18n/text";
-import { storingErrorText } from "../account/auth-error-text";
+import { authErrorText, storingErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import { SocialSignInButtons } from "../account/social-sign-in-buttons";
 import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { ApiClient, ApiError, type ApiOwner } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
 import type { SessionGrant } from "../records/account";
-import {
-  AuthForm,
-  AuthHeading,
-  HiddenUsername,
-  SubmitButton,
-  TextField,
-  TextLinkButton,
-  useAuthAction,
-} from "../sign-in/form-kit";
 import { LandingLayout } from "../sign-in/landing-layout";
+import { useAction } from "../ui/action";
+import { Form, FormHeading, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
 import "./reauth-screen.css";
 
 /** What signing in again needs of the account's engine. It leaves this screen by itself when that worked. */
@@ -36,7 +30,7 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
   const [otherEmail, setOtherEmail] = useState<string | null>(null);
   /** Null until the service asks for one. */
   const [code, setCode] = useState<string | null>(null);
-  const action = useAuthAction();
+  const action = useAction(authErrorText);
   const knownEmail = engine.device.account?.email ?? "";
 
   const submit = () => {
@@ -54,8 +48,8 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
 
   return (
     <LandingLayout>
-      <div className="auth-step">
-        <AuthHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
+      <div className="forms-step">
+        <FormHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
         <div className="reauth-providers">
           <SocialSignInButtons
             api={api}
@@ -64,7 +58,7 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
             onSignedIn={(grant) => engine.signInAgainWithProvider(grant)}
           />
         </div>
-        <AuthForm onSubmit={submit}>
+        <Form onSubmit={submit}>
           {otherEmail === null ? (
             <HiddenUsername email={knownEmail} />
           ) : (
@@ -99,13 +93,13 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
             />
           )}
           <SubmitButton label={text("common_continue")} busyLabel={text("signin_busy")} action={action} />
-          <div className="auth-links">
+          <div className="forms-links">
             {otherEmail === null && (
               <TextLinkButton label={text("reauth_other_email")} onClick={() => setOtherEmail("")} />
             )}
             <TextLinkButton label={text("reauth_sign_out")} onClick={onSignOut} />
           </div>
-        </AuthForm>
+        </Form>
       </div>
     </LandingLayout>
   );

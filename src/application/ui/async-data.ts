@@ -1,5 +1,5 @@
 import { type DependencyList, useCallback, useEffect, useRef, useState } from "react";
-import { ApiError } from "../api/api";
+import { errorMessageOr } from "../readable-error";
 
 interface AsyncData<T> {
   data: T | null;
@@ -28,7 +28,7 @@ export function useAsyncData<T>(loader: () => Promise<T>, dependencies: Dependen
       const data = await latestLoad.current();
       if (number === latestRun.current) setState({ data, error: null, loading: false });
     } catch (failure) {
-      const error = failure instanceof ApiError ? failure.message : "Couldn't load this. Try again.";
+      const error = errorMessageOr(failure, "Couldn't load this. Try again.");
       if (number === latestRun.current) setState((previous) => ({ ...previous, error, loading: false }));
     }
   }, []);

@@ -1,45 +1,13 @@
-/** What the signed-out screens are made of: one step at a time, run in one way and drawn from the same few pieces. */
+/** The pieces that forms are made of: labelled fields, one main button, and what went wrong beside it. */
 import { ArrowLeft, CircleAlert, Info, LoaderCircle } from "lucide-react";
-import { type InputHTMLAttributes, type ReactNode, useCallback, useId, useState } from "react";
+import { type InputHTMLAttributes, type ReactNode, useId } from "react";
 import { useText } from "../../i18n/text";
-import { authErrorText } from "../account/auth-error-text";
-import "./form-kit.css";
+import type { Action } from "./action";
+import "./forms.css";
 
-export interface AuthAction {
-  busy: boolean;
-  /** What the step's error banner says. */
-  error: string | null;
-  setError(text: string | null): void;
-  /** Never fails: a failure of the step becomes the error. */
-  run(step: () => Promise<void>): Promise<void>;
-  /** Runs the step, unless something is wrong with what was typed: then only that is said. */
-  submit(problem: string | null, step: () => Promise<void>): void;
-}
-
-export function useAuthAction(): AuthAction {
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
-  const run = useCallback(async (step: () => Promise<void>) => {
-    setBusy(true);
-    setError(null);
-    try {
-      await step();
-    } catch (failure) {
-      setError(authErrorText(failure));
-    } finally {
-      setBusy(false);
-    }
-  }, []);
-  const submit = (problem: string | null, step: () => Promise<void>) => {
-    if (problem) setError(problem);
-    else void run(step);
-  };
-  return { busy, error, setError, run, submit };
-}
-
-export function AuthHeading({ title, sub }: { title: string; sub?: string }) {
+export function FormHeading({ title, sub }: { title: string; sub?: string }) {
   return (
-    <div className="auth-heading">
+    <div className="forms-heading">
       <h2>{title}</h2>
       {sub && <p className="muted">{sub}</p>}
     </div>
@@ -60,7 +28,7 @@ interface ErrorBannerProps {
 export function ErrorBanner({ text, children }: ErrorBannerProps) {
   if (!text) return null;
   return (
-    <div ref={bringIntoView} className="banner error auth-banner" role="alert">
+    <div ref={bringIntoView} className="banner error forms-banner" role="alert">
       <CircleAlert size={16} aria-hidden />
       <span>{text}</span>
       {children}
@@ -71,7 +39,7 @@ export function ErrorBanner({ text, children }: ErrorBannerProps) {
 export function InfoBanner({ text }: { text?: string | null }) {
   if (!text) return null;
   return (
-    <div className="banner auth-banner" role="status">
+    <div className="banner forms-banner" role="status">
       <Info size={16} aria-hidden />
       <span>{text}</span>
     </div>
@@ -145,7 +113,7 @@ export function HiddenUsername({ email }: { email: string }) {
   );
 }
 
-interface AuthFormProps {
+interface FormProps {
   onSubmit: () => void;
   /** Tells tests and styles which step this is. */
   step?: string;
@@ -153,10 +121,10 @@ interface AuthFormProps {
 }
 
 /** Enter in any field submits it; the rules for what was typed are the screen's own. */
-export function AuthForm({ onSubmit, step, children }: AuthFormProps) {
+export function Form({ onSubmit, step, children }: FormProps) {
   return (
     <form
-      className="auth-step"
+      className="forms-step"
       data-auth-step={step}
       noValidate
       onSubmit={(event) => {
@@ -172,7 +140,7 @@ export function AuthForm({ onSubmit, step, children }: AuthFormProps) {
 interface SubmitButtonProps {
   label: string;
   busyLabel: string;
-  action: Pick<AuthAction, "busy" | "error">;
+  action: Pick<Action, "busy" | "error">;
   /** Something is still to be filled in. */
   disabled?: boolean;
 }
@@ -180,9 +148,9 @@ interface SubmitButtonProps {
 /** The step's one main button, with room under it for the error, so that nothing moves when one appears. */
 export function SubmitButton({ label, busyLabel, action, disabled = false }: SubmitButtonProps) {
   return (
-    <div className="auth-submit">
+    <div className="forms-submit">
       <button type="submit" className="button large wide" disabled={disabled || action.busy}>
-        {action.busy && <LoaderCircle className="auth-spinner" size={16} aria-hidden />}
+        {action.busy && <LoaderCircle className="forms-spinner" size={16} aria-hidden />}
         {action.busy ? busyLabel : label}
       </button>
       <ErrorBanner text={action.error} />
@@ -190,16 +158,16 @@ export function SubmitButton({ label, busyLabel, action, disabled = false }: Sub
   );
 }
 
-interface AuthBackButtonProps {
+interface BackButtonProps {
   onClick: () => void;
   label?: string;
   disabled?: boolean;
 }
 
-export function AuthBackButton({ onClick, label, disabled = false }: AuthBackButtonProps) {
+export function BackButton({ onClick, label, disabled = false }: BackButtonProps) {
   const text = useText();
   return (
-    <button type="button" className="button plain small auth-back" disabled={disabled} onClick={onClick}>
+    <button type="button" className="button plain small forms-back" disabled={disabled} onClick={onClick}>
       <ArrowLeft size={16} aria-hidden />
       {label ?? text("common_back")}
     </button>
