@@ -11,7 +11,7 @@ import { UserPhotoAvatar } from "../application/ui/user-photos";
 import { useText } from "../i18n/text";
 import "./shell.css";
 
-export default function Shell() {
+export function Shell() {
   useEffect(() => setReturningFlag(true), []);
   return (
     <div className="shell">

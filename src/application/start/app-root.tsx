@@ -1,9 +1,8 @@
 /** Decides what the page shows: a status, the signed-out screens, or the app of the account that is open. */
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from "react";
 import type { DeviceRecord } from "../account/device-record";
 import { activateSavedAccount, saveNewDevice } from "../account/saved-accounts";
-import { getApiBase } from "../api/config";
-import { ClientEngine } from "../engine/client-engine";
+import type { ClientEngine } from "../engine/client-engine";
 import type { SessionGrant } from "../records/account";
 import { SignInFlow } from "../sign-in/sign-in-flow";
 import { dismissSplash, restartPage, setReturningFlag } from "../splash";
@@ -19,13 +18,16 @@ import { checkBrowserCapabilities } from "./capabilities";
 import { CrashBoundary, failureText } from "./crash-boundary";
 import { acquireDeviceTabLock } from "./device-lock";
 import { NewBuildBanner, startNewBuildWatch } from "./new-build";
-import { loadShell, OpenAccount } from "./open-account";
 import {
   OpenElsewhereScreen,
   OpeningScreen,
   SignedOutScreen,
   UnsupportedBrowserScreen,
 } from "./status-screens";
+
+/** The live side of an account and its screens come in one go, once there is an account to open. */
+const loadOpenAccount = () => import("./open-account");
+const OpenAccount = lazy(loadOpenAccount);
 
 /** `over` is aborted when the start that led to the phase has been overtaken. */
 type AppRootPhase =
@@ -67,9 +69,7 @@ export function AppRoot() {
         setReturningFlag(false);
         return show(over, { name: "signedOut", store, over });
       }
-      // Its failure shows when the shell is drawn.
-      loadShell().catch(() => {});
-      const engine = createClientEngine(device, store, over);
+      const engine = await createEngine(device, store, over);
       await engine.open();
       over.throwIfAborted();
       show(over, { name: "ready", engine, over });
@@ -125,7 +125,7 @@ export function AppRoot() {
         };
         const open = async (device: DeviceRecord, grant: SessionGrant) => {
           await save(device, grant);
-          const engine = createClientEngine(device, store, over);
+          const engine = await createEngine(device, store, over);
           // Before anything shows: a session that can't be stored still finds the person at the sign-in.
           await engine.start(grant);
           show(over, { name: "ready", engine, over });
@@ -144,13 +144,15 @@ export function AppRoot() {
       }
       case "ready":
         return (
-          <OpenAccount
-            engine={shown.engine}
-            accounts={directory?.accounts ?? []}
-            onUseSavedAccount={openSavedAccount}
-            onRevoked={(reason) => show(shown.over, { name: "revoked", reason })}
-            onFailed={(error) => show(shown.over, { name: "error", message: failureText(error) })}
-          />
+          <Suspense fallback={<OpeningScreen />}>
+            <OpenAccount
+              engine={shown.engine}
+              accounts={directory?.accounts ?? []}
+              onUseSavedAccount={openSavedAccount}
+              onRevoked={(reason) => show(shown.over, { name: "revoked", reason })}
+              onFailed={(error) => show(shown.over, { name: "error", message: failureText(error) })}
+            />
+          </Suspense>
         );
       case "revoked":
         return <SignedOutScreen reason={shown.reason} onLinkAgain={() => void startApp(false)} />;
@@ -160,10 +162,15 @@ export function AppRoot() {
   }
 }
 
-/** Runs until the start that it belongs to is over. */
-function createClientEngine(device: DeviceRecord, store: LocalStore, over: AbortSignal): ClientEngine {
+/** The engine runs until the start that it belongs to is over. */
+async function createEngine(
+  device: DeviceRecord,
+  store: LocalStore,
+  over: AbortSignal,
+): Promise<ClientEngine> {
+  const { createClientEngine } = await loadOpenAccount();
   over.throwIfAborted();
-  const engine = new ClientEngine(device, store, getApiBase());
+  const engine = createClientEngine(device, store);
   over.addEventListener("abort", () => engine.stop());
   return engine;
 }

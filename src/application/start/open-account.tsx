@@ -1,8 +1,11 @@
 /** The app of the account that is open, the way back into it when its session has ended, and how it is left. */
-import { lazy, Suspense, useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
+import type { DeviceRecord } from "../account/device-record";
 import { signOutDevice } from "../account/sign-out";
-import type { ClientEngine } from "../engine/client-engine";
+import { getApiBase } from "../api/config";
+import { ClientEngine } from "../engine/client-engine";
 import { resetPreferences } from "../prefs";
 import { clearRecentSearches } from "../recent-searches";
 import { clearReadingPositions, restartPage, setReturningFlag } from "../splash";
@@ -13,8 +16,9 @@ import { AccountBar } from "./account-bar";
 import { ReauthScreen } from "./reauth-screen";
 import { OpeningScreen } from "./status-screens";
 
-export const loadShell = () => import("../../shell/shell");
-const Shell = lazy(loadShell);
+export function createClientEngine(device: DeviceRecord, store: LocalStore): ClientEngine {
+  return new ClientEngine(device, store, getApiBase());
+}
 
 interface OpenAccountProps {
   engine: ClientEngine;
@@ -26,7 +30,13 @@ interface OpenAccountProps {
   onFailed: (error: unknown) => void;
 }
 
-export function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked, onFailed }: OpenAccountProps) {
+export default function OpenAccount({
+  engine,
+  accounts,
+  onUseSavedAccount,
+  onRevoked,
+  onFailed,
+}: OpenAccountProps) {
   const phase = useSyncExternalStore(engine.state.subscribe, () => engine.state.get().phase);
   const { store } = engine;
 
@@ -81,11 +91,9 @@ export function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked, on
   if (phase !== "ready") return <OpeningScreen />;
   return (
     <EngineProvider engine={engine}>
-      <Suspense fallback={<OpeningScreen />}>
-        <AccountActionsProvider onSignedOut={finishSignOut}>
-          <Shell />
-        </AccountActionsProvider>
-      </Suspense>
+      <AccountActionsProvider onSignedOut={finishSignOut}>
+        <Shell />
+      </AccountActionsProvider>
     </EngineProvider>
   );
 }
