@@ -3,6 +3,7 @@ import { ChevronsUpDown, LogOut, UserPlus, Users } from "lucide-react";
 import { useEffect } from "react";
 import { useAccountActions } from "../application/account/account-actions";
 import { BrandMark } from "../application/brand-mark";
+import { dismissNotice } from "../application/engine/notices";
 import { MascotArt } from "../application/mascot-art";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
@@ -94,7 +95,7 @@ function Notices() {
       {notices.map(({ id, kind, text }) => (
         <div key={id} className={kind === "error" ? "banner error" : "banner"} role="status">
           <span>{text}</span>
-          <button type="button" className="link-button" onClick={() => engine.dismissNotice(id)}>
+          <button type="button" className="link-button" onClick={() => dismissNotice(engine, id)}>
             Dismiss
           </button>
         </div>

@@ -1,9 +1,16 @@
 /** Where the user decides whether to trust a contact's new security key. */
 import { TriangleAlert } from "lucide-react";
-import { useState } from "react";
+import { acceptIdentity } from "../engine/identity-alerts";
+import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
+import { useAction } from "../ui/action";
 import { ModalDialog } from "../ui/dialog";
+import { ErrorBanner } from "../ui/forms";
 import "./security-key-changed-dialog.css";
+
+function failureText(error: unknown): string {
+  return errorMessageOr(error, "Couldn't accept the key");
+}
 
 interface SecurityKeyChangedDialogProps {
   userId: string;
@@ -14,26 +21,24 @@ export function SecurityKeyChangedDialog({ userId, onClose }: SecurityKeyChanged
   const engine = useEngine();
   const name = useAppState((state) => state.users[userId]?.displayName) || "This person";
   const alert = useAppState((state) => state.identityAlerts.find((pin) => pin.userId === userId));
-  const [accepting, setAccepting] = useState(false);
+  const action = useAction(failureText);
   if (!alert) return null;
 
   const accept = async () => {
-    setAccepting(true);
-    try {
-      await engine.acceptIdentity(userId);
-      onClose();
-    } catch (error) {
-      engine.notice("error", error instanceof Error ? error.message : "Couldn't accept the key");
-    } finally {
-      setAccepting(false);
-    }
+    await acceptIdentity(engine, userId);
+    onClose();
   };
   const footer = (
     <>
       <button type="button" className="button secondary" data-autofocus onClick={onClose}>
         Not now
       </button>
-      <button type="button" className="button" disabled={accepting || !alert.changedTo} onClick={accept}>
+      <button
+        type="button"
+        className="button"
+        disabled={action.busy || !alert.changedTo}
+        onClick={() => action.run(accept)}
+      >
         Continue with the new key
       </button>
     </>
@@ -56,6 +61,7 @@ export function SecurityKeyChangedDialog({ userId, onClose }: SecurityKeyChanged
           Continuing trusts exactly this key. If the server presents yet another key later, you'll be asked
           again.
         </p>
+        <ErrorBanner text={action.error} />
       </div>
     </ModalDialog>
   );

@@ -59,6 +59,8 @@ export interface ApiRequestOptions {
   raw?: Uint8Array;
   headers?: Record<string, string>;
   signal?: AbortSignal;
+  /** The answer may hold ten times as much as others may. */
+  isLarge?: boolean;
   /** Lets the request outlive the page. */
   keepalive?: boolean;
 }
@@ -83,7 +85,7 @@ export class ApiClient {
   ): Promise<v.InferOutput<Schema>> {
     const response = await this.send(method, path, options);
     const text = await orConnectionLost(response.text(), options.signal);
-    return readAnswer(text, schema, response.status);
+    return readAnswer(text, schema, response.status, options.isLarge ? 10 : 1);
   }
 
   /** For answers that nobody reads. */
@@ -183,6 +185,8 @@ export function readAnswer<Schema extends v.GenericSchema>(
   text: string,
   schema: Schema,
   status: number,
+  /** How much more than usual the answer may hold. */
+  scale = 1,
 ): v.InferOutput<Schema> {
   const refuse = (message: string) => new ApiError(status, "decode", message);
   let value: unknown;
@@ -191,7 +195,7 @@ export function readAnswer<Schema extends v.GenericSchema>(
   } catch {
     throw refuse("The server's answer couldn't be read");
   }
-  if (!isJsonWithinLimits(value, true)) {
+  if (!isJsonWithinLimits(value, true, scale)) {
     throw refuse("The server's answer is too complex to read safely. Try a smaller page.");
   }
   const answer = v.safeParse(schema, value, { abortEarly: true });
@@ -208,7 +212,7 @@ const DEEPEST_LEVEL = 64;
  * exhaust the call stack. A value that holds one object twice is refused too. What comes fresh from
  * `JSON.parse` can't do that, and `isFresh` spares it the costly half of the check.
  */
-export function isJsonWithinLimits(root: unknown, isFresh = false): boolean {
+export function isJsonWithinLimits(root: unknown, isFresh = false, scale = 1): boolean {
   const met = isFresh ? null : new Set<object>();
   let values = 1;
   let containers = isContainer(root) ? [root] : [];
@@ -219,7 +223,7 @@ export function isJsonWithinLimits(root: unknown, isFresh = false): boolean {
       met?.add(container);
       const entries = collectContainers(container, inner);
       values += entries;
-      if (entries > MOST_ENTRIES || values > MOST_VALUES) return false;
+      if (entries > MOST_ENTRIES * scale || values > MOST_VALUES * scale) return false;
       if (entries > 0 && level === DEEPEST_LEVEL) return false;
     }
     containers = inner;

@@ -1,8 +1,8 @@
 // @vitest-environment node
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { startLoopbackServer } from "../../testing/loopback-server";
 import { ApiClient } from "./api";
-import { joinConversation, listOrgChannels, openDirectConversation } from "./conversation-api";
+import { listOrgChannels, requestToJoin } from "./conversation-api";
 
 const conversation = {
   id: "c1",
@@ -21,29 +21,13 @@ async function engineWith(answer: unknown) {
   return {
     api: new ApiClient(server.base),
     requests: server.requests,
-    ensureConversation: vi.fn(async () => null),
-    refreshAll: vi.fn(async () => {}),
   };
 }
 
-it("opens a direct conversation, also one that can't be seen any more", async () => {
+it("joins a conversation, whose id stays one part of the path", async () => {
   const engine = await engineWith({ conversation });
-  expect(await openDirectConversation(engine, "u1")).toBe("c1");
-  expect(engine.requests).toMatchObject([
-    { method: "POST", path: "/v1/conversations/dm", body: '{"userId":"u1"}' },
-  ]);
-  expect(engine.ensureConversation).toHaveBeenCalledWith("c1");
-});
-
-it("refreshes after joining, but not when the answer was no conversation", async () => {
-  const engine = await engineWith({ conversation });
-  await joinConversation(engine, "a/b");
+  expect(await requestToJoin(engine, "a/b")).toMatchObject({ id: "c1" });
   expect(engine.requests).toMatchObject([{ method: "POST", path: "/v1/conversations/a%2Fb/join", body: "" }]);
-  expect(engine.refreshAll).toHaveBeenCalledOnce();
-
-  const failing = await engineWith({ conversation: { ...conversation, type: "SPACE" } });
-  await expect(joinConversation(failing, "c1")).rejects.toMatchObject({ code: "decode" });
-  expect(failing.refreshAll).not.toHaveBeenCalled();
 });
 
 it("lists archived channels only when asked", async () => {

@@ -4,6 +4,7 @@ import { UserProfile, UserSummary } from "../records/people";
 import { record, text } from "../records/reading";
 import type { ServerInfo } from "../records/server";
 import type { ApiOwner } from "./api";
+import { path } from "./path";
 
 const LONGEST_SEARCH = 40;
 
@@ -13,16 +14,16 @@ const ProfileAnswer = record({ user: UserProfile });
 const AddressAnswer = record({ address: text(300) });
 
 export async function searchUsers({ api }: ApiOwner, query: string): Promise<UserSummary[]> {
-  const words = query.trim().slice(0, LONGEST_SEARCH);
+  // By characters: half an emoji is no text that a path could hold.
+  const words = [...query.trim()].slice(0, LONGEST_SEARCH).join("");
   if (!words) return [];
-  const path = `/v1/users/search?q=${encodeURIComponent(words)}`;
-  return (await api.json("GET", path, PeopleAnswer)).users;
+  return (await api.json("GET", path`/v1/users/search?q=${words}`, PeopleAnswer)).users;
 }
 
 /** Finds a person of any connected server by an address like name@server. */
 export async function resolveFederatedAddress({ api }: ApiOwner, address: string): Promise<UserSummary> {
-  const path = `/v1/federation/resolve?address=${encodeURIComponent(address.trim())}`;
-  return (await api.json("GET", path, PersonAnswer)).user;
+  const place = path`/v1/federation/resolve?address=${address.trim()}`;
+  return (await api.json("GET", place, PersonAnswer)).user;
 }
 
 /** The user's own address for people of other servers; null when this server knows no others. */
@@ -34,7 +35,7 @@ export async function fetchFederationAddress(
 }
 
 export async function fetchUserProfile({ api }: ApiOwner, userId: string): Promise<UserProfile> {
-  return (await api.json("GET", `/v1/users/${encodeURIComponent(userId)}`, ProfileAnswer)).user;
+  return (await api.json("GET", path`/v1/users/${userId}`, ProfileAnswer)).user;
 }
 
 /** Takes a GIF, WebP or video as it is; the server makes the looping avatar. */

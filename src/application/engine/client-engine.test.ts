@@ -1,10 +1,12 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../service/testing/client";
+import { AREAS } from "../../shell/areas";
 import { newDeviceHere } from "../account/testing/new-device";
 import { servePage } from "../account/testing/served-page";
 import { LocalStore } from "../storage/local-store";
 import { ClientEngine } from "./client-engine";
+import { refreshAll } from "./refresh";
 
 const page = servePage();
 
@@ -15,7 +17,7 @@ async function setUp(name: string) {
   const { person, device, grant } = await newDeviceHere(page.service, name);
   const store = await LocalStore.open(name);
   await store.saveDevice(device);
-  return { person, grant, store, engine: new ClientEngine(device, store, "") };
+  return { person, grant, store, engine: new ClientEngine(device, store, "", AREAS) };
 }
 
 const phaseOf = ({ state }: ClientEngine) => [state.get().phase, state.get().phaseReason];
@@ -23,11 +25,11 @@ const phaseOf = ({ state }: ClientEngine) => [state.get().phase, state.get().pha
 test("a session that ends while the app is open continues with the password, also at a new address", async () => {
   const { person, grant, store, engine } = await setUp("Ada");
   await engine.start(grant);
-  await engine.refreshAll();
+  await refreshAll(engine);
   expect(engine.state.get()).toMatchObject({ phase: "ready", synced: true, me: { displayName: "Ada" } });
 
   await request(page.service.origin, "POST /v2/auth/logout", {}, grant.accessToken);
-  await engine.refreshAll();
+  await refreshAll(engine);
   expect(phaseOf(engine)).toEqual(["reauth", "session_ended"]);
   await expect(engine.signInAgain("not the password")).rejects.toMatchObject({ code: "invalid_credentials" });
   expect(phaseOf(engine)).toEqual(["reauth", "session_ended"]);
@@ -62,9 +64,9 @@ test("only the account and the device that it belongs to continue a session thro
 test("an engine that was stopped while somebody signed in again stays quiet", async () => {
   const { person, grant, engine } = await setUp("Cleo");
   await engine.start(grant);
-  await engine.refreshAll(); // the one of the start, which must not be under way any more
+  await refreshAll(engine); // the one of the start, which must not be under way any more
   await request(page.service.origin, "POST /v2/auth/logout", {}, grant.accessToken);
-  await engine.refreshAll();
+  await refreshAll(engine);
   const signingIn = engine.signInAgain(person.password);
   engine.stop();
   await signingIn;

@@ -1,6 +1,6 @@
 /**
- * The live side of one signed-in account on this device: its session, its state and what keeps the two in step with
- * the service. The app root makes it, shows what it has on the device at once, and then starts it.
+ * Opens, starts and stops the live side of one signed-in account on this device, and takes it through the ends of its
+ * sessions. What the account can do besides stands in functions over the `Engine` record.
  */
 import * as v from "valibot";
 import { pairingFingerprint } from "../../crypto/pairing";
@@ -10,27 +10,36 @@ import type { DeviceRecord } from "../account/device-record";
 import { IdentityDirectory, type IdentityPin } from "../account/identity-directory";
 import { TokenVault } from "../account/token-vault";
 import { ApiClient, ApiError } from "../api/api";
+import { socketUrl } from "../api/config";
 import { signInWithDeviceProof } from "../api/device-proof";
+import { ReadableError } from "../readable-error";
 import type { SessionGrant } from "../records/account";
 import type { DeviceSessionAnswer } from "../records/devices";
 import { ExperimentClient, ExperimentsAnswer } from "../signals";
-import type { AppPhase, AppState, Notice, OwnRecord } from "../state/app-state";
+import type { AppPhase, Notice, OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
-import { addNotice, removeNotice } from "../state/state-changes";
+import { addNotice } from "../state/state-changes";
 import type { LocalStore } from "../storage/local-store";
+import { SealedValues } from "../storage/sealed-values";
 import { mergeSnapshotIntoState, SnapshotKeeper, SnapshotVault } from "../storage/snapshot";
-import { applyMetadata, fetchMetadata } from "./metadata";
+import type { Engine, EngineArea } from "./engine";
+import { RealtimeSocket } from "./realtime-socket";
+import { refreshAll } from "./refresh";
+import type { ServerFrame } from "./server-frames";
 
-export class ClientEngine {
+export class ClientEngine implements Engine {
   readonly state = new AppStateStore();
   readonly session: AccountSession | DeviceKeySession;
   readonly api: ApiClient;
   readonly snapshots: SnapshotKeeper;
   readonly directory: IdentityDirectory;
   readonly signals: ExperimentClient;
+  readonly socket: RealtimeSocket;
 
   private opened: Promise<void> | null = null;
-  private refreshing: Promise<void> | null = null;
+  /** Of the present time of being live; aborted before the first one. */
+  private period = AbortSignal.abort();
+  private endPeriod = () => {};
   private signingOut = false;
   private stopped = false;
   private lastNotice = 0;
@@ -39,12 +48,14 @@ export class ClientEngine {
     private record: DeviceRecord,
     readonly store: LocalStore,
     base: string,
+    readonly areas: readonly EngineArea[],
   ) {
     this.session = record.account
       ? new AccountSession(base, new TokenVault(store), (reason) => this.accountSessionEnded(reason))
       : new DeviceKeySession(base, record, (reason) => this.revoked(reason));
     this.api = new ApiClient(base, this.session);
-    this.snapshots = new SnapshotKeeper(new SnapshotVault(store, record.userId), this.state);
+    const sealed = new SealedValues(store, record.userId);
+    this.snapshots = new SnapshotKeeper(new SnapshotVault(sealed), this.state);
     this.directory = new IdentityDirectory(this.api, store, record, (pin) => this.identityChanged(pin));
     this.signals = new ExperimentClient({
       features: () => this.state.get().server?.features ?? [],
@@ -52,11 +63,21 @@ export class ClientEngine {
       send: (events) =>
         this.api.json("POST", "/v1/analytics/events", v.unknown(), { body: { platform: "web", events } }),
     });
+    this.socket = new RealtimeSocket({
+      url: socketUrl,
+      token: () => this.session.token(),
+      onFrame: (frame) => this.handleFrame(frame),
+      onState: (connection) => this.state.update((state) => ({ ...state, connection })),
+      onUnauthorized: () => this.session.reauthenticate(),
+    });
   }
 
-  /** This device's record, as it is now. */
   get device(): DeviceRecord {
     return this.record;
+  }
+
+  get live(): AbortSignal {
+    return this.period;
   }
 
   /** Fills the state from what is on the device, once. */
@@ -80,6 +101,7 @@ export class ClientEngine {
     };
     // It only saves time: where it can't be read, the service's answers fill the state.
     await this.drawSnapshot().catch(() => {});
+    for (const area of this.areas) await area.open?.(this);
     this.state.update((state) => ({ ...state, phase: "ready", me: { ...me, ...state.me } }));
   }
 
@@ -87,7 +109,9 @@ export class ClientEngine {
   private async drawSnapshot(): Promise<void> {
     if (this.session instanceof AccountSession && !(await this.session.restorable())) return;
     const snapshot = await this.snapshots.restore();
-    if (snapshot) this.state.update((state) => mergeSnapshotIntoState(state, snapshot));
+    if (!snapshot) return;
+    for (const summary of snapshot.local) await this.store.putConversation(summary);
+    this.state.update((state) => mergeSnapshotIntoState(state, snapshot));
   }
 
   /** Goes live: with the session of a sign-in that has just ended, else with the stored one. */
@@ -111,51 +135,48 @@ export class ClientEngine {
   }
 
   private goLive(): void {
+    this.endPeriod();
+    const period = new AbortController();
+    this.period = period.signal;
+    this.endPeriod = () => period.abort();
     this.snapshots.start();
-    document.addEventListener("visibilitychange", this.flushSignals);
-    window.addEventListener("online", this.catchUp);
-    this.catchUp();
+    this.socket.start();
+    document.addEventListener("visibilitychange", this.flushSignals, { signal: this.live });
+    void refreshAll(this);
+    for (const area of this.areas) area.goLive?.(this);
   }
 
   /** Another engine may take the account over from here on: what is still under way changes nothing. */
   stop(): void {
     this.stopped = true;
+    this.endLive();
+  }
+
+  private endLive(): void {
+    this.endPeriod();
+    this.socket.stop();
     this.snapshots.stop();
     this.signals.stop();
-    document.removeEventListener("visibilitychange", this.flushSignals);
-    window.removeEventListener("online", this.catchUp);
   }
 
   private readonly flushSignals = (): void => {
     if (document.visibilityState === "hidden") void this.signals.flush();
   };
 
-  private readonly catchUp = (): void => {
-    if (this.state.get().phase === "ready") void this.refreshAll();
-  };
-
   private async reportOpening(): Promise<void> {
-    await this.refreshAll();
-    if (!this.stopped) await this.signals.refresh();
-    if (!this.stopped) this.signals.track("app.opened");
+    const { live } = this;
+    await refreshAll(this);
+    if (!live.aborted) await this.signals.refresh();
+    if (!live.aborted) this.signals.track("app.opened");
   }
 
-  /** Brings the account's metadata up to date. Never fails: what it can't load stays as it was. */
-  refreshAll(): Promise<void> {
-    this.refreshing ??= this.refreshMetadata().finally(() => {
-      this.refreshing = null;
-    });
-    return this.refreshing;
-  }
-
-  private async refreshMetadata(): Promise<void> {
-    try {
-      const metadata = await fetchMetadata(this);
-      if (!this.stopped) this.state.update((state) => applyMetadata(state, metadata));
-    } catch (error) {
-      // An ended session has a screen of its own.
-      if (error instanceof ApiError && (error.isUnreachable || error.status === 401)) return;
-      this.notice("error", error instanceof ApiError ? error.message : "Couldn't load your conversations.");
+  private async handleFrame(frame: ServerFrame): Promise<void> {
+    const { live } = this;
+    for (const { frames } of this.areas) {
+      if (live.aborted) return;
+      // The table's types tie each handler to its own kind of frame, which a look-up by name can't follow.
+      const handle = frames?.[frame.t] as ((engine: Engine, frame: ServerFrame) => unknown) | undefined;
+      await handle?.(this, frame);
     }
   }
 
@@ -165,10 +186,6 @@ export class ClientEngine {
     this.state.update((state) => addNotice(state, notice));
   }
 
-  dismissNotice(id: number): void {
-    this.state.update((state) => removeNotice(state, id));
-  }
-
   /** While signing out, the end of the session is no news. */
   setSigningOut(signingOut: boolean): void {
     this.signingOut = signingOut;
@@ -176,8 +193,12 @@ export class ClientEngine {
 
   private accountSessionEnded(reason: string): void {
     if (this.signingOut) return;
-    if (reason === "account_disabled") this.revoked(reason);
-    else this.setPhase("reauth", reason);
+    if (reason === "account_disabled") {
+      this.revoked(reason);
+      return;
+    }
+    this.endLive();
+    this.setPhase("reauth", reason);
   }
 
   private revoked(reason: string): void {
@@ -187,13 +208,13 @@ export class ClientEngine {
   }
 
   private setPhase(phase: AppPhase, phaseReason: string | null): void {
-    this.state.update((state): AppState => ({ ...state, phase, phaseReason }));
+    this.state.update((state) => ({ ...state, phase, phaseReason }));
   }
 
   /** Continues an ended session with the password. `email` is given when the account's address has changed. */
   async signInAgain(password: string, email?: string, totpCode?: string): Promise<void> {
     if (!(this.session instanceof AccountSession)) {
-      throw new Error("This browser isn't signed in with a Vantro account.");
+      throw new ReadableError("This browser isn't signed in with a Vantro account.");
     }
     try {
       const grant = await signInWithDeviceProof(this.api.base, this.record, password, email, totpCode);
@@ -210,7 +231,7 @@ export class ClientEngine {
     const isOwn =
       grant.account.id === this.record.account?.id && grant.session.deviceId === this.record.deviceId;
     if (!(this.session instanceof AccountSession) || !isOwn) {
-      throw new Error("Sign in with the Vantro account that owns this browser's messages.");
+      throw new ReadableError("Sign in with the Vantro account that owns this browser's messages.");
     }
     await this.continueWith(this.session, grant);
   }
@@ -226,19 +247,14 @@ export class ClientEngine {
 
   async accountEmailChanged(email: string): Promise<void> {
     const { account } = this.record;
-    if (!account || account.email === email) return;
-    const record = { ...this.record, account: { ...account, email } };
-    await this.store.saveDevice(record);
-    this.record = record;
+    if (account && account.email !== email) {
+      await this.saveDevice({ ...this.record, account: { ...account, email } });
+    }
   }
 
-  /** Trusts a contact's new security key. Does nothing when none waits to be accepted. */
-  async acceptIdentity(userId: string): Promise<void> {
-    const pin = await this.store.pin(userId);
-    if (!pin?.changedTo) return;
-    await this.directory.acceptIdentity(userId, pin.changedTo);
-    const identityAlerts = await this.store.changedPins();
-    this.state.update((state) => ({ ...state, identityAlerts }));
+  async saveDevice(device: DeviceRecord): Promise<void> {
+    await this.store.saveDevice(device);
+    this.record = device;
   }
 
   private identityChanged(pin: IdentityPin): void {

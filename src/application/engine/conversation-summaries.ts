@@ -1,4 +1,9 @@
-/** What this device remembers of each conversation beside the service's own record. */
+/** What this device remembers of each conversation beside the service's own record, and the changes to it. */
+import type { LocalMessage } from "../messages/local-message";
+import { messagePreviewText } from "../messages/message-preview";
+import { keepUnchanged } from "../state/unchanged";
+import { type Engine, engineMemory } from "./engine";
+import { SerialChains } from "./serial-chains";
 
 export interface ConversationSummary {
   /** The conversation's. */
@@ -14,4 +19,124 @@ export interface ConversationSummary {
   readUpTo: number;
   draft: string;
   archivedAt?: number | null;
+}
+
+const chains = engineMemory(() => new SerialChains());
+
+export async function conversationSummary({ store }: Engine, id: string): Promise<ConversationSummary> {
+  return (await store.conversation(id)) ?? emptySummary(id);
+}
+
+function emptySummary(id: string): ConversationSummary {
+  return {
+    id,
+    unread: 0,
+    mentions: 0,
+    lastMessageId: null,
+    lastPreview: null,
+    lastSenderName: null,
+    lastActivityAt: 0,
+    readUpTo: 0,
+    draft: "",
+  };
+}
+
+type SummaryChange = (
+  summary: ConversationSummary,
+) => Partial<ConversationSummary> | null | Promise<Partial<ConversationSummary> | null>;
+
+/** Changes to one conversation happen one after another. A change that answers null leaves the summary alone. */
+export async function updateSummary(engine: Engine, id: string, change: SummaryChange): Promise<void> {
+  if (await storeSummaryChange(engine, id, change)) await publishSummaries(engine, [id]);
+}
+
+/** For changes to many conversations, which are published together afterwards. */
+export function storeSummaryChange(engine: Engine, id: string, change: SummaryChange): Promise<boolean> {
+  return chains(engine).run(id, async () => {
+    const summary = await conversationSummary(engine, id);
+    const changed = await change(summary);
+    if (!changed) return false;
+    await engine.store.putConversation(keepUnchanged(summary, { ...summary, ...changed }));
+    return true;
+  });
+}
+
+/** Brings the state up to what the device remembers by now. */
+export async function publishSummaries({ store, state }: Engine, ids: readonly string[]): Promise<void> {
+  const summaries = await Promise.all(ids.map((id) => store.conversation(id)));
+  const changed = summaries.filter(
+    (summary) => summary !== null && state.get().local[summary.id] !== summary,
+  ) as ConversationSummary[];
+  if (changed.length === 0) return;
+  const local = Object.fromEntries(changed.map((summary) => [summary.id, summary]));
+  state.update((current) => ({ ...current, local: { ...current.local, ...local } }));
+}
+
+/** Takes a new message into account. Replies in threads count, but don't show as the last message. */
+export function bumpSummary(
+  engine: Engine,
+  message: LocalMessage,
+  { unread = false, mention = false } = {},
+): Promise<void> {
+  return updateSummary(engine, message.conversationId, (summary) => {
+    const isNewest = message.threadRootId === null && message.sortTs >= summary.lastActivityAt;
+    if (!isNewest && !unread && !mention) return null;
+    return {
+      ...(isNewest && lastMessageFields(engine, message)),
+      unread: summary.unread + Number(unread),
+      mentions: summary.mentions + Number(mention),
+    };
+  });
+}
+
+export function refreshPreview(engine: Engine, conversationId: string): Promise<void> {
+  return updateSummary(engine, conversationId, (summary) => currentPreview(engine, summary));
+}
+
+export async function currentPreview(
+  engine: Engine,
+  { id, lastActivityAt }: ConversationSummary,
+): Promise<Partial<ConversationSummary>> {
+  const last = await engine.store.newestMessage(id, ({ threadRootId }) => threadRootId === null);
+  if (!last) return { lastMessageId: null, lastPreview: null, lastSenderName: null };
+  return {
+    ...lastMessageFields(engine, last),
+    lastActivityAt: Math.max(lastActivityAt, last.sortTs),
+  };
+}
+
+function lastMessageFields({ state }: Engine, message: LocalMessage) {
+  return {
+    lastMessageId: message.id,
+    lastPreview: messagePreviewText(message),
+    lastSenderName: message.outgoing ? "You" : (state.get().users[message.senderUserId]?.displayName ?? null),
+    lastActivityAt: message.sortTs,
+  };
+}
+
+/** Another device of the account has read up to a server time. What came later stays unread. */
+export function readElsewhere(engine: Engine, conversationId: string, upTo: number): Promise<void> {
+  return updateSummary(engine, conversationId, async (summary) => {
+    const readUpTo = Math.max(summary.readUpTo, upTo);
+    const later = await engine.store.newestMessage(
+      conversationId,
+      ({ outgoing, threadRootId, serverTs, sortTs }) =>
+        !outgoing && threadRootId === null && (serverTs ?? sortTs) > upTo,
+    );
+    return later ? { readUpTo } : { readUpTo, unread: 0, mentions: 0 };
+  });
+}
+
+export function setUnreadLocally(engine: Engine, conversationId: string, unread: boolean): Promise<void> {
+  return updateSummary(engine, conversationId, (summary) =>
+    unread ? { unread: Math.max(1, summary.unread) } : { unread: 0, mentions: 0 },
+  );
+}
+
+export function setArchivedLocally(engine: Engine, conversationId: string, archived: boolean): Promise<void> {
+  return updateSummary(engine, conversationId, () => ({ archivedAt: archived ? Date.now() : null }));
+}
+
+export function saveDraft(engine: Engine, conversationId: string, draft: string): Promise<void> {
+  return updateSummary(engine, conversationId, (summary) => (summary.draft === draft ? null : { draft }));
 }

@@ -4,7 +4,15 @@
  */
 import * as v from "valibot";
 import { AttachmentRef } from "../../media/attachment-ref";
+import { isJsonWithinLimits } from "../api/api";
+import type { Conversation } from "../records/conversations";
 import { integer, list, nullAsAbsent, record, text } from "../records/reading";
+import { cutText } from "./clean-text";
+
+/** However many files a message names, no more are kept. */
+export const RECORD_ATTACHMENT_LIMIT = 20;
+const LONGEST_FILE_NAME = 200;
+const LONGEST_MENTIONED_ID = 64;
 
 const identifier = v.pipe(text(128), v.minLength(1));
 const gifSide = v.pipe(integer, v.minValue(1), v.maxValue(4096));
@@ -68,12 +76,14 @@ export const CustomExpressionRef = record({
 });
 export type CustomExpressionRef = v.InferOutput<typeof CustomExpressionRef>;
 
-const SentForwardOrigin = record({
+/** Where a forwarded message says that it comes from. */
+export const ClaimedOrigin = record({
   place: text(200),
   at: nullAsAbsent(v.number()),
   conversationId: nullAsAbsent(text(128)),
   messageId: nullAsAbsent(text(128)),
 });
+export type ClaimedOrigin = v.InferOutput<typeof ClaimedOrigin>;
 
 export const MessagePayload = record({
   type: text(40),
@@ -100,7 +110,7 @@ export const MessagePayload = record({
   location: nullAsAbsent(SharedLocation),
   animoji: nullAsAbsent(text(64)),
   forwarded: nullAsAbsent(v.boolean()),
-  origin: nullAsAbsent(SentForwardOrigin),
+  origin: nullAsAbsent(ClaimedOrigin),
   link: nullAsAbsent(LinkPreview),
   poll: nullAsAbsent(PollDefinition),
   sticker: nullAsAbsent(StickerRef),
@@ -120,3 +130,61 @@ export const MessagePayload = record({
   giveaway: nullAsAbsent(v.unknown()),
 });
 export type MessagePayload = v.InferOutput<typeof MessagePayload>;
+
+/** A payload as it is written for others, who fill in the defaults themselves. */
+export type SentPayload = v.InferInput<typeof MessagePayload>;
+
+export function parseMessagePayload(json: string): MessagePayload | null {
+  const parsed = v.safeParse(v.pipe(v.string(), v.parseJson()), json);
+  return parsed.success ? readMessagePayload(parsed.output) : null;
+}
+
+/** For a payload that came inside other JSON. */
+export function readMessagePayload(parsed: unknown): MessagePayload | null {
+  if (!isJsonWithinLimits(parsed, true)) return null;
+  const payload = v.safeParse(MessagePayload, parsed, { abortEarly: true });
+  return payload.success ? payload.output : null;
+}
+
+export function serializeMessagePayload(payload: SentPayload): string {
+  const members = Object.entries(payload).filter(([, value]) => value !== null && value !== undefined);
+  return JSON.stringify(Object.fromEntries(members));
+}
+
+/** Only the service may speak for a bot or a webhook, so nothing that a person's device sealed keeps these. */
+export function stripBotFields(payload: MessagePayload): MessagePayload {
+  const { embeds, buttons, webhook, textFromEmbeds, giveaway, ...others } = payload;
+  return others;
+}
+
+/** Who is meant by a message. */
+export interface Mentions {
+  /** User ids. */
+  ids: string[];
+  /** Everybody in the conversation. */
+  all: boolean;
+}
+
+/** Everybody is only mentioned when the service, which knows who may do that, confirms it. */
+export function mentionsFromPayload(
+  payload: MessagePayload,
+  isAllConfirmed: boolean,
+  conversationType: Conversation["type"] | null,
+): Mentions {
+  const ids = (payload.mentions ?? []).filter((id) => id.trim() !== "" && id.length <= LONGEST_MENTIONED_ID);
+  const mayMentionAll = conversationType !== null && conversationType !== "DM";
+  return { ids: [...new Set(ids)], all: payload.mentionAll === true && isAllConfirmed && mayMentionAll };
+}
+
+export function attachmentsFromPayload({ attachments = [] }: MessagePayload): AttachmentRef[] {
+  return attachments
+    .slice(0, RECORD_ATTACHMENT_LIMIT)
+    .map((attachment) => ({ ...attachment, name: sanitizeFileName(attachment.name) }));
+}
+
+/** Takes out what can't be seen, or makes a name read backwards and hide what kind of file it is. */
+export function sanitizeFileName(name: string): string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what has to go
+  const visible = name.replace(/[\u0000-\u001F\u007F\u200B-\u200F\u202A-\u202E\u2066-\u2069]/g, "");
+  return cutText(visible.trim(), LONGEST_FILE_NAME) || "file";
+}

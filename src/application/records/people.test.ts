@@ -17,7 +17,7 @@ const readProfile = (members: object) => v.parse(UserProfile, { ...profile, ...m
 
 describe("a user summary", () => {
   it("needs little", () => {
-    expect(readSummary({})).toMatchObject({ avatarColor: 0, presence: null, statusText: null, tag: null });
+    expect(readSummary({})).toMatchObject({ avatarColor: 0, presence: null, statusText: null });
     expect(v.is(UserSummary, { ...ada, avatarColor: null })).toBe(false);
   });
 

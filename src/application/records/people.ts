@@ -8,6 +8,7 @@ import {
   lenientAbsent,
   list,
   lowerCaseColour,
+  nullIfInvalid,
   orNull,
   record,
   text,
@@ -148,10 +149,11 @@ const person = {
   photoRev: orNull(v.number()),
   online: orNull(v.boolean()),
   presence: lenient(v.picklist(["online", "idle", "dnd", "offline"]), null),
-  pronouns: orNull(v.string()),
-  avatarMedia: lenient(AvatarMedia, null),
-  profileStyle: lenient(ProfileStyle, null),
-  tag: lenient(CommunityTag, null),
+  // Lists may leave these out, which isn't the same as having none.
+  pronouns: v.nullish(v.string()),
+  avatarMedia: nullIfInvalid(AvatarMedia),
+  profileStyle: nullIfInvalid(ProfileStyle),
+  tag: nullIfInvalid(CommunityTag),
   bot: v.pipe(
     v.nullish(v.boolean()),
     v.transform((bot) => bot || undefined),

@@ -100,6 +100,11 @@ export function lenient<Output>(
   return v.fallback(absentOrNull as v.GenericSchema<unknown, Output>, fallback);
 }
 
+/** Optional or null, and null in place of an invalid value. */
+export function nullIfInvalid<Schema extends v.GenericSchema>(schema: Schema) {
+  return v.optional(v.fallback(v.nullable(schema), null));
+}
+
 /** Lenient, where the member is left out instead of replaced. */
 export function lenientAbsent<Schema extends v.GenericSchema>(schema: Schema) {
   return v.fallback(v.optional(schema), undefined);

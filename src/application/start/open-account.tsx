@@ -1,5 +1,6 @@
 /** The app of the account that is open, the way back into it when its session has ended, and how it is left. */
 import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { AREAS } from "../../shell/areas";
 import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/device-record";
@@ -17,7 +18,7 @@ import { ReauthScreen } from "./reauth-screen";
 import { OpeningScreen } from "./status-screens";
 
 export function createClientEngine(device: DeviceRecord, store: LocalStore): ClientEngine {
-  return new ClientEngine(device, store, getApiBase());
+  return new ClientEngine(device, store, getApiBase(), AREAS);
 }
 
 interface OpenAccountProps {

@@ -1,8 +1,14 @@
 /** Holds the current state and tells its listeners when another record takes its place. */
 import { type AppState, INITIAL_APP_STATE } from "./app-state";
 
+/** Nobody waits longer than this for what they have done themselves to show. */
+const LONGEST_HOLD_MS = 50;
+
 export class AppStateStore {
   private readonly listeners = new Set<() => void>();
+  private holds = 0;
+  private isUntold = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private current: AppState = INITIAL_APP_STATE) {}
 
@@ -19,6 +25,30 @@ export class AppStateStore {
     const next = change(this.current);
     if (next === this.current) return;
     this.current = next;
+    this.isUntold = true;
+    if (this.holds === 0) this.tell();
+    else this.timer ??= setTimeout(() => this.tell(), LONGEST_HOLD_MS);
+  }
+
+  /**
+   * Until the answered function is called, listeners hear of many changes at once, so that 500 messages that arrive
+   * together are drawn together.
+   */
+  hold(): () => void {
+    this.holds += 1;
+    let isHolding = true;
+    return () => {
+      if (!isHolding) return;
+      isHolding = false;
+      this.holds -= 1;
+      if (this.holds === 0 && this.isUntold) this.tell();
+    };
+  }
+
+  private tell(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.isUntold = false;
     for (const listener of [...this.listeners]) listener();
   }
 }

@@ -108,7 +108,7 @@ test("the newest twenty answers of bots and four notices stay", () => {
   expect(removeNotice(state, 18).notices.map(({ id }) => id)).toEqual([17, 19, 20]);
 });
 
-test("what a list leaves out of a person stays as it was known", () => {
+test("what a list leaves out of a person stays as it was known, and what it empties is gone", () => {
   const fetched = {
     ...anna,
     displayName: "Anna B.",
@@ -117,12 +117,14 @@ test("what a list leaves out of a person stays as it was known", () => {
     online: null,
     photoRev: null,
     presence: null,
-    pronouns: null,
-    avatarMedia: null,
-    profileStyle: null,
+    pronouns: undefined,
+    avatarMedia: undefined,
+    profileStyle: undefined,
     tag: null,
     bot: undefined,
   };
-  const known = { ...anna, online: true, photoRev: 3, pronouns: "she", statusEmoji: "🌱" };
-  expect(mergeUserRecord(fetched, known)).toEqual({ ...fetched, online: true, pronouns: "she" });
+  const tag = { orgId: "o", text: "LYRX", color: null };
+  const known = { ...anna, online: true, photoRev: 3, pronouns: "she", statusEmoji: "🌱", tag };
+  const none = { avatarMedia: null, profileStyle: null, tag: null };
+  expect(mergeUserRecord(fetched, known)).toEqual({ ...fetched, ...none, online: true, pronouns: "she" });
 });

@@ -30,8 +30,17 @@ function haveSameItems(one: readonly unknown[], other: readonly unknown[]): bool
 export function showMessage(state: AppState, message: LocalMessage): AppState {
   const window = state.messages[message.conversationId];
   if (!window) return state;
-  if (window.detached && !window.items.some(({ id }) => id === message.id)) return state;
-  return setMessageWindow(state, message.conversationId, [...window.items, message]);
+  const shownAt = window.items.findLastIndex(({ id }) => id === message.id);
+  if (window.detached && shownAt < 0) return state;
+  const others = shownAt < 0 ? [...window.items] : window.items.toSpliced(shownAt, 1);
+  // Most messages are the newest, so their place is looked for from the end.
+  const place = others.findLastIndex((item) => compareMessages(item, message) < 0) + 1;
+  if (shownAt === place && window.items[place] === message) return state;
+  others.splice(place, 0, message);
+  return {
+    ...state,
+    messages: { ...state.messages, [message.conversationId]: { ...window, items: others } },
+  };
 }
 
 export function applyTyping(
@@ -99,7 +108,10 @@ export function removeNotice(state: AppState, id: number): AppState {
   return notices.length === state.notices.length ? state : { ...state, notices };
 }
 
-/** Lists of people leave out some of what a profile tells; what was known of them stays. */
+/**
+ * Lists of people leave out some of what a profile tells; what was known of that stays. What the service sends as null
+ * is cleared.
+ */
 export function mergeUserRecord(fetched: FetchedUser, known: KnownUser | undefined): KnownUser {
   return {
     id: fetched.id,
@@ -113,11 +125,15 @@ export function mergeUserRecord(fetched: FetchedUser, known: KnownUser | undefin
     photoRev: fetched.photoRev,
     online: fetched.online ?? known?.online ?? null,
     presence: fetched.presence ?? known?.presence ?? null,
-    pronouns: fetched.pronouns ?? known?.pronouns ?? null,
-    avatarMedia: fetched.avatarMedia ?? known?.avatarMedia ?? null,
-    profileStyle: fetched.profileStyle ?? known?.profileStyle ?? null,
-    tag: fetched.tag ?? known?.tag ?? null,
+    pronouns: told(fetched.pronouns, known?.pronouns),
+    avatarMedia: told(fetched.avatarMedia, known?.avatarMedia),
+    profileStyle: told(fetched.profileStyle, known?.profileStyle),
+    tag: told(fetched.tag, known?.tag),
   };
+}
+
+function told<Value>(fetched: Value | null | undefined, known: Value | null | undefined): Value | null {
+  return (fetched === undefined ? known : fetched) ?? null;
 }
 
 function without<Value>(map: Readonly<Record<string, Value>>, key: string): Record<string, Value> {

@@ -3,15 +3,18 @@
  * sealed session and the encrypted snapshot. All the rest lives as long as the page, and comes back from the snapshot
  * and the service.
  */
+
+import type { AttachmentRef } from "../../media/attachment-ref";
 import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/device-record";
 import type { IdentityPin } from "../account/identity-directory";
 import type { ConversationSummary } from "../engine/conversation-summaries";
 import type { HeldControl, HeldItem } from "../engine/held-items";
 import type { OutboxRecord } from "../engine/outbox-record";
-import { compareMessages, type LocalMessage } from "../messages/local-message";
+import type { LocalMessage } from "../messages/local-message";
 import type { QueueItem } from "../records/messages";
 import { answerOf, completionOf, deleteDatabase, openDatabase } from "./database";
 import { clearMediaCache } from "./media-cache";
+import { MessageTable } from "./message-table";
 
 /** The database of the first account on a device. */
 export const FIRST_DATABASE = "lyrax-web";
@@ -25,13 +28,14 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "legacy.imported",
   "snapshot",
   "snapshotKey",
+  "waiting",
 ]);
 
 type MessageTest = (message: LocalMessage) => boolean;
 
 export class LocalStore {
   private readonly values = new Map<string, unknown>();
-  private readonly messages = new Map<string, LocalMessage>();
+  private readonly messages = new MessageTable();
   private readonly summaries = new Map<string, ConversationSummary>();
   private readonly outboxRecords = new Map<string, OutboxRecord>();
   private readonly pins = new Map<string, IdentityPin>();
@@ -99,7 +103,7 @@ export class LocalStore {
   }
 
   async messageIds(): Promise<string[]> {
-    return [...this.messages.keys()];
+    return this.messages.ids();
   }
 
   async putMessage(message: LocalMessage): Promise<void> {
@@ -108,7 +112,7 @@ export class LocalStore {
 
   /** Messages from the history backup aren't told to the listeners, who would back them up again. */
   async putMessages(messages: readonly LocalMessage[], { fromHistory = false } = {}): Promise<void> {
-    for (const message of messages) this.messages.set(message.id, message);
+    for (const message of messages) this.messages.put(message);
     if (fromHistory) return;
     const ids = messages.map(({ id }) => id);
     for (const listener of [...this.writeListeners]) listener(ids);
@@ -116,7 +120,7 @@ export class LocalStore {
 
   /** Answers whether the message was new. */
   async insertMessageIfAbsent(message: LocalMessage): Promise<boolean> {
-    if (this.messages.has(message.id)) return false;
+    if (this.messages.get(message.id)) return false;
     await this.putMessage(message);
     return true;
   }
@@ -132,24 +136,16 @@ export class LocalStore {
     count: number,
     before: number | Pick<LocalMessage, "sortTs" | "id"> = Number.MAX_SAFE_INTEGER,
   ): Promise<LocalMessage[]> {
-    const isEarlier: MessageTest =
-      typeof before === "number"
-        ? (message) => message.sortTs < before
-        : (message) => compareMessages(message, before) < 0;
-    return this.newestFirst(isEarlier, count, conversationId).reverse();
+    const place = typeof before === "number" ? { sortTs: before, id: "" } : before;
+    return this.messages.before(conversationId, place, count);
   }
 
   async threadReplies(): Promise<LocalMessage[]> {
-    return this.newestFirst((message) => message.threadRootId !== null).reverse();
+    return this.messages.threadReplies();
   }
 
   async newestMessage(conversationId: string, matches: MessageTest): Promise<LocalMessage | null> {
-    let newest: LocalMessage | null = null;
-    for (const message of this.messages.values()) {
-      if (message.conversationId !== conversationId || !matches(message)) continue;
-      if (!newest || compareMessages(message, newest) > 0) newest = message;
-    }
-    return newest;
+    return this.messages.newest(matches, 1, conversationId)[0] ?? null;
   }
 
   /**
@@ -157,23 +153,18 @@ export class LocalStore {
    * service never accepted can't have been read.
    */
   async outgoingUpTo(conversationId: string, time: number, readerId: string): Promise<LocalMessage[]> {
-    return [...this.messages.values()].filter(
-      (message) =>
-        message.conversationId === conversationId &&
-        message.outgoing &&
-        message.serverTs !== null &&
-        Math.max(message.serverTs, message.sortTs) <= time &&
-        !message.readBy.includes(readerId),
-    );
+    const isUnreadByReader: MessageTest = ({ outgoing, serverTs, sortTs, readBy }) =>
+      outgoing && serverTs !== null && Math.max(serverTs, sortTs) <= time && !readBy.includes(readerId);
+    return this.messages.newest(isUnreadByReader, undefined, conversationId).reverse();
   }
 
   async findMessages(matches: MessageTest, limit = 50, conversationId?: string): Promise<LocalMessage[]> {
-    return this.newestFirst(matches, limit, conversationId);
+    return this.messages.newest(matches, limit, conversationId);
   }
 
   async searchMessages(text: string, limit = 50, conversationId?: string): Promise<LocalMessage[]> {
     const contains = containing(text);
-    return this.newestFirst(
+    return this.messages.newest(
       (message) => !message.deleted && message.kind === "text" && contains(message.text),
       limit,
       conversationId,
@@ -182,15 +173,15 @@ export class LocalStore {
 
   async searchPinned(text: string, limit: number): Promise<LocalMessage[]> {
     const contains = containing(text);
-    return this.newestFirst((message) => isPinned(message) && contains(message.text), limit);
+    return this.messages.newest((message) => isPinned(message) && contains(message.text), limit);
   }
 
   async pinnedMessages(conversationId: string): Promise<LocalMessage[]> {
-    return this.newestFirst(isPinned, undefined, conversationId);
+    return this.messages.newest(isPinned, undefined, conversationId);
   }
 
   async recentSent(limit: number): Promise<LocalMessage[]> {
-    return this.newestFirst(
+    return this.messages.newest(
       ({ outgoing, deleted, kind, threadRootId, text }) =>
         outgoing && !deleted && kind === "text" && threadRootId === null && text !== "",
       limit,
@@ -200,19 +191,10 @@ export class LocalStore {
   /** Voice messages don't count as files. */
   async searchFiles(text: string, limit: number) {
     const contains = containing(text);
-    return [...this.messages.values()]
-      .filter((message) => !message.deleted)
-      .sort((one, other) => other.sortTs - one.sortTs)
-      .flatMap((message) => message.attachments.map((ref) => ({ message, ref })))
-      .filter(({ ref }) => !ref.voice && contains(ref.name))
-      .slice(0, limit);
-  }
-
-  private newestFirst(matches: MessageTest, limit?: number, conversationId?: string): LocalMessage[] {
-    return [...this.messages.values()]
-      .filter((message) => !conversationId || message.conversationId === conversationId)
-      .filter(matches)
-      .sort((one, other) => compareMessages(other, one))
+    const isWanted = (ref: AttachmentRef) => !ref.voice && contains(ref.name);
+    return this.messages
+      .newest((message) => !message.deleted && message.attachments.some(isWanted), limit)
+      .flatMap((message) => message.attachments.filter(isWanted).map((ref) => ({ message, ref })))
       .slice(0, limit);
   }
 
@@ -256,6 +238,10 @@ export class LocalStore {
   async hold(item: QueueItem): Promise<void> {
     const { id: queueId, senderUserId } = item;
     this.heldItems.set(queueId, { queueId, senderUserId, item, heldAt: Date.now() });
+  }
+
+  async held(): Promise<HeldItem[]> {
+    return [...this.heldItems.values()];
   }
 
   async heldFrom(senderUserId: string): Promise<HeldItem[]> {

@@ -4,6 +4,7 @@ import { makeMessage } from "../../testing/local-message";
 import { type AppState, INITIAL_APP_STATE, type KnownUser } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { LocalStore } from "./local-store";
+import { SealedValues } from "./sealed-values";
 import {
   buildSnapshot,
   isSnapshot,
@@ -79,11 +80,11 @@ describe("the vault", () => {
   beforeEach(async () => {
     globalThis.indexedDB = new IDBFactory();
     store = await LocalStore.open();
-    await new SnapshotVault(store, "me").save(snapshot);
+    await new SnapshotVault(new SealedValues(store, "me")).save(snapshot);
   });
 
   test("gives back what it sealed, which nobody can read in the database", async () => {
-    expect(await new SnapshotVault(store, "me").load()).toEqual(snapshot);
+    expect(await new SnapshotVault(new SealedValues(store, "me")).load()).toEqual(snapshot);
     const { data } = (await store.getValue("snapshot")) as { data: Uint8Array };
     expect(new TextDecoder().decode(data)).not.toContain("Anna");
   });
@@ -94,13 +95,13 @@ describe("the vault", () => {
     ["a damaged", { data: new Uint8Array(40) }],
   ])("erases %s snapshot", async (_, change) => {
     await store.setValue("snapshot", { ...((await store.getValue("snapshot")) as object), ...change });
-    expect(await new SnapshotVault(store, "me").load()).toBeNull();
+    expect(await new SnapshotVault(new SealedValues(store, "me")).load()).toBeNull();
     expect(await store.getValue("snapshot")).toBeUndefined();
   });
 
   test("can't be opened with another user's name on it", async () => {
     await store.setValue("snapshot", { ...((await store.getValue("snapshot")) as object), userId: "you" });
-    expect(await new SnapshotVault(store, "you").load()).toBeNull();
+    expect(await new SnapshotVault(new SealedValues(store, "you")).load()).toBeNull();
   });
 
   test("drops the conversations opened longest ago until the rest fits", async () => {
@@ -110,8 +111,8 @@ describe("the vault", () => {
       messages: { c2: snapshot.messages.c2 },
     });
     const load = async (maxBytes: number) => {
-      await new SnapshotVault(store, "me", maxBytes).save(snapshot);
-      return (await new SnapshotVault(store, "me").load())?.recent;
+      await new SnapshotVault(new SealedValues(store, "me"), maxBytes).save(snapshot);
+      return (await new SnapshotVault(new SealedValues(store, "me")).load())?.recent;
     };
     expect(await load(withoutOldest.length)).toEqual(["c2"]);
     expect(await load(withoutOldest.length - 1)).toEqual([]);
@@ -119,7 +120,7 @@ describe("the vault", () => {
   });
 
   test("does the same where the disk is full, and gives up on other failures", async () => {
-    const vault = new SnapshotVault(store, "me");
+    const vault = new SnapshotVault(new SealedValues(store, "me"));
     const write = vi.spyOn(store, "setValue");
     write.mockRejectedValueOnce(new DOMException("", "QuotaExceededError"));
     await vault.save(snapshot);

@@ -2,21 +2,15 @@
  * An encrypted copy of the state's main slices, so that a reload shows the account at once, before the service has
  * answered. It is saved now and then while the account is open, and never outlives its database.
  */
-import * as v from "valibot";
-import { aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { type Bytes, readUtf8, utf8 } from "../../crypto/bytes";
-import { SNAPSHOT_LABEL } from "../../crypto/labels";
+import { utf8 } from "../../crypto/bytes";
 import type { ConversationSummary } from "../engine/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import type { Conversation } from "../records/conversations";
-import { isJsonObject, record } from "../records/reading";
+import { isJsonObject } from "../records/reading";
 import type { AppState, KnownUser } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
-import { storedBytes, storedKey } from "./database";
-import type { LocalStore } from "./local-store";
+import type { SealedValues } from "./sealed-values";
 
-/** To be raised with any change to the records in a snapshot that their readers couldn't live with. */
-const SNAPSHOT_VERSION = 1;
 const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
 /** The conversations whose messages are kept: those opened last. */
 const SNAPSHOT_RECENT_LIMIT = 12;
@@ -103,37 +97,19 @@ export function isSnapshot(value: unknown): value is Snapshot {
   );
 }
 
-const SealedSnapshot = record({
-  v: v.literal(SNAPSHOT_VERSION),
-  userId: v.string(),
-  at: v.number(),
-  iv: storedBytes,
-  data: storedBytes,
-});
-
 /** Seals one snapshot into the account's database, as much of it as there is room for. */
 export class SnapshotVault {
   constructor(
-    private readonly store: Pick<LocalStore, "getValue" | "setValue" | "deleteValue">,
-    private readonly userId: string,
+    private readonly sealed: Pick<SealedValues, "read" | "write" | "erase">,
     private readonly maxBytes = SNAPSHOT_MAX_BYTES,
   ) {}
 
   /** Null when there is none for this user. One that can't be read is erased. */
   async load(): Promise<Snapshot | null> {
-    const stored = await this.store.getValue("snapshot").catch(() => undefined);
-    if (stored === undefined) return null;
-    const snapshot = await this.open(stored).catch(() => null);
-    if (!snapshot) await this.erase();
-    return snapshot;
-  }
-
-  private async open(stored: unknown): Promise<Snapshot | null> {
-    const { userId, iv, data } = v.parse(SealedSnapshot, stored);
-    const key = await this.key(false);
-    if (userId !== this.userId || !key) return null;
-    const snapshot: unknown = JSON.parse(readUtf8(await aesGcmDecrypt(key, iv, data, this.aad())));
-    return isSnapshot(snapshot) ? snapshot : null;
+    const snapshot = await this.sealed.read("snapshot");
+    if (isSnapshot(snapshot)) return snapshot;
+    if (snapshot !== null) await this.sealed.erase("snapshot");
+    return null;
   }
 
   /** Where it doesn't fit, the messages of the conversations opened longest ago go first. */
@@ -142,43 +118,12 @@ export class SnapshotVault {
       const bytes = utf8(JSON.stringify(trimSnapshot(snapshot, kept)));
       if (bytes.length > this.maxBytes) continue;
       try {
-        return await this.store.setValue("snapshot", await this.seal(bytes));
+        return await this.sealed.write("snapshot", bytes);
       } catch (error) {
         if (!isQuotaError(error)) throw error;
       }
     }
-    await this.erase();
-  }
-
-  private async seal(bytes: Bytes): Promise<v.InferOutput<typeof SealedSnapshot>> {
-    const key = await this.key(true);
-    const iv = crypto.getRandomValues(new Uint8Array(12));
-    const data = await aesGcmEncrypt(key, iv, bytes, this.aad());
-    return { v: SNAPSHOT_VERSION, userId: this.userId, at: Date.now(), iv, data };
-  }
-
-  /** The key stays for the next snapshot. */
-  async erase(): Promise<void> {
-    // What can't be deleted can't be opened either, or is replaced by the next save.
-    await this.store.deleteValue("snapshot").catch(() => {});
-  }
-
-  private async key(create: true): Promise<CryptoKey>;
-  private async key(create: boolean): Promise<CryptoKey | null>;
-  private async key(create: boolean): Promise<CryptoKey | null> {
-    const stored = await this.store.getValue("snapshotKey");
-    if (v.is(storedKey, stored)) return stored;
-    if (!create) return null;
-    const key = await crypto.subtle.generateKey({ name: "AES-GCM", length: 256 }, false, [
-      "encrypt",
-      "decrypt",
-    ]);
-    await this.store.setValue("snapshotKey", key);
-    return key;
-  }
-
-  private aad(): Bytes {
-    return utf8(`${SNAPSHOT_LABEL}|${SNAPSHOT_VERSION}|${this.userId}`);
+    await this.sealed.erase("snapshot");
   }
 }
 

@@ -1,14 +1,16 @@
 import { expect, test } from "vitest";
 import type { Conversation } from "../records/conversations";
 import { INITIAL_APP_STATE, type KnownUser, type OwnRecord } from "../state/app-state";
-import { applyMetadata, type Metadata } from "./metadata";
+import { applyMetadata } from "./refresh";
 
 test("the service's answer replaces the places and calls, and keeps what it doesn't tell of people", () => {
   const activeCall = { id: "call", video: true, state: "ACTIVE", startedAt: 7 };
   const members = [{ id: "ben", displayName: "Ben B." }];
   const room = { id: "room", voice: true, activeCall, members } as Partial<Conversation>;
   const user = { id: "ada", displayName: "Ada L.", statusEmoji: "🌴" };
-  const answer = { server: {}, user, orgs: [], conversations: [room] } as unknown as Metadata;
+  const answer = { server: {}, user, orgs: [], conversations: [room] } as unknown as Parameters<
+    typeof applyMetadata
+  >[1];
   const before = {
     ...INITIAL_APP_STATE,
     me: { userId: "ada", deviceName: "Laptop", displayName: "ada" } as OwnRecord,

@@ -1,0 +1,79 @@
+/**
+ * The live side of one signed-in account, as the areas of the app see it. What an area can do with it stands in
+ * functions over this record, `sendText(engine, …)`, each in a file of its subject.
+ */
+import type { AccountSession } from "../account/account-session";
+import type { DeviceKeySession } from "../account/device-key-session";
+import type { DeviceRecord } from "../account/device-record";
+import type { IdentityDirectory } from "../account/identity-directory";
+import type { ApiClient } from "../api/api";
+import type { MessagePayload } from "../messages/message-payload";
+import type { ExperimentClient } from "../signals";
+import type { Notice } from "../state/app-state";
+import type { AppStateStore } from "../state/app-state-store";
+import type { LocalStore } from "../storage/local-store";
+import type { SnapshotKeeper } from "../storage/snapshot";
+import type { RealtimeSocket } from "./realtime-socket";
+import type { ServerFrame } from "./server-frames";
+
+export interface Engine {
+  readonly state: AppStateStore;
+  readonly store: LocalStore;
+  readonly api: ApiClient;
+  readonly session: AccountSession | DeviceKeySession;
+  readonly directory: IdentityDirectory;
+  readonly snapshots: SnapshotKeeper;
+  readonly signals: ExperimentClient;
+  readonly socket: Pick<RealtimeSocket, "send" | "reconnectNow" | "idle">;
+  readonly areas: readonly EngineArea[];
+  /** This device's record, as it is now. */
+  readonly device: DeviceRecord;
+  saveDevice(device: DeviceRecord): Promise<void>;
+  /**
+   * Ends with the present time of being live: when the account stops, or its session ends. Whatever waits, ticks or
+   * listens for the account ends with it; signing in again begins another one.
+   */
+  readonly live: AbortSignal;
+  notice(kind: Notice["kind"], text: string): void;
+}
+
+/** What one area does with the account beyond what its screens ask for. The shell lists the areas. */
+export interface EngineArea {
+  /** Fills the state from what the device keeps, before anything shows. */
+  open?(engine: Engine): Promise<void>;
+  /** The account has gone live: `engine.live` says for how long. */
+  goLive?(engine: Engine): void;
+  /** The account's metadata has just come from the service. */
+  refreshed?(engine: Engine): void;
+  /** Frames are handled one after another, so a handler that waits holds up the next frame. */
+  frames?: FrameHandlers;
+  /** Changes told among devices that aren't about a message. */
+  controls?: Readonly<Record<string, (engine: Engine, control: ReceivedControl) => Promise<void>>>;
+}
+
+export type FrameHandlers = {
+  readonly [Kind in ServerFrame["t"]]?: (engine: Engine, frame: ServerFrame<Kind>) => Promise<void> | void;
+};
+
+export interface ReceivedControl {
+  payload: MessagePayload;
+  conversationId: string;
+  messageId: string;
+  senderUserId: string;
+  senderDeviceId: string;
+  /** Sent by another device of this account. */
+  outgoing: boolean;
+  serverTs: number;
+}
+
+/** What a subject remembers of each engine between its calls. It is made at its first use and goes with the engine. */
+export function engineMemory<Memory>(make: (engine: Engine) => Memory): (engine: Engine) => Memory {
+  const memories = new WeakMap<Engine, Memory>();
+  return (engine) => {
+    const known = memories.get(engine);
+    if (known !== undefined) return known;
+    const made = make(engine);
+    memories.set(engine, made);
+    return made;
+  };
+}

@@ -1,0 +1,25 @@
+/** Trusting a contact's new security key, which sets free what has waited for it. */
+import type { Engine } from "./engine";
+import { storeAndShow } from "./message-status";
+import { kickOutbox } from "./outbox";
+import { releaseHeld } from "./receive";
+
+/** Does nothing when no key waits to be accepted. */
+export async function acceptIdentity(engine: Engine, userId: string): Promise<void> {
+  const { store, directory } = engine;
+  const pin = await store.pin(userId);
+  if (!pin?.changedTo) return;
+  await directory.acceptIdentity(userId, pin.changedTo);
+  for (const record of await store.outbox()) {
+    if (!record.held) continue;
+    await store.putOutbox({ ...record, held: false, nextAttemptAt: 0, lastError: null });
+    const message = await store.message(record.messageId);
+    if (message?.status === "HELD") {
+      await storeAndShow(engine, { ...message, status: "SENDING", errorText: null });
+    }
+  }
+  await releaseHeld(engine, userId);
+  const identityAlerts = await store.changedPins();
+  engine.state.update((state) => ({ ...state, identityAlerts }));
+  kickOutbox(engine);
+}

@@ -1,0 +1,46 @@
+/**
+ * A load that never runs twice at the same time. `join` is for whoever only wants current data: it shares the load
+ * that is under way. `again` is for whoever has just changed something: a load that began before the change may bring
+ * the old data, so another one follows it.
+ */
+export class SharedLoad<Answer = void> {
+  private running: Promise<Answer> | null = null;
+  private next: Promise<Answer> | null = null;
+
+  constructor(private readonly load: () => Promise<Answer>) {}
+
+  join(): Promise<Answer> {
+    return this.next ?? this.running ?? this.run();
+  }
+
+  again(): Promise<Answer> {
+    if (!this.running) return this.run();
+    this.next ??= this.running.then(
+      () => this.run(),
+      () => this.run(),
+    );
+    return this.next;
+  }
+
+  private run(): Promise<Answer> {
+    this.next = null;
+    const run = this.load().finally(() => {
+      if (this.running === run) this.running = null;
+    });
+    this.running = run;
+    return run;
+  }
+}
+
+/** One such load for each key, such as a conversation's id. */
+export class SharedLoads<Answer> {
+  private readonly loads = new Map<string, Promise<Answer>>();
+
+  join(key: string, load: () => Promise<Answer>): Promise<Answer> {
+    const running = this.loads.get(key);
+    if (running) return running;
+    const started = load().finally(() => this.loads.delete(key));
+    this.loads.set(key, started);
+    return started;
+  }
+}

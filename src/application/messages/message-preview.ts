@@ -1,0 +1,37 @@
+/** A message in one line, for lists and notices. */
+import { callEntryTexts, plainCallText } from "./call-outcome";
+import type { LocalMessage } from "./local-message";
+
+export function messagePreviewText(message: LocalMessage): string {
+  const { text, kind, call, rich, attachments, outgoing } = message;
+  if (message.deleted) return "Message deleted";
+  if (kind === "call") {
+    const video = call?.video ?? false;
+    const title = call?.info ? callEntryTexts(call.info, video, outgoing, null).title : plainCallText(video);
+    return `📞 ${title}`;
+  }
+  if (kind === "undecryptable") return "Couldn't be decrypted";
+  if (rich?.contact) return `👤 ${rich.contact.name}`;
+  if (rich?.location) return `📍 ${rich.location.label || "Location"}`;
+  if (attachments.length === 0) return text;
+  return text.trim() === "" ? filesPreview(attachments) : `📎 ${text}`;
+}
+
+function filesPreview(attachments: LocalMessage["attachments"]): string {
+  const [first] = attachments;
+  if (first?.voice) return "🎤 Voice message";
+  const kinds = new Set(attachments.map(({ mime }) => mediaKindOf(mime)));
+  const kind = kinds.size === 1 ? [...kinds][0] : "file";
+  const count = attachments.length;
+  if (kind === "photo") return count === 1 ? "📷 Photo" : `📷 ${count} photos`;
+  if (kind === "video") return count === 1 ? "🎬 Video" : `🎬 ${count} videos`;
+  return count === 1 ? `📎 ${first?.name}` : `📎 ${count} attachments`;
+}
+
+export type MediaKind = "photo" | "video" | "file";
+
+export function mediaKindOf(mime: string): MediaKind {
+  const type = mime.toLowerCase();
+  if (type.startsWith("image/")) return "photo";
+  return type.startsWith("video/") ? "video" : "file";
+}

@@ -1,0 +1,21 @@
+/** Asks the browser, and through it the user, where this device is. */
+import { ReadableError } from "../../readable-error";
+import type { SharedLocation } from "../message-payload";
+
+/** By the codes of the browser's own errors: refused, and too slow. */
+const FAILURES: Record<number, string> = {
+  1: "Vantro isn't allowed to use your location. Allow it in your browser's site settings and try again.",
+  3: "Your location took too long to find. Try again.",
+};
+
+export function requestCurrentLocation(timeout = 15_000): Promise<SharedLocation> {
+  const { geolocation } = navigator;
+  if (!geolocation) return Promise.reject(new ReadableError("This browser can't share a location."));
+  return new Promise((resolve, reject) => {
+    geolocation.getCurrentPosition(
+      ({ coords }) => resolve({ lat: coords.latitude, lon: coords.longitude, accuracyM: coords.accuracy }),
+      ({ code }) => reject(new ReadableError(FAILURES[code] ?? "Your location couldn't be found.")),
+      { enableHighAccuracy: true, timeout, maximumAge: 0 },
+    );
+  });
+}

@@ -1,0 +1,47 @@
+/** Decides whether a new message is worth a notice, and in which words. */
+
+import type { Engine } from "../engine/engine";
+import type { LocalMessage } from "../messages/local-message";
+import { messagePreviewText } from "../messages/message-preview";
+import { getPreferences } from "../prefs";
+import type { Conversation } from "../records/conversations";
+import { effectiveNotifyLevel, notifiesAtLevel, workspaceIdFor } from "../workspace-prefs";
+import { showMessageNotice } from "./notices";
+
+/** "me" when the user is named, "all" when everybody is. */
+type Mention = "me" | "all" | null;
+
+export function notifyIncoming(
+  engine: Engine,
+  message: LocalMessage,
+  conversation: Conversation | null,
+  mention: Mention,
+): void {
+  if (conversation && !isWorthNotice(engine, conversation, mention)) return;
+  const { users } = engine.state.get();
+  const sender = users[message.senderUserId]?.displayName ?? "Someone";
+  const place = conversation ? placeName(conversation, sender) : sender;
+  const preview = messagePreviewText(message);
+  const isDirect = conversation?.type === "DM";
+  showMessageNotice(
+    mention ? `${place} · mentioned you` : place,
+    isDirect ? preview : `${sender}: ${preview}`,
+    message.conversationId,
+    engine.store.name,
+  );
+}
+
+function isWorthNotice(engine: Engine, conversation: Conversation, mention: Mention): boolean {
+  const { me, nav } = engine.state.get();
+  if (conversation.request?.incoming) return false;
+  if ((me?.notificationsPausedUntil ?? 0) > Date.now()) return false;
+  const prefs = nav[workspaceIdFor(conversation)];
+  const level = effectiveNotifyLevel(prefs, conversation.id, conversation.categoryId);
+  if (!notifiesAtLevel(level, mention)) return false;
+  return conversation.type === "DM" || mention !== null || getPreferences().groupNotifications;
+}
+
+function placeName({ type, name }: Conversation, sender: string): string {
+  if (type === "CHANNEL") return `#${name ?? "channel"}`;
+  return type === "GROUP" ? (name ?? sender) : sender;
+}

@@ -1,0 +1,26 @@
+/**
+ * Keeps the objects of records that have come again unchanged. Screens tell by its identity whether a record is new, so
+ * a refresh that brings nothing new then draws nothing.
+ */
+export function keepUnchanged<Value>(known: unknown, next: Value): Value {
+  return keep(known, next) as Value;
+}
+
+function keep(known: unknown, next: unknown): unknown {
+  if (Object.is(known, next) || !isContainer(known) || !isContainer(next)) return next;
+  if (Array.isArray(known) !== Array.isArray(next)) return next;
+  const names = Object.keys(next);
+  let isSame = names.length === Object.keys(known).length;
+  const kept: Record<string, unknown> | unknown[] = Array.isArray(next) ? [] : {};
+  for (const name of names) {
+    const before = Object.hasOwn(known, name) ? known[name] : undefined;
+    const value = keep(before, next[name]);
+    if (value !== before || !Object.hasOwn(known, name)) isSame = false;
+    (kept as Record<string, unknown>)[name] = value;
+  }
+  return isSame ? known : kept;
+}
+
+function isContainer(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null;
+}

@@ -1,0 +1,24 @@
+/**
+ * What the areas of the app do on the account's live side. An area that wants to hear of the service's frames, or of the
+ * account's start, has its row here; frames reach the rows in this order.
+ */
+import { CONVERSATIONS } from "../application/engine/conversations";
+import type { EngineArea } from "../application/engine/engine";
+import { OUTBOX } from "../application/engine/outbox";
+import { PEOPLE } from "../application/engine/people";
+import { RECEIVING } from "../application/engine/receive";
+import { SUMMARIES } from "../application/engine/summary-sync";
+import { TYPING } from "../application/engine/typing";
+import { WAITING } from "../application/engine/waiting";
+import { WINDOWS } from "../application/engine/windows";
+
+export const AREAS: readonly EngineArea[] = [
+  WAITING,
+  CONVERSATIONS,
+  PEOPLE,
+  WINDOWS,
+  SUMMARIES,
+  OUTBOX,
+  RECEIVING,
+  TYPING,
+];
