@@ -3,10 +3,13 @@ import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import * as v from "valibot";
 import { type WebSocket, WebSocketServer } from "ws";
+import { ApiFailure } from "./failure";
 
 const AUTH_TIMEOUT_MS = 10_000;
 /** The client renews its token and comes back at once. */
 const UNAUTHORIZED = 4401;
+/** What may wait for a page that doesn't read. Past that its connection is cut: it comes back and asks for the rest. */
+const UNREAD_LIMIT = 8 * 1024 * 1024;
 
 /** Who holds a valid token. An account has no user before its identity exists, and no device before enrolment. */
 export interface Identity {
@@ -19,17 +22,19 @@ export type ServerFrame = { t: string } & Record<string, unknown>;
 
 const clientFrame = v.looseObject({ t: v.string() });
 type ClientFrame = v.InferOutput<typeof clientFrame>;
-type FrameHandler = (sender: Identity, frame: ClientFrame) => void;
+type FrameHandler = (sender: Identity, frame: ClientFrame) => unknown;
+type Listener = (identity: Identity) => unknown;
 
 export class Realtime {
   private readonly server = new WebSocketServer({ noServer: true, maxPayload: 1024 * 1024 });
   private readonly connected = new Map<WebSocket, Identity>();
   private readonly handlers = new Map<string, FrameHandler>();
+  private readonly onlineListeners: Listener[] = [];
+  private readonly offlineListeners: Listener[] = [];
 
   constructor(
     private readonly identify: (token: string) => Identity | null,
-    /** Hears of everybody who connects or leaves. */
-    private readonly seen: (identity: Identity) => void,
+    private readonly log: (line: string) => void,
   ) {}
 
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void {
@@ -41,13 +46,32 @@ export class Realtime {
     this.handlers.set(kind, handler);
   }
 
-  send(frame: ServerFrame, isMeant: (receiver: Identity) => boolean): void {
-    const text = JSON.stringify(frame);
-    for (const [client, identity] of this.connected) if (isMeant(identity)) client.send(text);
+  /** A page has been welcomed, and can be sent what it missed. Each connection counts, also a second one. */
+  onOnline(listener: Listener): void {
+    this.onlineListeners.push(listener);
   }
 
-  sendToUsers(userIds: readonly string[], frame: ServerFrame): void {
-    this.send(frame, ({ userId }) => userId !== null && userIds.includes(userId));
+  /** A connection has ended; `isOnline` tells whether the user still has another. */
+  onOffline(listener: Listener): void {
+    this.offlineListeners.push(listener);
+  }
+
+  send(frame: ServerFrame, isMeant: (receiver: Identity) => boolean): void {
+    const text = JSON.stringify(frame);
+    for (const [client, identity] of this.connected) {
+      if (!isMeant(identity)) continue;
+      if (client.bufferedAmount > UNREAD_LIMIT) client.terminate();
+      else client.send(text);
+    }
+  }
+
+  sendToUsers(userIds: Iterable<string>, frame: ServerFrame): void {
+    const meant = new Set<string | null>(userIds);
+    this.send(frame, ({ userId }) => meant.has(userId));
+  }
+
+  sendToDevice(deviceId: string, frame: ServerFrame): void {
+    this.send(frame, (receiver) => receiver.deviceId === deviceId);
   }
 
   isOnline(userId: string): boolean {
@@ -72,7 +96,7 @@ export class Realtime {
       clearTimeout(timeout);
       const identity = this.connected.get(client);
       this.connected.delete(client);
-      if (identity) this.seen(identity);
+      if (identity) this.tell(this.offlineListeners, identity);
     });
     // The protocol's own errors (a frame that is too long, bad text) are followed by the close.
     client.on("error", () => {});
@@ -82,16 +106,30 @@ export class Realtime {
       const identity = this.connected.get(client);
       if (identity) {
         if (frame.t === "ping") client.send('{"t":"pong"}');
-        else this.handlers.get(frame.t)?.(identity, frame);
+        else this.run(frame.t, () => this.handlers.get(frame.t)?.(identity, frame));
         return;
       }
       clearTimeout(timeout);
       const accepted = frame.t === "auth" && typeof frame.token === "string" && this.identify(frame.token);
       if (!accepted) return client.close(UNAUTHORIZED, "unauthorized");
       this.connected.set(client, accepted);
-      this.seen(accepted);
       client.send('{"t":"hello"}');
+      this.tell(this.onlineListeners, accepted);
     });
+  }
+
+  private tell(listeners: readonly Listener[], identity: Identity): void {
+    for (const listener of listeners) this.run("A listener of the socket", () => listener(identity));
+  }
+
+  /** Nobody waits for what an area does with a frame, so its failure must end here. */
+  private async run(name: string, work: () => unknown): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      if (error instanceof ApiFailure) return;
+      this.log(`${name} failed: ${error instanceof Error ? error.stack : error}`);
+    }
   }
 }
 

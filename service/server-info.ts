@@ -3,7 +3,7 @@ import type { Routes } from "./router";
 import type { Service } from "./service";
 
 /** Optional parts of the client that this service answers for. */
-const FEATURES = ["account-delete", "key-backup", "recovery-codes", "two-step"];
+const FEATURES = ["account-delete", "key-backup", "recovery-codes", "self-controls", "two-step"];
 
 export function serverInfoRoutes(service: Service): Routes {
   return {

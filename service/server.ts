@@ -8,13 +8,17 @@ import { deviceRoutes, noteDevice } from "./accounts/devices";
 import { keyBackupRoutes } from "./accounts/key-backup";
 import { pairingRoutes } from "./accounts/pairing";
 import { passkeyRoutes } from "./accounts/passkeys";
+import { PASSWORD_COST } from "./accounts/passwords";
 import { recoveryRoutes } from "./accounts/recovery";
 import { registrationRoutes } from "./accounts/registration";
 import { identify } from "./accounts/sessions";
 import { signInRoutes } from "./accounts/sign-in";
 import { socialRoutes } from "./accounts/social";
 import { twoStepRoutes } from "./accounts/two-step";
-import { conversationRoutes } from "./conversations";
+import { conversationRoutes } from "./conversations/conversations";
+import { messageRoutes } from "./conversations/messages";
+import { queueRoutes } from "./conversations/queue";
+import { typingRoutes } from "./conversations/typing";
 import { Front } from "./front";
 import { Answer } from "./http";
 import { Limits } from "./limits";
@@ -38,6 +42,8 @@ export interface ServiceOptions {
   webOrigins?: readonly string[];
   /** When given, a new account needs this invitation code. */
   invitation?: string;
+  /** How much work a password's hash takes; tests take little. */
+  passwordCost?: number;
   /** The clock, for tests that can't wait until something expires. */
   now?: () => number;
   /** Lets other processes order trouble by `POST /test/trouble`. */
@@ -68,14 +74,31 @@ const AREAS: readonly ((service: Service) => Routes)[] = [
   pairingRoutes,
   peopleRoutes,
   conversationRoutes,
+  messageRoutes,
+  queueRoutes,
+  typingRoutes,
 ];
 
+/** Fails with a `StartFailure` where a sentence says all that its caller needs. */
 export async function startService(options: ServiceOptions): Promise<RunningService> {
+  // First, because it is what keeps a second service off the folder.
+  const store = Store.open(options.data);
+  try {
+    return await serve(options, store);
+  } catch (error) {
+    store.close();
+    throw error;
+  }
+}
+
+async function serve(options: ServiceOptions, store: Store): Promise<RunningService> {
   const { log = () => {} } = options;
-  const service = await openService(options, log);
+  const service = await openService(options, store, log);
   const troubles = new Troubles();
   const router = new Router();
-  for (const routes of AREAS) router.add(routes(service));
+  store.together(() => {
+    for (const routes of AREAS) router.add(routes(service));
+  });
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 
@@ -101,15 +124,19 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
       const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
       await closed;
-      await service.store.close();
+      store.close();
     },
   };
 }
 
-async function openService(options: ServiceOptions, log: (line: string) => void): Promise<Service> {
+async function openService(
+  options: ServiceOptions,
+  store: Store,
+  log: (line: string) => void,
+): Promise<Service> {
   const { data, now = Date.now, webOrigins = [ORIGIN], invitation = null } = options;
+  const { passwordCost = PASSWORD_COST } = options;
   const vault = await Vault.open(data);
-  const store = await Store.open(data, (error) => log(`The data couldn't be written: ${error}`));
   const service: Service = {
     store,
     accounts: store.table("accounts"),
@@ -120,12 +147,10 @@ async function openService(options: ServiceOptions, log: (line: string) => void)
     mails: new Mails(log),
     limits: new Limits(now),
     challenges: new Challenges(now),
-    realtime: new Realtime(
-      (token) => identify(service, token),
-      ({ deviceId }) => noteDevice(service, deviceId),
-    ),
+    realtime: new Realtime((token) => identify(service, token), log),
     webOrigins,
     invitation,
+    passwordCost,
     now,
   };
   return service;

@@ -4,7 +4,8 @@ import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./a
 import type { Limits } from "./limits";
 import type { Mails } from "./mails";
 import type { Realtime } from "./realtime";
-import type { Store, Table } from "./store";
+import type { Store } from "./store";
+import type { Table } from "./table";
 import type { Vault } from "./vault";
 
 export interface Service {
@@ -23,5 +24,6 @@ export interface Service {
   readonly webOrigins: readonly string[];
   /** When set, only who knows it can make an account. */
   readonly invitation: string | null;
+  readonly passwordCost: number;
   now(): number;
 }

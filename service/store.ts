@@ -1,124 +1,77 @@
 /**
- * The service's records: tables of plain JSON in memory, kept in one file. The file is always whole, because each
- * version is written beside it and then takes its place. It trails the memory by a moment; `close` catches up.
+ * The service's records, in an embedded database. There are two kinds of tables:
+ *
+ * - `store.table` for what stays small and is looked at as a whole, such as accounts and devices;
+ * - `store.largeTable` for what grows with use, such as messages. It is read through indexes, never searched:
+ *
+ *       const messages = service.store.largeTable<MessageRecord>("messages");
+ *       const byConversation = messages.index("conversationId", "serverTs");
+ *
+ *       messages.put(message);
+ *       const earlier = { before: { serverTs, id }, limit: 60, descending: true };
+ *       const page = byConversation.list({ conversationId }, earlier);
+ *
+ * A change is kept as soon as its call returns, even if the process is killed right after. Changes that belong together
+ * go into `store.together(() => …)`, without a pause between them: all of them are kept, or none.
  */
-import { mkdir, open, readFile, rename } from "node:fs/promises";
-import { join } from "node:path";
-
-const WRITE_DELAY_MS = 100;
-
-export interface Stored {
-  id: string;
-}
-
-/** Records are replaced, never changed in place: the file learns only of `put`, `update` and `remove`. */
-export class Table<T extends Stored> {
-  constructor(
-    private readonly records: Map<string, T>,
-    private readonly changed: () => void,
-  ) {}
-
-  get(id: string): T | undefined {
-    return this.records.get(id);
-  }
-
-  find(test: (record: T) => boolean): T | undefined {
-    for (const record of this.records.values()) if (test(record)) return record;
-    return undefined;
-  }
-
-  filter(test: (record: T) => boolean): T[] {
-    return [...this.records.values()].filter(test);
-  }
-
-  put(record: T): T {
-    this.records.set(record.id, record);
-    this.changed();
-    return record;
-  }
-
-  /** Changes members of a record as it stands now, whatever happened since the caller read it. */
-  update(id: string, change: Partial<Omit<T, "id">>): T {
-    const record = this.records.get(id);
-    if (!record) throw new Error(`The record ${id} is gone`);
-    return this.put({ ...record, ...change });
-  }
-
-  remove(id: string): void {
-    if (this.records.delete(id)) this.changed();
-  }
-
-  removeWhere(test: (record: T) => boolean): void {
-    for (const record of this.filter(test)) this.remove(record.id);
-  }
-}
+import { Database } from "./database";
+import { LargeTable } from "./large-table";
+import { openOnce, type Stored, Table } from "./table";
 
 export class Store {
-  private readonly tables = new Map<string, Map<string, Stored>>();
-  private timer: NodeJS.Timeout | null = null;
-  private writing: Promise<void> = Promise.resolve();
-  private dirty = false;
+  private readonly tables = new Map<string, Table<Stored>>();
+  private readonly largeTables = new Map<string, unknown>();
 
-  private constructor(
-    private readonly file: string,
-    private readonly reportFailure: (error: unknown) => void,
-  ) {}
+  private constructor(private readonly database: Database) {}
 
-  static async open(folder: string, reportFailure: (error: unknown) => void): Promise<Store> {
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    const store = new Store(join(folder, "service.json"), reportFailure);
-    const text = await readFile(store.file, "utf8").catch((error: NodeJS.ErrnoException) => {
-      if (error.code === "ENOENT") return "{}";
-      throw error;
-    });
-    const content = JSON.parse(text) as Record<string, Stored[]>;
-    for (const [name, records] of Object.entries(content)) {
-      store.tables.set(name, new Map(records.map((record) => [record.id, record])));
-    }
-    return store;
+  static open(folder: string): Store {
+    const database = Database.open(folder);
+    const columns = "name TEXT, id, record TEXT NOT NULL, PRIMARY KEY (name, id)";
+    database.run(`CREATE TABLE IF NOT EXISTS small_tables (${columns})`);
+    return new Store(database);
   }
 
   /** Each table belongs to one module, which alone knows the form of its records. */
   table<T extends Stored>(name: string): Table<T> {
-    const records = this.tables.get(name) ?? new Map<string, Stored>();
-    this.tables.set(name, records);
-    return new Table(records as Map<string, T>, () => this.schedule());
-  }
-
-  /** Writes what is still only in memory. */
-  async close(): Promise<void> {
-    if (this.timer) clearTimeout(this.timer);
-    this.timer = null;
-    await this.writing;
-    if (this.dirty) await this.write();
-  }
-
-  private schedule(): void {
-    this.dirty = true;
-    this.timer ??= setTimeout(() => {
-      this.timer = null;
-      this.writing = this.writing.then(() => this.write()).catch(this.reportFailure);
-    }, WRITE_DELAY_MS);
-  }
-
-  private async write(): Promise<void> {
-    this.dirty = false;
-    const content = Object.fromEntries(
-      [...this.tables].map(([name, records]) => [name, [...records.values()]]),
+    return openOnce(this.tables, name, () =>
+      this.database.explained(() => new Table<T>(this.database, name)),
     );
-    const temporary = `${this.file}.new`;
+  }
+
+  largeTable<T extends Stored>(name: string): LargeTable<T> {
+    return openOnce(this.largeTables, name, () => {
+      return this.database.explained(() => new LargeTable<T>(this.database, name));
+    });
+  }
+
+  /** 1, 2, 3 …: each number of a sequence is given once, also across restarts. */
+  nextNumber(sequence: string): number {
+    const sequences = this.table<Sequence>("sequences");
+    const last = (sequences.get(sequence)?.last ?? 0) + 1;
+    return sequences.put({ id: sequence, last }).last;
+  }
+
+  together<T>(work: () => T): T {
     try {
-      const handle = await open(temporary, "w", 0o600);
-      try {
-        await handle.writeFile(JSON.stringify(content));
-        await handle.sync();
-      } finally {
-        await handle.close();
-      }
-      await rename(temporary, this.file);
+      return this.database.together(() => {
+        const result = work();
+        if (result instanceof Promise) throw new Error("Changes made together can't wait for anything");
+        return result;
+      });
     } catch (error) {
-      this.dirty = true;
+      for (const table of this.tables.values()) table.load();
+      // Those that the work opened first are gone again.
+      this.largeTables.clear();
       throw error;
     }
   }
+
+  close(): void {
+    this.database.close();
+  }
+}
+
+interface Sequence {
+  id: string;
+  last: number;
 }

@@ -49,7 +49,7 @@ export function accountRoutes(service: Service): Routes {
       const { account, session } = signedInAccount(service, call);
       checkNewPassword(newPassword, account.email);
       // First, so that nothing can come between the confirmation and the change.
-      const password = await hashPassword(newPassword);
+      const password = await hashPassword(service, newPassword);
       await confirmPassword(service, account, currentPassword);
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.accounts.update(account.id, { password, keyBackup: null });

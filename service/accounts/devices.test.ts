@@ -6,10 +6,11 @@ import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../src/crypto/
 import { makeTransferKeyPair, openPairingApproval } from "../../src/crypto/pairing";
 import { SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
 import { startService } from "../server";
-import { Store, Table } from "../store";
+import { Store } from "../store";
 import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
 import { approveFromPhone } from "../testing/phone";
+import { editRecords } from "../testing/records";
 import { startTestService, type TestService } from "../testing/running";
 import { Challenges, provenDevice } from "./device-proof";
 import type { DeviceRecord, UserRecord } from "./records";
@@ -66,7 +67,9 @@ test("a removed device is signed out at once and told so when it comes back", as
 test("a device that is removed while its signature is checked doesn't come in", async () => {
   const keys = await generateDeviceKeys();
   const { signingPublic: signingKey, encryptionPublic: encryptionKey } = keys;
-  const devices = new Table<DeviceRecord>(new Map(), () => {});
+  const data = await mkdtemp(join(tmpdir(), "vantro-devices-"));
+  const store = Store.open(data);
+  const devices = store.table<DeviceRecord>("devices");
   const known = {
     userId: "una",
     name: "Phone",
@@ -83,6 +86,8 @@ test("a device that is removed while its signature is checked doesn't come in", 
   const proving = provenDevice({ devices, challenges }, { deviceId: "phone", nonce, signature });
   devices.update("phone", { revokedAt: 2 });
   await expect(proving).rejects.toMatchObject({ code: "device_revoked" });
+  store.close();
+  await rm(data, { recursive: true });
 });
 
 test("a registration whose answer was lost can start over, until a device is in use", async () => {
@@ -111,15 +116,15 @@ test("a registration whose answer was lost can start over, until a device is in 
 test("a device from before e-mail accounts signs in by its key; one of an account may not", async () => {
   const keys = await generateDeviceKeys();
   const data = await mkdtemp(join(tmpdir(), "vantro-legacy-"));
-  const store = await Store.open(data, () => {});
   const made = { createdAt: 1, lastSeenAt: null, revokedAt: null };
   const shown = { username: "vera", displayName: "Vera", avatarColor: 0, identityKey: keys.signingPublic };
-  store.table<UserRecord>("users").put({ id: "vera", ...shown, createdAt: 1 });
-  store.table<DeviceRecord>("devices").put({
-    ...{ id: "phone", userId: "vera", name: "Phone", certificate: "", ...made },
-    ...{ signingKey: keys.signingPublic, encryptionKey: keys.encryptionPublic },
+  editRecords(data, (store) => {
+    store.table<UserRecord>("users").put({ id: "vera", ...shown, createdAt: 1 });
+    store.table<DeviceRecord>("devices").put({
+      ...{ id: "phone", userId: "vera", name: "Phone", certificate: "", ...made },
+      ...{ signingKey: keys.signingPublic, encryptionKey: keys.encryptionPublic },
+    });
   });
-  await store.close();
 
   const legacy = await startService({ data });
   try {

@@ -2,12 +2,12 @@
 import { ApiFailure } from "../failure";
 import { digest, digitCode, matchesDigest } from "../secrets";
 import type { Service } from "../service";
-import type { Stored } from "../store";
 
 /** What a code is for; a code for one purpose is worth nothing for another. */
 export type CodePurpose = "verify-email" | "reset-password" | "recover-account" | "unlock-keys";
 
-interface CodeRecord extends Stored {
+interface CodeRecord {
+  id: string;
   code: string;
   expiresAt: number;
   triesLeft: number;

@@ -7,7 +7,6 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import type { Stored } from "../store";
 import { checkCertificate } from "./devices";
 import * as field from "./fields";
 import { signedInUser } from "./sessions";
@@ -23,7 +22,8 @@ interface Approval {
   sealedEnc: string;
 }
 
-interface PairingRecord extends Stored {
+interface PairingRecord {
+  id: string;
   code: string;
   deviceName: string;
   signingKey: string;

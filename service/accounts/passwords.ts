@@ -6,23 +6,33 @@ import { isUnchanged } from "./accounts";
 import type { AccountRecord } from "./records";
 
 const KEY_LENGTH = 32;
-const COST: ScryptOptions = { N: 2 ** 15, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
+export const PASSWORD_COST = 2 ** 15;
 const PASSWORD_LIMIT = { times: 10, withinMs: 15 * 60_000 };
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt);
 
-export async function hashPassword(password: string): Promise<string> {
+/** The hash names its cost, so that it can be checked whatever a later start of the service takes. */
+export async function hashPassword({ passwordCost }: Service, password: string): Promise<string> {
   const salt = randomBytes(16);
-  const key = await derive(password, salt, KEY_LENGTH, COST);
-  return `${salt.toString("base64")}:${key.toString("base64")}`;
+  const key = await derive(password, salt, KEY_LENGTH, scryptOptions(passwordCost));
+  return `${salt.toString("base64")}:${key.toString("base64")}:${passwordCost}`;
 }
 
 /** Takes as long for an account that doesn't exist, so that the time doesn't tell which ones do. */
-export async function passwordMatches(password: string, hash: string | null | undefined): Promise<boolean> {
-  const [salt = "", key = ""] = (hash ?? ":").split(":");
-  const derived = await derive(password, Buffer.from(salt, "base64"), KEY_LENGTH, COST);
+export async function passwordMatches(
+  { passwordCost }: Service,
+  password: string,
+  hash: string | null | undefined,
+): Promise<boolean> {
+  const [salt = "", key = "", cost = passwordCost] = (hash ?? "").split(":");
+  const options = scryptOptions(Number(cost));
+  const derived = await derive(password, Buffer.from(salt, "base64"), KEY_LENGTH, options);
   const expected = Buffer.from(key, "base64");
   return expected.length === KEY_LENGTH && timingSafeEqual(derived, expected);
+}
+
+function scryptOptions(cost: number): ScryptOptions {
+  return { N: cost, r: 8, p: 1, maxmem: 64 * 1024 * 1024 };
 }
 
 /** Lets a signed-in person go on only when they know the account's password. */
@@ -33,7 +43,7 @@ export async function confirmPassword(
 ): Promise<void> {
   const limit = `password:${account.id}`;
   service.limits.attempt(limit, PASSWORD_LIMIT);
-  if (!(await passwordMatches(password, account.password)) || !isUnchanged(service, account)) {
+  if (!(await passwordMatches(service, password, account.password)) || !isUnchanged(service, account)) {
     // Not 401: the session is fine, and the client would only renew it.
     throw new ApiFailure(403, "wrong_password", "That password isn't right.");
   }

@@ -4,7 +4,6 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import type { Stored } from "../store";
 import { accountByEmail } from "./accounts";
 import * as field from "./fields";
 import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
@@ -16,7 +15,8 @@ const RECOVERY_LIMIT = { times: 10, withinMs: 60 * 60_000 };
 const CONFIRM_MINUTES = 30;
 
 /** An account on its way to a new address. The id is the digest of the ticket that the client holds. */
-interface MoveRecord extends Stored {
+interface MoveRecord {
+  id: string;
   accountId: string;
   newEmail: string;
   expiresAt: number;
@@ -131,7 +131,7 @@ async function replaceForgottenPassword(
   accountId: string,
   newPassword: string,
 ): Promise<void> {
-  const password = await hashPassword(newPassword);
+  const password = await hashPassword(service, newPassword);
   service.accounts.update(accountId, { password, keyBackup: null });
   endSessions(service, (session) => session.accountId === accountId);
 }

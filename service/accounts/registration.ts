@@ -25,7 +25,7 @@ export function registrationRoutes(service: Service): Routes {
       checkNewPassword(password, email);
       checkInvitation(service, inviteCode);
       limitCodeRequests(service, "verify-email", email);
-      const hash = await hashPassword(password);
+      const hash = await hashPassword(service, password);
       const known = accountByEmail(service, email);
       if (known?.verified) {
         // Only the address's owner may learn that it has an account, so the answer is the same as for a new one.
@@ -48,7 +48,7 @@ export function registrationRoutes(service: Service): Routes {
       const { email, code, password } = await call.json(verifyBody);
       const account = accountByEmail(service, email);
       spendCode(service, "verify-email", email, code);
-      const matches = await passwordMatches(password, account?.password);
+      const matches = await passwordMatches(service, password, account?.password);
       // Somebody else may have registered the address with a password of theirs meanwhile.
       if (!account || !matches || !isUnchanged(service, account)) {
         throw new ApiFailure(403, "invalid_credentials", "That email and password don't match.");

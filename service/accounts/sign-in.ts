@@ -38,7 +38,7 @@ export function signInRoutes(service: Service): Routes {
       const limit = `sign-in:${email}`;
       service.limits.attempt(limit, SIGN_IN_LIMIT);
       const account = accountByEmail(service, email);
-      if (!(await passwordMatches(password, account?.password)) || !account) {
+      if (!(await passwordMatches(service, password, account?.password)) || !account) {
         throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
       }
       if (!account.verified) {

@@ -8,7 +8,6 @@ import type { Answer } from "../http";
 import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
 import type { Service } from "../service";
-import type { Stored } from "../store";
 import { accountByEmail, addAccount } from "./accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
@@ -24,7 +23,8 @@ const LIFETIME_MS = 10 * 60_000;
 /** So soon after signing in, a session is as good as the password. */
 const FRESH_SESSION_MS = 5 * 60_000;
 
-interface SocialSignIn extends Stored {
+interface SocialSignIn {
+  id: string;
   provider: Provider;
   challenge: string;
   /** Where the answer goes: to the app by its link, or to the page that opened the window. */

@@ -1,5 +1,6 @@
 /** People for tests: accounts that are signed up, confirmed, signed in and set up on a device of their own. */
 import { randomBytes } from "node:crypto";
+import type { SessionGrant } from "../../src/application/records/account";
 import {
   type DeviceKeySet,
   generateDeviceKeys,
@@ -26,6 +27,8 @@ export interface Person extends SignedUp {
   seed: Uint8Array;
   identityKey: string;
   keys: DeviceKeySet;
+  /** What the service answered to the sign-in. */
+  grant: SessionGrant;
 }
 
 /** The code of the newest mail to an address. */
@@ -82,7 +85,7 @@ export async function newPerson(service: RunningService, name: string): Promise<
   );
   const { userId, deviceId, username } = enrolled;
   const { accessToken: token, refreshToken } = grant;
-  return { ...account, token, refreshToken, userId, deviceId, username, seed, identityKey, keys };
+  return { ...account, token, refreshToken, userId, deviceId, username, seed, identityKey, keys, grant };
 }
 
 export async function expectOk(reply: Promise<Reply>): Promise<Reply["body"]> {

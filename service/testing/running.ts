@@ -16,7 +16,7 @@ export interface TestService extends RunningService {
 export async function startTestService(options: Partial<ServiceOptions> = {}): Promise<TestService> {
   const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
   let ahead = 0;
-  const start = () => startService({ ...options, data, now: () => Date.now() + ahead });
+  const start = () => startService({ passwordCost: 2, ...options, data, now: () => Date.now() + ahead });
   let running = await start();
   return {
     get origin() {

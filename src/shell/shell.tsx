@@ -5,14 +5,18 @@ import { useAccountActions } from "../application/account/account-actions";
 import { BrandMark } from "../application/brand-mark";
 import { dismissNotice } from "../application/engine/notices";
 import { MascotArt } from "../application/mascot-art";
+import { useRoute } from "../application/routes";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { PopupMenu, useMenuAnchor } from "../application/ui/menu";
 import { UserPhotoAvatar } from "../application/ui/user-photos";
 import { useText } from "../i18n/text";
+import { ConversationList } from "./conversation-list";
+import { ConversationScreen } from "./screens";
 import "./shell.css";
 
 export function Shell() {
+  const { conversationId } = useRoute();
   useEffect(() => setReturningFlag(true), []);
   return (
     <div className="shell">
@@ -20,9 +24,14 @@ export function Shell() {
         <BrandMark size={40} />
       </nav>
       <aside className="shell-sidebar">
+        <ConversationList />
         <UserPanel />
       </aside>
-      <Welcome />
+      {conversationId ? (
+        <ConversationScreen key={conversationId} conversationId={conversationId} />
+      ) : (
+        <Welcome />
+      )}
       <Notices />
     </div>
   );

@@ -1,0 +1,131 @@
+/**
+ * The embedded database behind the store. One service holds it at a time; what keeps it from opening is told in a
+ * sentence for the person who starts the service.
+ */
+import { closeSync, mkdirSync, openSync } from "node:fs";
+import { join } from "node:path";
+import Libsql from "libsql";
+
+/** With this exit code the command says that another service has the data. */
+export const DATA_IN_USE = 75;
+
+/** A reason not to start that needs no stack trace. */
+export class StartFailure extends Error {
+  constructor(
+    message: string,
+    readonly exitCode = 1,
+  ) {
+    super(message);
+  }
+}
+
+export type Scalar = string | number | boolean | null;
+
+/** Long enough for services that start at the same moment to settle which of them stays. */
+const LOCK_TIMEOUT_MS = 1000;
+
+type Statement = ReturnType<InstanceType<typeof Libsql>["prepare"]>;
+
+export class Database {
+  private readonly statements = new Map<string, Statement>();
+
+  private constructor(
+    private readonly connection: InstanceType<typeof Libsql>,
+    private readonly file: string,
+  ) {}
+
+  static open(folder: string): Database {
+    const file = join(folder, "service.db");
+    try {
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      // Made here, it belongs to its owner alone, and so do the files that the database lays beside it.
+      closeSync(openSync(file, "a", 0o600));
+    } catch (error) {
+      throw new StartFailure(
+        `The data folder ${folder} can't be written: ${messageOf(error)}. Choose another.`,
+      );
+    }
+    const connection = new Libsql(file, { timeout: LOCK_TIMEOUT_MS });
+    const database = new Database(connection, file);
+    try {
+      database.explained(() => {
+        // The lock is taken by the first change and held until the end; a process that is killed loses it.
+        connection.exec(
+          "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL",
+        );
+        connection.exec("BEGIN IMMEDIATE; COMMIT");
+      });
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
+    return database;
+  }
+
+  /** Runs a change. Values never become part of the text. */
+  run(sql: string, ...values: Scalar[]): void {
+    this.prepared(sql).run(values.map(bound));
+  }
+
+  /** The first column of each row. */
+  read(sql: string, ...values: Scalar[]): unknown[] {
+    const rows = this.prepared(sql).raw().all(values.map(bound)) as unknown[][];
+    return rows.map(([first]) => first);
+  }
+
+  /** Everything that the work changes is kept, or nothing when it fails. Such pieces of work may stand in each other. */
+  together<T>(work: () => T): T {
+    this.connection.exec("SAVEPOINT work");
+    try {
+      const result = work();
+      this.connection.exec("RELEASE work");
+      return result;
+    } catch (error) {
+      // After some failures, such as a full disk, the database has taken everything back already.
+      if (this.connection.inTransaction) this.connection.exec("ROLLBACK TO work; RELEASE work");
+      throw error;
+    }
+  }
+
+  /** Turns the failures of opening and first reading into words. */
+  explained<T>(work: () => T): T {
+    try {
+      return work();
+    } catch (error) {
+      const code = error instanceof Libsql.SqliteError ? error.code : "";
+      if (code.startsWith("SQLITE_BUSY")) {
+        throw new StartFailure(`Another service is already running on ${this.file}.`, DATA_IN_USE);
+      }
+      if (/^SQLITE_(CORRUPT|NOTADB)/.test(code) || error instanceof SyntaxError) {
+        throw new StartFailure(`The records in ${this.file} are damaged. Move that file away to begin anew.`);
+      }
+      if (code === "") throw error;
+      throw new StartFailure(`The records in ${this.file} can't be used: ${messageOf(error)}.`);
+    }
+  }
+
+  close(): void {
+    // Closing alone keeps the lock until the last prepared statement has been collected as garbage.
+    this.connection.exec(
+      "PRAGMA journal_mode = DELETE; PRAGMA locking_mode = NORMAL; SELECT 1 FROM sqlite_schema",
+    );
+    this.connection.close();
+  }
+
+  private prepared(sql: string): Statement {
+    const known = this.statements.get(sql);
+    if (known) return known;
+    const statement = this.connection.prepare(sql);
+    this.statements.set(sql, statement);
+    return statement;
+  }
+}
+
+/** The database has no truth values, and handing it one ends the process. */
+function bound(value: Scalar): string | number | null {
+  return typeof value === "boolean" ? Number(value) : value;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,131 @@
+/** A table that grows with use: it stays in the database, and is read by id or through the indexes it declares. */
+import type { Database, Scalar } from "./database";
+import { openOnce, Records, type Stored } from "./table";
+
+/** The members of a record that an index can hold. */
+type Indexed<T> = { [K in keyof T]-?: T[K] extends Scalar | undefined ? K : never }[keyof T] & string;
+
+export interface Range<T> {
+  /** Only what comes after this place, without the place itself. A record of the table will do. */
+  after?: Partial<T>;
+  before?: Partial<T>;
+}
+
+export interface Page<T> extends Range<T> {
+  limit?: number;
+  /** The last records first. */
+  descending?: boolean;
+}
+
+export class LargeTable<T extends Stored> extends Records<T> {
+  private readonly table: string;
+  private readonly indexes = new Map<string, unknown>();
+
+  constructor(
+    private readonly database: Database,
+    private readonly name: string,
+  ) {
+    super();
+    this.table = quoted(name);
+    database.run(`CREATE TABLE IF NOT EXISTS ${this.table} (id PRIMARY KEY, record TEXT NOT NULL)`);
+  }
+
+  get(id: T["id"]): T | undefined {
+    const [text] = this.database.read(`SELECT record FROM ${this.table} WHERE id = ?`, id);
+    return text === undefined ? undefined : JSON.parse(String(text));
+  }
+
+  put(record: T): T {
+    const sql = `INSERT INTO ${this.table} (id, record) VALUES (?, ?) ON CONFLICT DO UPDATE SET record = excluded.record`;
+    this.database.run(sql, record.id, JSON.stringify(record));
+    return record;
+  }
+
+  remove(id: T["id"]): void {
+    this.database.run(`DELETE FROM ${this.table} WHERE id = ?`, id);
+  }
+
+  /**
+   * Finds records by the first of these members and orders them by the others, in the end by id. An index can be
+   * declared when the table has records already. Members that give the order must not be null.
+   */
+  index<K extends Indexed<T>>(...members: K[]): Index<T, K | "id"> {
+    return openOnce(this.indexes, members.join(), () =>
+      this.openIndex([...new Set([...members, "id" as const])]),
+    );
+  }
+
+  private openIndex<K extends keyof T & string>(order: K[]): Index<T, K> {
+    const known = this.database.read("SELECT name FROM pragma_table_xinfo(?)", this.name);
+    for (const member of order.filter((candidate) => !known.includes(candidate))) {
+      const value = `json_extract(record, '$.${quoted(member)}')`;
+      const column = `${quoted(member)} GENERATED ALWAYS AS (${value})`;
+      this.database.run(`ALTER TABLE ${this.table} ADD COLUMN ${column}`);
+    }
+    const name = quoted([this.name, "by", ...order].join("_"));
+    const columns = order.map(quoted).join(", ");
+    this.database.run(`CREATE INDEX IF NOT EXISTS ${name} ON ${this.table} (${columns})`);
+    return new Index(this.database, this.table, order);
+  }
+}
+
+export class Index<T extends Stored, K extends keyof T & string> {
+  constructor(
+    private readonly database: Database,
+    private readonly table: string,
+    private readonly order: readonly K[],
+  ) {}
+
+  list(where: Partial<Pick<T, K>>, page: Page<Pick<T, K>> = {}): T[] {
+    const { text, values } = this.condition(where, page);
+    const order = this.order.map((member) => `${quoted(member)} ${page.descending ? "DESC" : "ASC"}`);
+    const sql = `SELECT record FROM ${this.table} WHERE ${text} ORDER BY ${order.join(", ")} LIMIT ?`;
+    const records = this.database.read(sql, ...values, page.limit ?? -1);
+    return records.map((record) => JSON.parse(String(record)));
+  }
+
+  count(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): number {
+    const { text, values } = this.condition(where, range);
+    return Number(this.database.read(`SELECT count(*) FROM ${this.table} WHERE ${text}`, ...values)[0]);
+  }
+
+  removeAll(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): void {
+    const { text, values } = this.condition(where, range);
+    this.database.run(`DELETE FROM ${this.table} WHERE ${text}`, ...values);
+  }
+
+  private condition(where: Partial<Pick<T, K>>, { after, before }: Range<Pick<T, K>>) {
+    const fixed = this.leading(where, this.order);
+    if (fixed.length < Object.keys(where).length) throw this.misused();
+    const parts = fixed.map((member) => `${quoted(member)} IS ?`);
+    const values = fixed.map((member) => where[member]);
+    for (const [side, place] of [
+      [">", after],
+      ["<", before],
+    ] as const) {
+      if (!place) continue;
+      const given = this.leading(place, this.order.slice(fixed.length));
+      if (given.length === 0) throw this.misused();
+      parts.push(`(${given.map(quoted).join(", ")}) ${side} (${given.map(() => "?").join(", ")})`);
+      values.push(...given.map((member) => place[member]));
+    }
+    return { text: parts.join(" AND ") || "TRUE", values: values as Scalar[] };
+  }
+
+  /** An index is of use only for its first members, without a gap. */
+  private leading(values: Partial<Pick<T, K>>, members: readonly K[]): K[] {
+    const given = members.filter((member) => values[member] !== undefined);
+    if (given.some((member, place) => member !== members[place])) throw this.misused();
+    return given;
+  }
+
+  private misused(): Error {
+    return new Error(`The index of ${this.table} goes by ${this.order.join(", ")}, in this order`);
+  }
+}
+
+/** Names come from the code alone, and still only plain ones may become part of a statement. */
+function quoted(name: string): string {
+  if (!/^\w+$/.test(name)) throw new Error(`"${name}" can't name a table or a member`);
+  return `"${name}"`;
+}

@@ -1,0 +1,84 @@
+/** A table that stays small: all of it is in memory, and each change is written before it counts. */
+import type { Database } from "./database";
+
+export interface Stored {
+  readonly id: string | number;
+}
+
+/** Tables and indexes may be asked for by name as often as is handy. */
+export function openOnce<T>(opened: Map<string, unknown>, name: string, open: () => T): T {
+  if (!opened.has(name)) opened.set(name, open());
+  return opened.get(name) as T;
+}
+
+/** Records are replaced, never changed in place: the data learns only of `put`, `update` and `remove`. */
+export abstract class Records<T extends Stored> {
+  abstract get(id: T["id"]): T | undefined;
+  abstract put(record: T): T;
+  abstract remove(id: T["id"]): void;
+
+  /** Changes members of a record as it stands now, whatever happened since the caller read it. */
+  update(id: T["id"], change: Partial<Omit<T, "id">>): T {
+    const record = this.get(id);
+    if (!record) throw new Error(`The record ${id} is gone`);
+    return this.put({ ...record, ...change });
+  }
+}
+
+export class Table<T extends Stored> extends Records<T> {
+  private readonly records = new Map<T["id"], T>();
+
+  constructor(
+    private readonly database: Database,
+    private readonly name: string,
+  ) {
+    super();
+    this.load();
+  }
+
+  /** Reads what the database holds, in the order in which it came. */
+  load(): void {
+    this.records.clear();
+    for (const text of this.database.read(
+      "SELECT record FROM small_tables WHERE name = ? ORDER BY rowid",
+      this.name,
+    )) {
+      const record = JSON.parse(String(text)) as T;
+      this.records.set(record.id, record);
+    }
+  }
+
+  get(id: T["id"]): T | undefined {
+    return this.records.get(id);
+  }
+
+  find(test: (record: T) => boolean): T | undefined {
+    for (const record of this.records.values()) if (test(record)) return record;
+    return undefined;
+  }
+
+  filter(test: (record: T) => boolean): T[] {
+    return [...this.records.values()].filter(test);
+  }
+
+  put(record: T): T {
+    this.database.run(
+      "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record",
+      this.name,
+      record.id,
+      JSON.stringify(record),
+    );
+    this.records.set(record.id, record);
+    return record;
+  }
+
+  remove(id: T["id"]): void {
+    if (!this.records.has(id)) return;
+    this.database.run("DELETE FROM small_tables WHERE name = ? AND id = ?", this.name, id);
+    this.records.delete(id);
+  }
+
+  removeWhere(test: (record: T) => boolean): void {
+    for (const record of this.filter(test)) this.remove(record.id);
+  }
+}
