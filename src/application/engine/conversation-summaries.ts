@@ -136,7 +136,3 @@ export function setUnreadLocally(engine: Engine, conversationId: string, unread:
 export function setArchivedLocally(engine: Engine, conversationId: string, archived: boolean): Promise<void> {
   return updateSummary(engine, conversationId, () => ({ archivedAt: archived ? Date.now() : null }));
 }
-
-export function saveDraft(engine: Engine, conversationId: string, draft: string): Promise<void> {
-  return updateSummary(engine, conversationId, (summary) => (summary.draft === draft ? null : { draft }));
-}

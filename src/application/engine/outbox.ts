@@ -47,15 +47,19 @@ export async function queueRecord(engine: Engine, record: OutboxRecord): Promise
 
 async function run(engine: Engine): Promise<void> {
   const { store, live } = engine;
-  const due = (await store.outbox())
-    .filter(({ held, nextAttemptAt }) => !held && nextAttemptAt <= Date.now())
+  const waiting = (await store.outbox())
+    .filter(({ held }) => !held)
     .sort((one, other) => one.createdAt - other.createdAt);
-  for (const record of due) {
+  /** Conversations in which something waits for a later attempt. What was written after it must not overtake it. */
+  const delayed = new Set<string>();
+  for (const record of waiting) {
     if (live.aborted) return;
-    const isOnline = await sendOne(engine, record);
-    if (!isOnline) break;
+    if (delayed.has(record.conversationId)) continue;
+    const outcome = record.nextAttemptAt > Date.now() ? "delayed" : await sendOne(engine, record);
+    if (outcome === "unreachable") break;
+    if (outcome === "delayed") delayed.add(record.conversationId);
   }
-  if (due.length > 0) await keepWaiting(engine);
+  if (waiting.length > 0) await keepWaiting(engine);
   await scheduleNext(engine);
 }
 
@@ -68,44 +72,45 @@ async function scheduleNext(engine: Engine): Promise<void> {
   timer.next = setTimeout(() => kickOutbox(engine), Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, wait)));
 }
 
-/** False when the service can't be reached, so that nothing overtakes what waits. */
-async function sendOne(engine: Engine, record: OutboxRecord): Promise<boolean> {
+type Outcome = "done" | "delayed" | "unreachable";
+
+async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
   const isOld = Date.now() - record.createdAt > SENT_AT_RESTAMP_AGE;
   try {
     const sentAt = isOld ? Date.now() : record.createdAt;
     const serverTs = await postOutgoingMessage(engine, { ...record, sentAt });
     await engine.store.removeOutbox(record.messageId);
     if (record.visible) await markSent(engine, record.messageId, serverTs);
-    return true;
+    return "done";
   } catch (error) {
     // The session's end isn't the message's fault: it goes out after signing in again.
-    if (engine.live.aborted) return false;
+    if (engine.live.aborted) return "unreachable";
     return await handleFailure(engine, record, error);
   }
 }
 
-async function handleFailure(engine: Engine, record: OutboxRecord, error: unknown): Promise<boolean> {
+async function handleFailure(engine: Engine, record: OutboxRecord, error: unknown): Promise<Outcome> {
   const { store } = engine;
   const again = (change: Partial<OutboxRecord>) =>
     store.putOutbox({ ...record, lastError: errorMessageOr(error, "Couldn't send this message"), ...change });
   if (error instanceof ApiError) {
     if (error.isUnreachable) {
       await again({ nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
-      return false;
+      return "unreachable";
     }
     if (error.code === "slowmode") {
       await again({ nextAttemptAt: slowModeNextAttempt(error, Date.now()) });
-      return true;
+      return "delayed";
     }
     const delay = OUTBOX_RETRY_DELAYS[record.attempts];
     if (error.isTransient && delay !== undefined) {
       const nextAttemptAt = Date.now() + Math.max(delay, error.retryAfterMs ?? 0);
       await again({ attempts: record.attempts + 1, nextAttemptAt });
-      return true;
+      return "delayed";
     }
   }
   await giveUp(engine, record, error);
-  return true;
+  return "done";
 }
 
 export function slowModeNextAttempt({ details, retryAfterMs }: ApiError, now: number): number {
