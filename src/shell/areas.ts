@@ -2,6 +2,8 @@
  * What the areas of the app do on the account's live side. An area that wants to hear of the service's frames, or of the
  * account's start, has its row here; frames reach the rows in this order.
  */
+import { CALL_LOG } from "../application/engine/call-log";
+import { CHANGE_NOTICES } from "../application/engine/change-notices";
 import { CONVERSATIONS } from "../application/engine/conversations";
 import type { EngineArea } from "../application/engine/engine";
 import { OUTBOX } from "../application/engine/outbox";
@@ -11,6 +13,8 @@ import { SUMMARIES } from "../application/engine/summary-sync";
 import { TYPING } from "../application/engine/typing";
 import { WAITING } from "../application/engine/waiting";
 import { WINDOWS } from "../application/engine/windows";
+import { MEETINGS } from "../application/meetings/meeting-notices";
+import { CHIME_AREA } from "../application/notifications/chime";
 
 export const AREAS: readonly EngineArea[] = [
   WAITING,
@@ -21,4 +25,8 @@ export const AREAS: readonly EngineArea[] = [
   OUTBOX,
   RECEIVING,
   TYPING,
+  CALL_LOG,
+  CHANGE_NOTICES,
+  MEETINGS,
+  CHIME_AREA,
 ];

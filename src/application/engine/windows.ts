@@ -7,6 +7,7 @@ import { errorMessageOr } from "../readable-error";
 import type { MessagePage } from "../records/messages";
 import type { MessageWindow } from "../state/app-state";
 import { setMessageWindow } from "../state/state-changes";
+import { syncCalls } from "./call-log";
 import { conversationSummary } from "./conversation-summaries";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion } from "./first-page";
@@ -55,6 +56,7 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     historyReady: first !== null,
     preview: false,
   }));
+  void syncCalls(engine, id);
 }
 
 function changeWindow(engine: Engine, id: string, change: (window: MessageWindow) => MessageWindow): void {

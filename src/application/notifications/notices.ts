@@ -1,23 +1,88 @@
-/** The system notices of this account, in as many words as the user allows. */
+/** What deserves the user's attention elsewhere, in as many words as they allow. */
 import { getPreferences } from "../prefs";
 import { routePath } from "../routes";
+import { messageChimeState, soundChime } from "./chime";
+import { showNotification } from "./show-notification";
 
-/** `database` tells whose account it is when several are saved here. */
+function conversationHref(conversationId: string | null): string | null {
+  return conversationId && routePath({ section: "home", conversationId });
+}
+
+function pageHasFocus(): boolean {
+  return document.visibilityState === "visible" && document.hasFocus();
+}
+
+/** While the app is in front, its own chime is enough. `database` is the account's. */
 export function showMessageNotice(
   title: string,
   body: string,
   conversationId: string,
   database: string,
 ): void {
-  const { notifications, notificationText, messageSound } = getPreferences();
-  if (!notifications || document.hasFocus()) return;
-  void window.vantroDesktop
-    ?.notify({
+  const { notifications, notificationText, messageSound, inAppSound, soundVolume } = getPreferences();
+  if (notifications && !pageHasFocus()) {
+    const chimes = inAppSound && soundVolume > 0 && messageChimeState() === "ready";
+    showNotification({
       title: notificationText ? title : "Vantro",
       body: notificationText ? body : "New message",
-      tag: `${database}:${conversationId}`,
-      href: routePath({ section: "home", conversationId }),
-      silent: !messageSound,
-    })
-    .catch(() => {});
+      tag: conversationId,
+      href: conversationHref(conversationId),
+      // One sound for one message.
+      silent: chimes || !messageSound,
+      database,
+    });
+  }
+  if (inAppSound) soundChime(soundVolume, pageHasFocus());
+}
+
+export function showReminderNotice(
+  title: string,
+  body: string,
+  conversationId: string | null,
+  database: string,
+): void {
+  const { notifications, notificationText } = getPreferences();
+  if (!notifications) return;
+  showNotification({
+    title: notificationText ? title : "Vantro reminder",
+    body: notificationText ? body : "You have a reminder",
+    tag: `reminder:${title}`,
+    href: conversationHref(conversationId) ?? "/later",
+    database,
+  });
+}
+
+export function showMeetingNotice(
+  title: string,
+  body: string,
+  conversationId: string | null,
+  database: string,
+): void {
+  const { notifications, notificationText, messageSound } = getPreferences();
+  if (!notifications) return;
+  showNotification({
+    title: notificationText ? title : "Vantro meeting",
+    body: notificationText ? body : "A meeting starts soon",
+    tag: `meeting:${title}`,
+    href: conversationHref(conversationId),
+    silent: !messageSound,
+    database,
+  });
+}
+
+export function showCallNotice(
+  title: string,
+  video: boolean,
+  conversationId: string,
+  database: string,
+): void {
+  const { notifications, notificationText } = getPreferences();
+  if (!notifications || pageHasFocus()) return;
+  showNotification({
+    title: notificationText ? title : "Vantro",
+    body: video ? "Incoming video call" : "Incoming voice call",
+    tag: `call-${conversationId}`,
+    href: conversationHref(conversationId),
+    database,
+  });
 }

@@ -1,0 +1,104 @@
+/** Calls as entries of their conversations, and the list of the latest calls. */
+import { path, withQuery } from "../api/path";
+import { type CallLogEntry, type CallOutcome, callOutcomeOf, plainCallText } from "../messages/call-outcome";
+import type { LocalMessage } from "../messages/local-message";
+import { callEntryMessage } from "../messages/received-messages";
+import { CallListAnswer, type CallRecord } from "../records/calls";
+import { applyCallRecord } from "../state/state-changes";
+import { keepUnchanged } from "../state/unchanged";
+import { bumpSummary, refreshPreview } from "./conversation-summaries";
+import { type Engine, type EngineArea, engineMemory } from "./engine";
+import { show, storeAndShow } from "./message-status";
+
+export const CALL_LOG_MAX = 50;
+const CALLS_PER_CONVERSATION = 50;
+
+/** The calls that this user has declined on this device, which the service may not know. */
+const declined = engineMemory(() => new Set<string>());
+
+export function noteDeclinedHere(engine: Engine, callId: string): void {
+  declined(engine).add(callId);
+}
+
+/** Brings the calls of a conversation up to date. What can't be loaded comes with the next call. */
+export async function syncCalls(engine: Engine, conversationId: string): Promise<void> {
+  const place = withQuery(path`/v1/conversations/${conversationId}/calls`, { limit: CALLS_PER_CONVERSATION });
+  const answer = await engine.api.json("GET", place, CallListAnswer).catch(() => null);
+  for (const call of answer?.calls.toReversed() ?? []) await noteCall(engine, call);
+}
+
+/** Voice rooms are always there, and so are no news. */
+export async function noteCall(engine: Engine, call: CallRecord): Promise<void> {
+  const { id, conversationId, voiceRoom, createdBy, createdAt, video } = call;
+  if (voiceRoom || !engine.state.get().conversations[conversationId]) return;
+  const { userId } = engine.device;
+  const info = callOutcomeOf(call, userId, declined(engine).has(id));
+  const stored = await engine.store.message(`call-${id}`);
+  if (stored?.call && keepUnchanged(stored.call.info, info) === stored.call.info) return;
+  const entry = stored ?? entryOf(conversationId, id, video, createdBy, createdBy === userId, createdAt);
+  await writeEntry(engine, entry, { callId: id, video, info }, stored === null);
+}
+
+/** A call that this user has just begun. */
+export async function recordOwn(
+  engine: Engine,
+  callId: string,
+  conversationId: string,
+  video: boolean,
+): Promise<void> {
+  const { userId, deviceId } = engine.device;
+  const entry = entryOf(conversationId, callId, video, userId, true, Date.now(), deviceId);
+  if (!(await engine.store.insertMessageIfAbsent(entry))) return;
+  show(engine, entry);
+  await bumpSummary(engine, entry);
+}
+
+function entryOf(
+  conversationId: string,
+  callId: string,
+  video: boolean,
+  senderUserId: string,
+  outgoing: boolean,
+  createdAt: number,
+  senderDeviceId = "",
+): LocalMessage {
+  const item = { messageId: callId, conversationId, senderUserId, senderDeviceId, createdAt, payload: {} };
+  return { ...callEntryMessage(item, outgoing, callId, video, createdAt), text: plainCallText(video) };
+}
+
+async function writeEntry(
+  engine: Engine,
+  entry: LocalMessage,
+  call: { callId: string; video: boolean; info: CallOutcome },
+  isNew: boolean,
+): Promise<void> {
+  const { conversationId } = entry;
+  const message = { ...entry, call };
+  await storeAndShow(engine, message);
+  if (isNew) await bumpSummary(engine, message);
+  else await refreshPreview(engine, conversationId);
+  const { outcome, startedBy, group } = call.info;
+  const logged: CallLogEntry = {
+    callId: call.callId,
+    conversationId,
+    video: call.video,
+    at: entry.sortTs,
+    outcome,
+    startedBy,
+    group,
+  };
+  engine.state.update((state) => {
+    const others = state.callLog.filter(({ callId }) => callId !== call.callId);
+    const callLog = [...others, logged].sort((one, other) => other.at - one.at).slice(0, CALL_LOG_MAX);
+    return { ...state, callLog };
+  });
+}
+
+export const CALL_LOG: EngineArea = {
+  frames: {
+    call: async (engine, { call }) => {
+      engine.state.update((state) => applyCallRecord(state, call));
+      await noteCall(engine, call);
+    },
+  },
+};

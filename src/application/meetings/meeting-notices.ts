@@ -1,0 +1,23 @@
+/** Says when meetings have changed, and calls those who take part when one begins. */
+import { bumpRevision } from "../engine/change-notices";
+import type { Engine, EngineArea } from "../engine/engine";
+import { showMeetingNotice } from "../notifications/notices";
+import { startingSoonNotice } from "./meeting-texts";
+import { fetchMeeting } from "./meetings-api";
+
+async function announceMeeting(engine: Engine, meetingId: string): Promise<void> {
+  // Without the meeting there is nothing to say, and the next change tells of it again.
+  const meeting = await fetchMeeting(engine, meetingId).catch(() => null);
+  const notice = meeting && startingSoonNotice(meeting);
+  if (notice) showMeetingNotice(notice.title, notice.body, notice.conversationId, engine.store.name);
+}
+
+export const MEETINGS: EngineArea = {
+  frames: {
+    "meeting.updated": (engine) => bumpRevision(engine, "meetingsRev"),
+    "meeting.soon": async (engine, { meetingId }) => {
+      bumpRevision(engine, "meetingsRev");
+      if (meetingId !== null) await announceMeeting(engine, meetingId);
+    },
+  },
+};
