@@ -39,7 +39,11 @@ export function clearReadingPositions(): void {
   }
 }
 
-/** Whatever belonged to the account before is gone with its page. */
-export function restartPage(): void {
-  window.location.replace("/");
+/**
+ * Whatever belonged to the account before is gone with its page. The promise never ends, so that whoever waits for it
+ * starts nothing else until then.
+ */
+export function restartPage(path = "/"): Promise<never> {
+  location.replace(path);
+  return new Promise(() => {});
 }

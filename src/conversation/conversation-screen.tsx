@@ -3,7 +3,6 @@ import { type FormEvent, useEffect, useState } from "react";
 import { conversationDisplayName } from "../application/conversation-names";
 import { sendText } from "../application/engine/compose";
 import { setReadingLatest } from "../application/engine/reading";
-import { openConversation } from "../application/engine/windows";
 import { errorMessageOr } from "../application/readable-error";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import "./conversation-screen.css";
@@ -12,10 +11,6 @@ export default function ConversationScreen({ conversationId }: { conversationId:
   const engine = useEngine();
   const conversation = useAppState((state) => state.conversations[conversationId]);
   const isReady = useAppState((state) => state.messages[conversationId]?.historyReady ?? false);
-  useEffect(() => {
-    void openConversation(engine, conversationId);
-    return () => void openConversation(engine, null);
-  }, [engine, conversationId]);
   useEffect(() => {
     if (isReady) setReadingLatest(engine, conversationId, true);
   }, [engine, conversationId, isReady]);

@@ -15,6 +15,8 @@ import { WAITING } from "../application/engine/waiting";
 import { WINDOWS } from "../application/engine/windows";
 import { MEETINGS } from "../application/meetings/meeting-notices";
 import { CHIME_AREA } from "../application/notifications/chime";
+import { REMINDERS } from "../application/reminders/live-reminders";
+import { PREFERENCES } from "../application/workspace-prefs-sync";
 
 export const AREAS: readonly EngineArea[] = [
   WAITING,
@@ -29,4 +31,6 @@ export const AREAS: readonly EngineArea[] = [
   CHANGE_NOTICES,
   MEETINGS,
   CHIME_AREA,
+  PREFERENCES,
+  REMINDERS,
 ];

@@ -1,114 +1,125 @@
-/** The signed-in frame: rail, sidebar with the user's own panel, and the main area. */
-import { ChevronsUpDown, LogOut, UserPlus, Users } from "lucide-react";
-import { useEffect } from "react";
-import { useAccountActions } from "../application/account/account-actions";
-import { BrandMark } from "../application/brand-mark";
-import { dismissNotice } from "../application/engine/notices";
-import { MascotArt } from "../application/mascot-art";
-import { useRoute } from "../application/routes";
+/** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
+import { useEffect, useMemo, useState } from "react";
+import { isSettingsSection, navigatePath, type Route, routePath, useRoute } from "../application/routes";
+import { type ProfileRequest, type ShellDialog, ShellDialogsProvider } from "../application/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
-import { useAppState, useEngine } from "../application/state/engine-context";
-import { PopupMenu, useMenuAnchor } from "../application/ui/menu";
-import { UserPhotoAvatar } from "../application/ui/user-photos";
-import { useText } from "../i18n/text";
-import { ConversationList } from "./conversation-list";
-import { ConversationScreen } from "./screens";
+import { useAppState } from "../application/state/engine-context";
+import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
+import { drawDialog, hasDialog } from "./dialogs";
+import { CommunityWelcome } from "./frame/community-welcome";
+import { ConnectionBanner } from "./frame/connection-banner";
+import { NoticeStack } from "./frame/notice-stack";
+import { PhoneTabBar } from "./frame/phone-tab-bar";
+import { SettingsWindow } from "./frame/settings-window";
+import { TopBar } from "./frame/top-bar";
+import { useWindowBadge } from "./frame/window-badge";
+import { usePendingDialogs } from "./pending-dialogs";
+import { ConversationScreen, ProfileCard, SCREENS, SidePanel } from "./screens";
+import { Sidebar } from "./sidebar/sidebar";
+import {
+  useBackgroundRoute,
+  useCommunityLanding,
+  useFocusReports,
+  useLastPlace,
+  useMediaQuery,
+  useMissingConversation,
+  useOpenConversation,
+  useOwnContextMenus,
+} from "./use-place";
+import { useSelectedCommunity } from "./use-selected-community";
+import { useShortcuts } from "./use-shortcuts";
+import { UserPanel } from "./user-panel";
 import "./shell.css";
 
 export function Shell() {
-  const { conversationId } = useRoute();
+  const route = useRoute();
+  const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
+  const community = useSelectedCommunity();
+  const orgId = community?.id ?? null;
+  const background = useBackgroundRoute(route);
+  const isSettings = isSettingsSection(route.section);
+  /** On a phone the settings are a page like others. */
+  const shown = isSettings && isPhone ? route : background;
+
+  const [dialog, setDialog] = useState<ShellDialog | null>(null);
+  const [profile, setProfile] = useState<ProfileRequest | null>(null);
+  const [drawerPlace, setDrawerPlace] = useState<Route | null>(null);
+  /** The drawer belongs to the place that it was opened at: going somewhere closes it. */
+  const isDrawerOpen = drawerPlace === route;
+  const closeDrawer = () => setDrawerPlace(null);
+  const dialogs = useMemo(() => ({ open: setDialog, has: hasDialog }), []);
+
   useEffect(() => setReturningFlag(true), []);
+  useOpenConversation(isSettings ? null : route.conversationId);
+  useFocusReports();
+  useMissingConversation(shown);
+  useCommunityLanding(community, isPhone);
+  useLastPlace(route);
+  useOwnContextMenus();
+  useWindowBadge();
+  usePendingDialogs(setDialog, setProfile);
+  useShortcuts({ orgId, openDialog: setDialog }, closeDrawer);
+
+  const isList = shown.conversationId === null && (shown.section === "home" || shown.section === "dms");
   return (
-    <div className="shell">
-      <nav className="shell-rail" aria-label="Vantro">
-        <BrandMark size={40} />
-      </nav>
-      <aside className="shell-sidebar">
-        <ConversationList />
-        <UserPanel />
-      </aside>
-      {conversationId ? (
-        <ConversationScreen key={conversationId} conversationId={conversationId} />
-      ) : (
-        <Welcome />
+    <ShellDialogsProvider value={dialogs}>
+      <div
+        className={["shell", isPhone && (isList ? "phone-list" : "phone-page")].filter(Boolean).join(" ")}
+        data-connection={useAppState((state) => state.connection)}
+      >
+        <div className="shell-brand">
+          <img src="/pipkin-96.webp" width={18} height={18} alt="" />
+          Vantro
+        </div>
+        <TopBar section={shown.section} community={community} onMenu={() => setDrawerPlace(route)} />
+        <div className="shell-rail" />
+        {isDrawerOpen && (
+          <button type="button" className="shell-scrim" aria-label="Close" onClick={closeDrawer} />
+        )}
+        <aside className={isDrawerOpen ? "shell-sidebar open" : "shell-sidebar"} aria-label="Conversations">
+          <Sidebar orgId={orgId} section={shown.section} />
+          {!isPhone && <UserPanel />}
+        </aside>
+        <Place route={shown} />
+        {isPhone && !shown.conversationId && shown.section !== "workspace" && (
+          <PhoneTabBar section={shown.section} />
+        )}
+      </div>
+      {isSettings && !isPhone && (
+        <SettingsWindow
+          label={route.section === "workspace" ? `${community?.name ?? ""} settings` : "Settings"}
+          onClose={() => navigatePath(routePath(background))}
+        >
+          <Screen route={route} />
+        </SettingsWindow>
       )}
-      <Notices />
-    </div>
+      {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
+      {profile && ProfileCard && (
+        <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />
+      )}
+      <ConnectionBanner />
+      <NoticeStack />
+    </ShellDialogsProvider>
   );
 }
 
-function Welcome() {
-  const text = useText();
-  const name = useAppState((state) => state.me?.displayName ?? "");
-  const hour = new Date().getHours();
-  const greeting = text(hour < 12 ? "home_morning" : hour < 18 ? "home_afternoon" : "home_evening");
-  return (
-    <main className="shell-main">
-      <MascotArt pose="all-set" size={180} />
-      <h1>{text("home_greeting", { greeting, name })}</h1>
-    </main>
-  );
-}
-
-function UserPanel() {
-  const me = useAppState((state) => state.me);
-  const { add, open } = useAccountActions();
-  const menu = useMenuAnchor();
-  const photoRev = useAppState((state) => (state.me ? state.users[state.me.userId]?.photoRev : null));
-  if (!me) return null;
+/** The screen that the address means, with its panel beside it. */
+function Place({ route }: { route: Route }) {
+  const { conversationId } = route;
+  const isKnown = useAppState((state) => conversationId !== null && conversationId in state.conversations);
+  const synced = useAppState((state) => state.synced);
+  if (!conversationId) return <Screen route={route} />;
+  if (!isKnown) return synced ? <Screen route={route} /> : <main className="shell-main" aria-busy />;
   return (
     <>
-      <button
-        type="button"
-        className="user-panel"
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <UserPhotoAvatar
-          userId={me.userId}
-          name={me.displayName}
-          colorIndex={me.avatarColor}
-          photoRev={photoRev}
-          decorative
-        />
-        <span className="user-panel-name">
-          <strong>{me.displayName}</strong>
-          <small>@{me.username}</small>
-        </span>
-        <ChevronsUpDown size={16} aria-hidden />
-      </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          label="Account"
-          onClose={menu.close}
-          onDone={menu.close}
-          entries={[
-            { label: "Switch account", icon: <Users size={16} />, onSelect: () => open("switch") },
-            { label: "Add account", icon: <UserPlus size={16} />, onSelect: add },
-            "separator",
-            { label: "Log out", icon: <LogOut size={16} />, danger: true, onSelect: () => open("logout") },
-          ]}
-        />
-      )}
+      <ConversationScreen key={conversationId} conversationId={conversationId} route={route} />
+      {SidePanel && <SidePanel conversationId={conversationId} route={route} />}
     </>
   );
 }
 
-function Notices() {
-  const engine = useEngine();
-  const notices = useAppState((state) => state.notices);
-  return (
-    <div className="notices">
-      {notices.map(({ id, kind, text }) => (
-        <div key={id} className={kind === "error" ? "banner error" : "banner"} role="status">
-          <span>{text}</span>
-          <button type="button" className="link-button" onClick={() => dismissNotice(engine, id)}>
-            Dismiss
-          </button>
-        </div>
-      ))}
-    </div>
-  );
+function Screen({ route }: { route: Route }) {
+  const community = useSelectedCommunity();
+  const Chosen = SCREENS[route.section];
+  return Chosen ? <Chosen route={route} community={community} /> : <CommunityWelcome community={community} />;
 }

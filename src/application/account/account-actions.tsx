@@ -1,7 +1,9 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
+import { useAction } from "../ui/action";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
 import { SignOutUnconfirmedError } from "./errors";
 import { signOutDevice } from "./sign-out";
@@ -42,58 +44,55 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const [accounts, setAccounts] = useSavedAccounts();
   const displayName = useAppState((state) => state.me?.displayName);
   const [dialog, setDialog] = useState<AccountDialog | null>(null);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
   /** The service may still list this device. */
   const [unconfirmed, setUnconfirmed] = useState(false);
+  // On success either one ends with the page, and until then nothing else may be started.
+  const switching = useAction(switchErrorText);
+  const signingOut = useAction(signOutErrorText);
+  const busy = switching.busy || signingOut.busy;
   const current = engine.store.name;
 
   const open = (next: AccountDialog) => {
-    setError(null);
+    switching.setError(null);
+    signingOut.setError(null);
     setUnconfirmed(false);
     setDialog(next);
   };
   const close = () => {
-    if (busy) return;
-    setDialog(null);
-    setError(null);
+    if (!busy) setDialog(null);
   };
-  const leaveFor = async (database: string | null) => {
+  const leaveFor = (database: string | null) => {
     if (busy || database === current) return;
-    setBusy(true);
-    setError(null);
-    try {
-      // On success the page is replaced, and until then nothing else may be started.
-      await switchSavedAccount(engine, database);
-    } catch (failure) {
-      // The account may have been found missing, and then the list is another one.
-      const directory = await readAccountDirectory().catch(() => null);
-      if (directory) setAccounts(directory.accounts);
-      setError(failure instanceof Error ? failure.message : "Couldn't switch accounts. Try again.");
-      setDialog("switch");
-      setBusy(false);
-    }
+    void switching.run(async () => {
+      try {
+        await switchSavedAccount(engine, database);
+      } catch (failure) {
+        // The account may have been found missing, and then the list is another one.
+        const directory = await readAccountDirectory().catch(() => null);
+        if (directory) setAccounts(directory.accounts);
+        setDialog("switch");
+        throw failure;
+      }
+    });
   };
-  const logOut = async () => {
-    setBusy(true);
-    setError(null);
-    try {
-      await signOutDevice(engine, unconfirmed);
+  const logOut = () =>
+    signingOut.run(async () => {
+      try {
+        await signOutDevice(engine, unconfirmed);
+      } catch (failure) {
+        setUnconfirmed(failure instanceof SignOutUnconfirmedError);
+        throw failure;
+      }
       await onSignedOut();
-    } catch (failure) {
-      setUnconfirmed(failure instanceof SignOutUnconfirmedError);
-      setError(failure instanceof Error ? failure.message : "Couldn't sign out. Try again.");
-      setBusy(false);
-    }
-  };
+    });
 
   const actions: AccountActions = {
     accounts,
     current,
     busy,
     open,
-    switchTo: (database) => void leaveFor(database),
-    add: () => void leaveFor(null),
+    switchTo: leaveFor,
+    add: () => leaveFor(null),
   };
   return (
     <AccountActionsContext value={actions}>
@@ -102,8 +101,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
         <SwitchAccountDialog
           accounts={accounts}
           current={current}
-          busy={busy}
-          error={error}
+          action={switching}
           onChoose={leaveFor}
           onClose={close}
         />
@@ -111,8 +109,8 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       {dialog === "logout" && (
         <LogOutDialog
           displayName={displayName}
-          busy={busy}
-          error={error}
+          note="Your chats stay on Vantro and return when you sign in again."
+          action={signingOut}
           unconfirmed={unconfirmed}
           onLogOut={logOut}
           onClose={close}
@@ -120,6 +118,14 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       )}
     </AccountActionsContext>
   );
+}
+
+function switchErrorText(failure: unknown): string {
+  return errorMessageOr(failure, "Couldn't switch accounts. Try again.");
+}
+
+function signOutErrorText(failure: unknown): string {
+  return errorMessageOr(failure, "Couldn't sign out. Try again.");
 }
 
 /** Keeps the open account's entry up to date, and answers the entries of all. */

@@ -1,27 +1,28 @@
 import { ArrowRight, Check, Plus } from "lucide-react";
 import type { SavedAccount } from "../storage/account-directory";
+import type { Action } from "../ui/action";
 import { Avatar } from "../ui/avatar";
 import { ModalDialog } from "../ui/dialog";
+import { ErrorBanner } from "../ui/forms";
 import "./account-dialogs.css";
 
 interface SwitchAccountDialogProps {
   accounts: readonly SavedAccount[];
   /** The database of the account that is open. */
   current: string;
-  busy: boolean;
-  error: string | null;
+  action: Action;
   /** Null is for an account that is still to be added. */
   onChoose: (database: string | null) => void;
   onClose: () => void;
 }
 
-export function SwitchAccountDialog({ accounts, current, busy, error, ...props }: SwitchAccountDialogProps) {
+export function SwitchAccountDialog({ accounts, current, action, ...props }: SwitchAccountDialogProps) {
   const { onChoose, onClose } = props;
   return (
     <ModalDialog title="Switch account" onClose={onClose}>
-      <div className="account-dialog">
+      <div className="account-dialogs-body">
         <p>Your accounts stay signed in on this browser. Choose one to continue.</p>
-        <div className="account-choices">
+        <div className="account-dialogs-choices">
           {accounts.map(({ database, displayName, username, avatarColor }) => {
             const isOpen = database === current;
             const Icon = isOpen ? Check : ArrowRight;
@@ -29,11 +30,11 @@ export function SwitchAccountDialog({ accounts, current, busy, error, ...props }
               <button
                 key={database}
                 type="button"
-                className="account-choice"
+                className="account-dialogs-choice"
                 aria-label={`Switch to ${displayName} (@${username})`}
                 aria-pressed={isOpen}
                 data-autofocus={isOpen || undefined}
-                disabled={busy}
+                disabled={action.busy}
                 onClick={() => onChoose(database)}
               >
                 <Avatar name={displayName} colorIndex={avatarColor} size={38} decorative />
@@ -46,15 +47,11 @@ export function SwitchAccountDialog({ accounts, current, busy, error, ...props }
             );
           })}
         </div>
-        <button type="button" className="button large" disabled={busy} onClick={() => onChoose(null)}>
+        <button type="button" className="button large" disabled={action.busy} onClick={() => onChoose(null)}>
           <Plus size={18} aria-hidden />
           Add account
         </button>
-        {error !== null && (
-          <div className="banner error" role="alert">
-            {error}
-          </div>
-        )}
+        <ErrorBanner text={action.error} />
       </div>
     </ModalDialog>
   );
@@ -62,42 +59,45 @@ export function SwitchAccountDialog({ accounts, current, busy, error, ...props }
 
 interface LogOutDialogProps {
   displayName: string | undefined;
-  busy: boolean;
-  error: string | null;
+  /** What becomes of the account. */
+  note: string;
+  action: Action;
   /** The service couldn't confirm that it has forgotten this device. */
-  unconfirmed: boolean;
+  unconfirmed?: boolean;
   onLogOut: () => void;
   onClose: () => void;
 }
 
 export function LogOutDialog({
   displayName,
-  busy,
-  error,
-  unconfirmed,
-  onLogOut,
-  onClose,
+  note,
+  action,
+  unconfirmed = false,
+  ...props
 }: LogOutDialogProps) {
+  const { busy, error } = action;
   const footer = (
     <>
-      <button type="button" className="button secondary" data-autofocus disabled={busy} onClick={onClose}>
+      <button
+        type="button"
+        className="button secondary"
+        data-autofocus
+        disabled={busy}
+        onClick={props.onClose}
+      >
         Stay signed in
       </button>
-      <button type="button" className="button danger" disabled={busy} onClick={onLogOut}>
+      <button type="button" className="button danger" disabled={busy} onClick={props.onLogOut}>
         {busy ? "Signing out…" : unconfirmed ? "Sign out anyway" : "Log out"}
       </button>
     </>
   );
   return (
-    <ModalDialog title="Log out of Vantro?" onClose={onClose} footer={footer}>
-      <div className="account-dialog">
+    <ModalDialog title="Log out of Vantro?" onClose={props.onClose} footer={footer}>
+      <div className="account-dialogs-body">
         <p>Log out of {displayName || "this account"} on this browser? Your other accounts stay signed in.</p>
-        <p className="muted">Your chats stay on Vantro and return when you sign in again.</p>
-        {error !== null && (
-          <div className="banner error" role="alert">
-            {unconfirmed ? `${withoutFullStop(error)}. ${UNCONFIRMED}` : error}
-          </div>
-        )}
+        <p className="muted">{note}</p>
+        <ErrorBanner text={error && unconfirmed ? `${withoutFullStop(error)}. ${UNCONFIRMED}` : error} />
       </div>
     </ModalDialog>
   );

@@ -3,7 +3,8 @@ import "fake-indexeddb/auto";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
-import { AccountApi } from "../api/account-api";
+import { me } from "../api/account-api";
+import { login, logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
 import type { SessionGrant } from "../records/account";
 import { LocalStore } from "../storage/local-store";
@@ -31,7 +32,7 @@ beforeEach(async () => {
   store = await LocalStore.open(`person-${people}`);
   vault = new TokenVault(store);
   const { email, password } = await signUp(service, `Person${people}`);
-  grant = await AccountApi.anonymous(service.origin).login(email, password, "Laptop");
+  grant = await login({ api: new ApiClient(service.origin) }, email, password, "Laptop");
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -54,13 +55,13 @@ function countRefreshes(): () => number {
   return () => requests.mock.calls.filter(([url]) => String(url).endsWith("/v2/auth/refresh")).length;
 }
 
-const me = (session: AccountSession) => new AccountApi(new ApiClient(service.origin, session)).me();
+const ask = (session: AccountSession) => me({ api: new ApiClient(service.origin, session) });
 
 test("requests whose token has expired share one refresh", async () => {
   const session = await signedIn();
   service.pass(16 * MINUTE);
   const refreshes = countRefreshes();
-  const answers = await Promise.all([me(session), me(session), me(session)]);
+  const answers = await Promise.all([ask(session), ask(session), ask(session)]);
   expect(answers.map((answer) => answer.session.id)).toEqual(Array(3).fill(grant.session.id));
   expect(refreshes()).toBe(1);
   expect(session.token()).not.toBe(grant.accessToken);
@@ -80,7 +81,7 @@ test("a page that had to wait takes over the tokens of the page before it", asyn
   expect(refreshes()).toBe(1);
   expect(other.token()).toBe(one.token());
   expect(request.mock.lastCall?.[0]).toBe(`vantro-session-refresh:${grant.session.id}`);
-  await me(other);
+  await ask(other);
 });
 
 test("after a reload the stored access token is used while it lasts for more than a minute", async () => {
@@ -108,8 +109,8 @@ test("only a refusal ends the session, and it leaves no tokens behind", async ()
   expect(ended).not.toHaveBeenCalled();
   expect(await session.reauthenticate()).toBe(true);
 
-  await new AccountApi(new ApiClient(service.origin, session)).logout();
-  await expect(me(session)).rejects.toMatchObject({ status: 401 });
+  await logout({ api: new ApiClient(service.origin, session) });
+  await expect(ask(session)).rejects.toMatchObject({ status: 401 });
   expect(ended.mock.calls).toEqual([["session_ended"]]);
   expect([session.token(), await vault.load(), await session.restorable()]).toEqual([null, null, false]);
 });
@@ -124,9 +125,9 @@ test("a disabled account is told apart", async () => {
 
 test("a refused session ends also when its stored tokens can't be deleted", async () => {
   const session = await signedIn();
-  await new AccountApi(new ApiClient(service.origin, session)).logout();
+  await logout({ api: new ApiClient(service.origin, session) });
   vi.spyOn(vault, "clear").mockRejectedValueOnce(new DOMException("The disk is full.", "QuotaExceededError"));
-  await expect(me(session)).rejects.toMatchObject({ status: 401 });
+  await expect(ask(session)).rejects.toMatchObject({ status: 401 });
   expect(ended.mock.calls).toEqual([["session_ended"]]);
   expect(session.token()).toBeNull();
 });

@@ -3,28 +3,17 @@
  * this page, and by a shared lock among all pages of the session.
  */
 import type { SessionTokens } from "../../../desktop/shared/bridge";
-import { AccountApi } from "../api/account-api";
-import { type ApiCredentials, ApiError } from "../api/api";
+import { refresh } from "../api/account-sign-in-api";
+import { ApiClient, type ApiCredentials, ApiError, type ApiOwner } from "../api/api";
 import type { SessionGrant } from "../records/account";
 import { type SessionEnd, sessionEndOf } from "./session-end";
-import type { TokenVault } from "./token-vault";
+import { type TokenVault, tokensFromSession } from "./token-vault";
 
 /** Tokens that another page stored are taken over only when they last longer than this. */
 const TOKEN_REUSE_MARGIN = 60_000;
 
-export function tokensFromSession(grant: SessionGrant): SessionTokens {
-  const { accessToken, accessTokenExpiresAt, refreshToken, refreshTokenExpiresAt, session } = grant;
-  return {
-    accessToken,
-    accessTokenExpiresAt,
-    refreshToken,
-    refreshTokenExpiresAt,
-    sessionId: session.id,
-  };
-}
-
 export class AccountSession implements ApiCredentials {
-  private readonly accounts: AccountApi;
+  private readonly service: ApiOwner;
   private tokens: SessionTokens | null = null;
   /** The vault failed to take the tokens in memory: what it holds is spent. */
   private unsaved = false;
@@ -39,7 +28,7 @@ export class AccountSession implements ApiCredentials {
     private readonly onEnded: (reason: SessionEnd) => void,
   ) {
     // Without credentials, so that a refresh never asks this session for a token.
-    this.accounts = AccountApi.anonymous(apiBase);
+    this.service = { api: new ApiClient(apiBase) };
   }
 
   /** May have expired: the service's 401 tells. */
@@ -115,7 +104,7 @@ export class AccountSession implements ApiCredentials {
       this.tokens = newest;
       return true;
     }
-    const answer = await this.accounts.refresh(newest.refreshToken).catch((error: Error) => error);
+    const answer = await refresh(this.service, newest.refreshToken).catch((error: Error) => error);
     // Signed in again or signed out meanwhile: the answer belongs to the session before.
     if (this.changes !== changes) return this.tokens !== null;
     if (!(answer instanceof Error)) {

@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { KeyBackupVersionError } from "../../crypto/key-backup";
 import { PairingError } from "../../crypto/pairing";
 import { ApiError } from "../api/api";
-import { authErrorText, storingErrorText } from "./auth-error-text";
+import { ReadableError } from "../readable-error";
+import { authErrorText } from "./auth-error-text";
 import { DeviceSetupError, PasskeyError } from "./errors";
 
 test.each([
@@ -10,6 +11,7 @@ test.each([
   [new PairingError("That approval is damaged."), "That approval is damaged."],
   [new PasskeyError("No passkeys here."), "No passkeys here."],
   [new KeyBackupVersionError(), "This key backup was made by a newer Vantro. Reload the page."],
+  [new ReadableError("OS secure storage is unavailable."), "OS secure storage is unavailable."],
   [new ApiError(0, "network", "x"), "Can't reach the Vantro server. Check your connection and try again."],
   [
     new ApiError(502, "server", "x", { isUnreachable: true }),
@@ -25,12 +27,4 @@ test.each([
   [new TypeError("x is not a function"), "Something went wrong. Try again."],
 ])("%o reads as its sentence", (error, text) => {
   expect(authErrorText(error)).toBe(text);
-});
-
-test("what fails on this computer speaks for itself, the server's failures as everywhere", () => {
-  expect(storingErrorText(new Error("OS secure storage is unavailable."))).toBe(
-    "OS secure storage is unavailable.",
-  );
-  expect(storingErrorText(new ApiError(429, "x", "x"))).toBe("Too many attempts. Try again in a moment.");
-  expect(storingErrorText(new Error())).toBe("Something went wrong. Try again.");
 });

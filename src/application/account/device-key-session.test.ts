@@ -1,10 +1,11 @@
 // @vitest-environment node
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type RunningService, startService } from "../../../service/server";
 import { newPerson, type Person } from "../../../service/testing/people";
+import { editRecords } from "../../../service/testing/records";
 import { ApiClient } from "../api/api";
 import { listAccountDevices, removeDevice } from "../api/devices-api";
 import { DeviceKeySession } from "./device-key-session";
@@ -19,9 +20,7 @@ beforeAll(async () => {
   service = await startService({ data });
   person = await newPerson(service, "Edda");
   await service.stop();
-  const file = join(data, "service.json");
-  const records = JSON.parse(await readFile(file, "utf8"));
-  await writeFile(file, JSON.stringify({ ...records, accounts: [] }));
+  editRecords(data, (store) => store.table("accounts").removeWhere(() => true));
   service = await startService({ data });
 });
 afterAll(async () => {

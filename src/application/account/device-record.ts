@@ -8,6 +8,7 @@ import {
   unwrapSealedPrivateKey,
 } from "../../crypto/device-keys";
 import type { HistoryKeys, RemindersKey } from "../../crypto/seed-keys";
+import { ReadableError } from "../readable-error";
 import { isJsonObject, lenientAbsent, openRecord, record } from "../records/reading";
 import { storedBytes, storedKey } from "../storage/database";
 
@@ -66,11 +67,30 @@ export function sealDeviceRecord(device: DeviceRecord) {
   };
 }
 
-/** Null for anything that isn't a device's record. Fails when the keys of one can't be opened. */
+/**
+ * There is a record, and it can't be read: perhaps a newer version has written it. Nothing may take its place, because
+ * its keys exist nowhere else.
+ */
+export class UnreadableDeviceError extends ReadableError {
+  override readonly name = "UnreadableDeviceError";
+
+  constructor(cause?: unknown) {
+    super("Vantro can't read this account's keys on this computer.", { cause });
+  }
+}
+
+/** Null when nothing is stored. */
 export async function openDeviceRecord(stored: unknown): Promise<DeviceRecord | null> {
-  const { success, output: device } = v.safeParse(StoredDevice, stored);
-  if (!success) return null;
-  const { keys } = device;
+  if (stored === undefined) return null;
+  const { success, output: device, issues } = v.safeParse(StoredDevice, stored);
+  if (!success) throw new UnreadableDeviceError(issues);
+  const keys = await openKeys(device.keys).catch((error) => {
+    throw new UnreadableDeviceError(error);
+  });
+  return { ...device, keys };
+}
+
+async function openKeys(keys: v.InferOutput<typeof StoredDevice>["keys"]): Promise<DeviceKeySet> {
   const signing = keys.sealedSigning
     ? {
         privateKey: await unwrapSealedPrivateKey("Ed25519", keys.sealedSigning),
@@ -83,5 +103,6 @@ export async function openDeviceRecord(stored: unknown): Promise<DeviceRecord | 
         publicKey: await importEncryptionPublicKey(fromBase64(keys.encryptionPublic)),
       }
     : keys.encryption;
-  return signing && encryption && { ...device, keys: { ...keys, signing, encryption } };
+  if (!signing || !encryption) throw new Error("A key pair is missing");
+  return { ...keys, signing, encryption };
 }

@@ -7,7 +7,10 @@ import { toBase64 } from "../../crypto/bytes";
 import { pairingFingerprint } from "../../crypto/pairing";
 import { decodeRecoveryKey } from "../../crypto/recovery-key";
 import { SIGNING_TEXTS, verifySignedText } from "../../crypto/signed-texts";
-import { AccountApi } from "../api/account-api";
+import { me } from "../api/account-api";
+import { keyBackupStatus, startKeyUnlock } from "../api/account-key-backup-api";
+import { login } from "../api/account-sign-in-api";
+import { ApiClient } from "../api/api";
 import { signInWithDeviceProof } from "../api/device-proof";
 import { listAccountDevices } from "../api/devices-api";
 import { addDeviceWithKeyBackup, addDeviceWithSeed, createIdentityAndRegister } from "./enrolment";
@@ -21,6 +24,7 @@ beforeAll(async () => {
 });
 afterAll(() => service.end());
 
+const requests = vi.spyOn(globalThis, "fetch");
 const drawn = vi.spyOn(crypto, "getRandomValues");
 const opened = vi.spyOn(crypto.subtle, "decrypt");
 afterEach(() => vi.clearAllMocks());
@@ -36,24 +40,28 @@ function wiped(): boolean {
 }
 
 async function signIn({ email, password }: SignedUp) {
-  const grant = await AccountApi.anonymous(service.origin).login(email, password, "Laptop");
-  const session = new SetupGrantSession(service.origin, grant);
-  return { session, accounts: session.accounts, account: grant.account };
+  const grant = await login({ api: new ApiClient(service.origin) }, email, password, "Laptop");
+  return { session: new SetupGrantSession(service.origin, grant), account: grant.account };
 }
 
 /** A person whose account has its identity, made by a first browser. */
 async function settled(name: string) {
   const person = await signUp(service, name);
-  const { accounts, account } = await signIn(person);
-  return { person, ...(await createIdentityAndRegister(accounts, account, "First", person.password)) };
+  const { session, account } = await signIn(person);
+  const made = await createIdentityAndRegister(session, account, "First", person.password);
+  await backupSent();
+  return { person, ...made };
 }
+
+/** The set-up doesn't wait for the key backup, which is its last request. */
+const backupSent = () => requests.mock.results.at(-1)?.value;
 
 test("the first browser makes the identity, a key backup and the recovery key, and proves itself later", async () => {
   const { person, device, recoveryCode } = await settled("Ines");
   expect(wiped()).toBe(true);
-  const { accounts, account, session } = await signIn(person);
+  const { account, session } = await signIn(person);
   expect(account.identity).toMatchObject({ userId: device.userId, identityKey: device.identityKey });
-  expect(await accounts.keyBackupStatus()).toMatchObject({ exists: true });
+  expect(await keyBackupStatus(session)).toMatchObject({ exists: true });
   expect(recoveryCode).toHaveLength(68);
   expect(device).toMatchObject({ deviceName: "First", account: { id: account.id, email: person.email } });
   expect([device.history?.userId, device.reminders?.userId]).toEqual([device.userId, device.userId]);
@@ -68,50 +76,62 @@ test("the first browser makes the identity, a key backup and the recovery key, a
 });
 
 test("without a password no key backup is made or asked for", async () => {
-  const { accounts, account } = await signIn(await signUp(service, "Petra"));
-  const backup = vi.spyOn(accounts, "keyBackupStatus");
-  await createIdentityAndRegister(accounts, account, "First");
-  expect(backup).not.toHaveBeenCalled();
+  const { session, account } = await signIn(await signUp(service, "Petra"));
+  await createIdentityAndRegister(session, account, "First");
+  expect(requests.mock.calls.filter(([url]) => String(url).includes("key-backup"))).toEqual([]);
 });
 
 test("a registration whose answer was lost can be made again, and so can one that was refused", async () => {
   const person = await signUp(service, "Lotte");
-  const { accounts, account } = await signIn(person);
-  const create = () => createIdentityAndRegister(accounts, account, "First", person.password);
+  const { session, account } = await signIn(person);
+  const create = () => createIdentityAndRegister(session, account, "First", person.password);
   const path = "/v2/account/devices";
   service.trouble({ kind: "refuse", path, status: 429, code: "rate_limited" });
   await expect(create()).rejects.toMatchObject({ status: 429 });
   service.trouble({ kind: "cut", path });
   await expect(create()).rejects.toMatchObject({ isNetwork: true });
   expect(wiped()).toBe(true);
-  const { device } = await create();
-  expect((await accounts.me()).account.identity?.identityKey).toBe(device.identityKey);
+  await create();
+  await backupSent();
+  expect((await me(session)).account.identity).not.toBeNull();
+});
+
+test("when the page went away before it stored its device, the next sign-in starts over", async () => {
+  const person = await signUp(service, "Wanda");
+  const lost = await signIn(person);
+  await createIdentityAndRegister(lost.session, lost.account, "First");
+  const { session, account } = await signIn(person);
+  expect(account.identity).toBeNull();
+  const { device } = await createIdentityAndRegister(session, account, "First", person.password);
+  await backupSent();
+  expect((await signIn(person)).account.identity?.identityKey).toBe(device.identityKey);
 });
 
 test("a failed key backup doesn't undo the set-up; the next device makes up for it", async () => {
   const person = await signUp(service, "Bela");
-  const { accounts, account } = await signIn(person);
+  const { session, account } = await signIn(person);
   service.trouble({ kind: "refuse", path: "/v2/account/key-backup", method: "PUT", status: 500, code: "x" });
-  const { recoveryCode } = await createIdentityAndRegister(accounts, account, "First", person.password);
-  expect(await accounts.keyBackupStatus()).toMatchObject({ exists: false });
+  const { recoveryCode } = await createIdentityAndRegister(session, account, "First", person.password);
+  await backupSent();
+  expect(await keyBackupStatus(session)).toMatchObject({ exists: false });
 
   const second = await signIn(person);
   const seed = (await decodeRecoveryKey(recoveryCode)) ?? expect.unreachable("the recovery key is whole");
-  await addDeviceWithSeed(second.accounts, second.account, seed, "Second", undefined, person.password);
-  const status = await accounts.keyBackupStatus();
+  await addDeviceWithSeed(second.session, second.account, seed, "Second", undefined, person.password);
+  const status = await keyBackupStatus(session);
   expect(status.exists).toBe(true);
   const third = await signIn(person);
-  await addDeviceWithSeed(third.accounts, third.account, seed, "Third", undefined, person.password);
-  expect(await accounts.keyBackupStatus()).toEqual(status);
+  await addDeviceWithSeed(third.session, third.account, seed, "Third", undefined, person.password);
+  expect(await keyBackupStatus(session)).toEqual(status);
 });
 
 test("a new browser gets its keys from the backup, with the mailed code and the password", async () => {
   const { person, device: first } = await settled("Kurt");
-  const { accounts, account } = await signIn(person);
+  const { session, account } = await signIn(person);
   const unlock = async (password: string) => {
-    await accounts.startKeyUnlock();
+    await startKeyUnlock(session);
     const code = mailedCode(service, person.email).replace(/(...)/, "$1 ");
-    return addDeviceWithKeyBackup(accounts, account, code, password, "Second");
+    return addDeviceWithKeyBackup(session, account, code, password, "Second");
   };
   await expect(unlock("not the password")).rejects.toMatchObject({
     name: "DeviceSetupError",
@@ -129,21 +149,21 @@ test("a new browser gets its keys from the backup, with the mailed code and the 
 
 test("a seed that isn't the account's is refused before anything is sent", async () => {
   const { person } = await settled("Nils");
-  const { accounts, account } = await signIn(person);
-  const requests = vi.spyOn(globalThis, "fetch");
+  const { session, account } = await signIn(person);
+  requests.mockClear();
   const stranger = new Uint8Array(32).fill(7);
-  await expect(addDeviceWithSeed(accounts, account, stranger, "Second")).rejects.toThrow(
+  await expect(addDeviceWithSeed(session, account, stranger, "Second")).rejects.toThrow(
     "That recovery key belongs to a different Vantro account.",
   );
   await expect(
-    addDeviceWithSeed(accounts, { ...account, identity: null }, stranger, "Second"),
+    addDeviceWithSeed(session, { ...account, identity: null }, stranger, "Second"),
   ).rejects.toThrow("This account has no encryption keys yet.");
   expect(requests).not.toHaveBeenCalled();
 });
 
 test("a phone's approval adds this browser, with the keys that the phone certified", async () => {
   const phone = await newPerson(service, "Phil");
-  const { accounts, account, session } = await signIn(phone);
+  const { account, session } = await signIn(phone);
   const pairing = await startPairing(service.origin, "Browser");
   expect(await pollPairing(service.origin, pairing)).toEqual({ status: "pending" });
   await approveFromPhone(service.origin, phone, pairing.code);
@@ -154,12 +174,12 @@ test("a phone's approval adds this browser, with the keys that the phone certifi
   const approved = await pollPairing(service.origin, pairing);
   if (approved.status !== "approved") return expect.unreachable("the phone has approved");
   expect(toBase64(approved.seed)).toBe(toBase64(phone.seed));
-  const { device } = await addDeviceWithSeed(accounts, account, approved.seed, "Browser", pairing.keys);
+  const { device } = await addDeviceWithSeed(session, account, approved.seed, "Browser", pairing.keys);
   const { identityKey, keys } = device;
   const certified = SIGNING_TEXTS.deviceCert(identityKey, keys.signingPublic, keys.encryptionPublic);
   expect(await verifySignedText(identityKey, certified, approved.certificate)).toBe(true);
 
-  const devices = await listAccountDevices(session.accounts);
+  const devices = await listAccountDevices(session);
   const added = devices.find(({ current }) => current);
   expect(added).toMatchObject({ id: device.deviceId, signingKey: pairing.keys.signingPublic });
   expect(await pairingFingerprint(pairing.keys.signingPublic)).toMatch(/^(\d{5} ){5}\d{5}$/);

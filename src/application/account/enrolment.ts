@@ -9,10 +9,14 @@ import {
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
 } from "../../crypto/device-keys";
+import { sealKeyBackup } from "../../crypto/key-backup";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import { deriveHistoryKeys, deriveRemindersKey } from "../../crypto/seed-keys";
 import { SIGNING_TEXTS, signText } from "../../crypto/signed-texts";
-import type { AccountApi } from "../api/account-api";
+import { saveKeyBackup } from "../api/account-key-backup-api";
+import { challenge } from "../api/account-sign-in-api";
+import type { ApiOwner } from "../api/api";
+import { enroll } from "../api/devices-api";
 import type { Account } from "../records/account";
 import type { DeviceRecord } from "./device-record";
 import { DeviceSetupError } from "./errors";
@@ -28,21 +32,25 @@ export interface NewIdentity extends EnrolledDevice {
   recoveryCode: string;
 }
 
-/** For an account without encryption keys: makes its identity, with this browser as the first device. */
+/**
+ * For an account without encryption keys: makes its identity, with this browser as the first device. All that takes
+ * time comes before the registration. From then on the keys have to be kept, and the page may go at any moment.
+ */
 export async function createIdentityAndRegister(
-  accounts: AccountApi,
+  session: ApiOwner,
   account: Account,
   deviceName: string,
   password?: string,
 ): Promise<NewIdentity> {
   const seed = crypto.getRandomValues(new Uint8Array(32));
   try {
-    // Before the identity is registered, so that no failure can come between it and its recovery key.
     const recoveryCode = await encodeRecoveryKey(seed);
     const identityKey = await identityPublicKeyFromSeed(seed);
     const keys = await generateDeviceKeys();
-    const device = await enrollDevice(accounts, account, seed, identityKey, keys, deviceName, "register");
-    await saveKeyBackupIfMissing(accounts, account.id, seed, password);
+    const backup = password ? await sealKeyBackup(password, account.id, seed) : null;
+    const device = await enrollDevice(session, account, seed, identityKey, keys, deviceName, "register");
+    // Nobody waits for it, because the device has to be stored at once. Its failure doesn't undo the set-up.
+    if (backup && password) saveKeyBackup(session, password, backup).catch(() => {});
     return { device, recoveryCode };
   } finally {
     seed.fill(0);
@@ -54,7 +62,7 @@ export async function createIdentityAndRegister(
  * keys are given when a phone has approved them.
  */
 export async function addDeviceWithSeed(
-  accounts: AccountApi,
+  session: ApiOwner,
   account: Account,
   seed: Bytes,
   deviceName: string,
@@ -67,29 +75,29 @@ export async function addDeviceWithSeed(
     throw new DeviceSetupError("That recovery key belongs to a different Vantro account.");
   }
   const keys = approvedKeys ?? (await generateDeviceKeys());
-  const device = await enrollDevice(accounts, account, seed, identityKey, keys, deviceName, "add-device");
-  await saveKeyBackupIfMissing(accounts, account.id, seed, password);
+  const device = await enrollDevice(session, account, seed, identityKey, keys, deviceName, "add-device");
+  await saveKeyBackupIfMissing(session, account.id, seed, password);
   return { device };
 }
 
 /** Takes the seed from the key backup. The code is null for accounts that need none. */
 export async function addDeviceWithKeyBackup(
-  accounts: AccountApi,
+  session: ApiOwner,
   account: Account,
   code: string | null,
   password: string,
   deviceName: string,
 ): Promise<EnrolledDevice> {
-  const seed = await unlockKeyBackup(accounts, account.id, code, password);
+  const seed = await unlockKeyBackup(session, account.id, code, password);
   try {
-    return await addDeviceWithSeed(accounts, account, seed, deviceName);
+    return await addDeviceWithSeed(session, account, seed, deviceName);
   } finally {
     seed.fill(0);
   }
 }
 
 async function enrollDevice(
-  accounts: AccountApi,
+  session: ApiOwner,
   account: Account,
   seed: Bytes,
   identityKey: string,
@@ -100,10 +108,10 @@ async function enrollDevice(
   const { signingPublic: signingKey, encryptionPublic: encryptionKey } = keys;
   const certified = SIGNING_TEXTS.deviceCert(identityKey, signingKey, encryptionKey);
   const certificate = await signText(await importIdentitySigningKey(seed), certified);
-  const nonce = await accounts.challenge();
+  const nonce = await challenge(session);
   const proof = SIGNING_TEXTS.authProof(purpose, nonce, signingKey);
   const signature = await signText(keys.signing.privateKey, proof);
-  const { userId, deviceId, username } = await accounts.enroll({
+  const { userId, deviceId, username } = await enroll(session, {
     ...(purpose === "register" && { identityKey }),
     device: { name: deviceName, signingKey, encryptionKey, certificate },
     nonce,

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent } from "./key-unlock";
+import { ApiClient } from "../api/api";
+import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent, unlockKeyBackup } from "./key-unlock";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -14,5 +15,17 @@ test("a code counts as sent for two minutes, and for its own address only", () =
   expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(true);
   expect(keyUnlockCodeRecentlySent("bo@example.test")).toBe(false);
   vi.advanceTimersByTime(1);
+  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(false);
+});
+
+test("a code that was used doesn't count as sent any more, one that was refused does", async () => {
+  const api = new ApiClient("");
+  const answers = vi.spyOn(api, "json").mockRejectedValueOnce(new Error("wrong code"));
+  rememberKeyUnlockCodeSent("ada@example.test");
+  const unlock = () => unlockKeyBackup({ api }, "1", "123456", "password").catch(() => {});
+  await unlock();
+  expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(true);
+  answers.mockResolvedValueOnce({ version: 0 });
+  await unlock();
   expect(keyUnlockCodeRecentlySent("ada@example.test")).toBe(false);
 });

@@ -9,8 +9,9 @@ import {
   openKeyBackup,
   sealKeyBackup,
 } from "../../crypto/key-backup";
-import type { AccountApi } from "../api/account-api";
+import { keyBackupStatus, keyUnlock, saveKeyBackup } from "../api/account-key-backup-api";
 import { digitsOnly } from "../api/account-rules";
+import type { ApiOwner } from "../api/api";
 import { DeviceSetupError } from "./errors";
 
 /**
@@ -18,15 +19,15 @@ import { DeviceSetupError } from "./errors";
  * that exists is never replaced.
  */
 export async function saveKeyBackupIfMissing(
-  accounts: AccountApi,
+  session: ApiOwner,
   accountId: string,
   seed: Bytes,
   password?: string,
 ): Promise<boolean> {
   if (!password) return false;
   try {
-    if ((await accounts.keyBackupStatus()).exists) return false;
-    await accounts.saveKeyBackup(password, await sealKeyBackup(password, accountId, seed));
+    if ((await keyBackupStatus(session)).exists) return false;
+    await saveKeyBackup(session, password, await sealKeyBackup(password, accountId, seed));
     return true;
   } catch {
     return false;
@@ -34,19 +35,20 @@ export async function saveKeyBackupIfMissing(
 }
 
 /** By the session that asked. A code releases the backup once, but the password may need a second try. */
-const released = new WeakMap<AccountApi, { code: string | null; backup: KeyBackupBlob }>();
+const released = new WeakMap<ApiOwner, { code: string | null; backup: KeyBackupBlob }>();
 
 /** Answers the account's identity seed, which the caller overwrites when done with it. */
 export async function unlockKeyBackup(
-  accounts: AccountApi,
+  session: ApiOwner,
   accountId: string,
   code: string | null,
   password: string,
 ): Promise<Bytes> {
   const digits = code === null ? null : digitsOnly(code);
-  const last = released.get(accounts);
-  const backup = last?.code === digits ? last.backup : await accounts.keyUnlock(digits);
-  released.set(accounts, { code: digits, backup });
+  const last = released.get(session);
+  const backup = last?.code === digits ? last.backup : await keyUnlock(session, digits);
+  released.set(session, { code: digits, backup });
+  forgetKeyUnlockCode();
   return openKeyBackup(password, accountId, backup).catch((error) => {
     if (!(error instanceof KeyBackupPasswordError)) throw error;
     throw new DeviceSetupError(
@@ -64,6 +66,15 @@ export function rememberKeyUnlockCodeSent(email: string): void {
     sessionStorage.setItem(SENT_KEY, JSON.stringify({ to: email, at: Date.now() }));
   } catch {
     // Without storage the screen asks for another code, which does no harm.
+  }
+}
+
+/** A code that was used is no longer one that somebody could still enter. */
+function forgetKeyUnlockCode(): void {
+  try {
+    sessionStorage.removeItem(SENT_KEY);
+  } catch {
+    // Without storage nothing was remembered.
   }
 }
 

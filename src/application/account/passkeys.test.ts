@@ -4,10 +4,10 @@ import { Authenticator } from "../../../service/testing/authenticator";
 import { newPerson } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
 import { fromBase64Url, toBase64Url } from "../../crypto/bytes";
-import { AccountApi } from "../api/account-api";
 import { ApiClient } from "../api/api";
 import { ServerInfo } from "../records/server";
-import { passkeyRpIdFor, registerPasskey, signInWithPasskey } from "./passkeys";
+import { passkeyRpIdFor, signInWithPasskey } from "./passkeys";
+import { registerPasskey } from "./register-passkey";
 
 const ORIGIN = "http://localhost:4173";
 
@@ -47,33 +47,33 @@ const ceremony = (challenge: Uint8Array, rpId: string) => ({
   origin: ORIGIN,
 });
 
+const anyone = () => ({ api: new ApiClient(service.origin) });
 const failure = (name: string) => Object.assign(new Error(), { name });
 
 test("a passkey that was made here signs in", async () => {
   const person = await newPerson(service, "Paz");
   const credentials = { token: () => person.token, reauthenticate: async () => false };
-  const accounts = new AccountApi(new ApiClient(service.origin, credentials));
-  const anyone = AccountApi.anonymous(service.origin);
+  const session = { api: new ApiClient(service.origin, credentials) };
   create.mockImplementationOnce(async ({ publicKey }) => {
     expect(publicKey).toMatchObject({ attestation: "none", excludeCredentials: [] });
     expect(new TextDecoder().decode(publicKey.user.id)).toMatch(/^acc/);
     return platformCredential(authenticator.create(ceremony(publicKey.challenge, publicKey.rp.id)) as Answer);
   });
-  const passkey = await registerPasskey(accounts, "localhost", "Chrome on Linux");
+  const passkey = await registerPasskey(session, "localhost", "Chrome on Linux");
   expect(passkey.name).toBe("Chrome on Linux");
 
   get.mockImplementationOnce(async ({ publicKey }) => {
     expect(publicKey).toMatchObject({ userVerification: "required", allowCredentials: [] });
     return platformCredential(authenticator.get(ceremony(publicKey.challenge, publicKey.rpId)) as Answer);
   });
-  const grant = await signInWithPasskey(anyone, "localhost", "Laptop");
+  const grant = await signInWithPasskey(anyone(), "localhost", "Laptop");
   expect(grant.account.email).toBe(person.email);
 
   create.mockImplementationOnce(async ({ publicKey }) => {
     expect(publicKey.excludeCredentials[0].id).toBeInstanceOf(Uint8Array);
     throw failure("InvalidStateError");
   });
-  await expect(registerPasskey(accounts, "localhost", "Again")).rejects.toMatchObject({
+  await expect(registerPasskey(session, "localhost", "Again")).rejects.toMatchObject({
     name: "PasskeyError",
     message: "This browser's password manager already has a passkey for this account.",
   });
@@ -93,18 +93,15 @@ test.each([
   [() => Promise.reject(failure("InvalidStateError")), "PasskeyError", UNUSABLE],
 ])("signing in when the prompt ends otherwise (%#)", async (answer, name, message) => {
   get.mockImplementationOnce(answer);
-  const signIn = signInWithPasskey(AccountApi.anonymous(service.origin), "localhost", "Laptop");
+  const signIn = signInWithPasskey(anyone(), "localhost", "Laptop");
   await expect(signIn).rejects.toMatchObject({ name, message });
 });
 
 test("options that can't be read open no prompt", async () => {
   get.mockClear();
-  const accounts = AccountApi.anonymous(service.origin);
-  vi.spyOn(accounts, "passkeyLoginOptions").mockResolvedValue({
-    challengeId: "1",
-    options: { challenge: "*" },
-  });
-  await expect(signInWithPasskey(accounts, "localhost", "Laptop")).rejects.toThrow(UNUSABLE);
+  const { api } = anyone();
+  vi.spyOn(api, "json").mockResolvedValue({ challengeId: "1", options: { challenge: "*" } });
+  await expect(signInWithPasskey({ api }, "localhost", "Laptop")).rejects.toThrow(UNUSABLE);
   expect(get).not.toHaveBeenCalled();
 });
 

@@ -3,6 +3,7 @@ import type { Bytes } from "../../crypto/bytes";
 import { type DeviceKeySet, generateDeviceKeys } from "../../crypto/device-keys";
 import { makeTransferKeyPair, openPairingApproval, type TransferKey } from "../../crypto/pairing";
 import { ApiClient } from "../api/api";
+import { path } from "../api/path";
 import { PairingStart, PairingStatus } from "../records/devices";
 
 export interface PairingSession extends PairingStart {
@@ -39,8 +40,7 @@ export async function pollPairing(
   base: string,
   { pairingId, keys, transfer }: PairingSession,
 ): Promise<ApprovedPairing | Exclude<PairingStatus, { status: "approved" }>> {
-  const path = `/v1/pairing/${encodeURIComponent(pairingId)}`;
-  const answer = await new ApiClient(base).json("GET", path, PairingStatus);
+  const answer = await new ApiClient(base).json("GET", path`/v1/pairing/${pairingId}`, PairingStatus);
   if (answer.status !== "approved") return answer;
   const seed = await openPairingApproval(answer, keys, transfer);
   const { identityKey, username, certificate } = answer;

@@ -1,4 +1,5 @@
 /** The accounts that stay signed in on this browser, each in a database of its own. */
+import { ReadableError } from "../readable-error";
 import type { SessionGrant } from "../records/account";
 import {
   type AccountDirectory,
@@ -9,9 +10,23 @@ import {
   updateAccountDirectory,
 } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
-import { tokensFromSession } from "./account-session";
 import type { DeviceRecord } from "./device-record";
-import { TokenVault } from "./token-vault";
+import { TokenVault, tokensFromSession } from "./token-vault";
+
+/** As much as an account needs at first. */
+const ROOM_BYTES = 64 * 1024;
+
+/** Fails when this computer has no room for an account, while there is none yet whose keys could get lost. */
+export async function checkRoom(database: string): Promise<void> {
+  const store = await LocalStore.open(database);
+  try {
+    // In the place of the snapshot, which a new account doesn't have yet.
+    await store.setValue("snapshot", crypto.getRandomValues(new Uint8Array(ROOM_BYTES)));
+    await store.deleteValue("snapshot");
+  } finally {
+    store.close();
+  }
+}
 
 /**
  * Keeps a device that has just been set up, with its session. When it fails, the same call can be made again: nothing
@@ -37,7 +52,7 @@ export async function activateSavedAccount(database: string): Promise<void> {
   if (!account) throw notSaved();
   if ((await userOf(database)) !== account.userId) {
     await forgetSavedAccount(database);
-    throw new Error("This account was removed from this browser. Add it again to sign in.");
+    throw new ReadableError("This account was removed from this browser. Add it again to sign in.");
   }
   await updateAccountDirectory((directory) => {
     if (!directory.accounts.some((saved) => saved.database === database)) throw notSaved();
@@ -49,7 +64,7 @@ export async function activateSavedAccount(database: string): Promise<void> {
 }
 
 function notSaved(): Error {
-  return new Error("That account is no longer saved on this browser.");
+  return new ReadableError("That account is no longer saved on this browser.");
 }
 
 async function userOf(database: string): Promise<string | null> {

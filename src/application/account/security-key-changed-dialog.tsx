@@ -45,7 +45,7 @@ export function SecurityKeyChangedDialog({ userId, onClose }: SecurityKeyChanged
   );
   return (
     <ModalDialog title={`${name}'s security key changed`} onClose={onClose} footer={footer}>
-      <div className="key-changed">
+      <div className="security-key-changed-dialog">
         <div className="banner warning">
           <TriangleAlert size={18} aria-hidden />
           <span>

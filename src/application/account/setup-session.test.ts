@@ -2,7 +2,10 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
-import { AccountApi } from "../api/account-api";
+import { me } from "../api/account-api";
+import { keyBackupStatus } from "../api/account-key-backup-api";
+import { login } from "../api/account-sign-in-api";
+import { ApiClient } from "../api/api";
 import { SetupGrantSession } from "./setup-session";
 
 const MINUTE = 60_000;
@@ -16,7 +19,7 @@ afterAll(() => service.end());
 
 async function signIn(name: string) {
   const { email, password } = await signUp(service, name);
-  return AccountApi.anonymous(service.origin).login(email, password, "Laptop");
+  return login({ api: new ApiClient(service.origin) }, email, password, "Laptop");
 }
 
 test("calls that meet an expired token share one refresh, whose whole grant is handed on", async () => {
@@ -24,7 +27,7 @@ test("calls that meet an expired token share one refresh, whose whole grant is h
   const session = new SetupGrantSession(service.origin, grant);
   service.pass(16 * MINUTE);
   const requests = vi.spyOn(globalThis, "fetch");
-  await Promise.all([session.accounts.me(), session.accounts.keyBackupStatus()]);
+  await Promise.all([me(session), keyBackupStatus(session)]);
   const refreshes = requests.mock.calls.filter(([url]) => String(url).endsWith("/refresh"));
   requests.mockRestore();
   expect(refreshes).toHaveLength(1);

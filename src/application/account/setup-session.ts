@@ -1,11 +1,11 @@
 /** The account's session while this browser is being set up. It is never stored, and it ends with the page. */
-import { AccountApi } from "../api/account-api";
-import { ApiClient, type ApiCredentials, ApiError } from "../api/api";
+import { refresh } from "../api/account-sign-in-api";
+import { ApiClient, type ApiCredentials, ApiError, type ApiOwner } from "../api/api";
 import type { SessionGrant } from "../records/account";
 import { type SessionEnd, sessionEndOf } from "./session-end";
 
-export class SetupGrantSession implements ApiCredentials {
-  readonly accounts: AccountApi;
+export class SetupGrantSession implements ApiCredentials, ApiOwner {
+  readonly api: ApiClient;
   private current: SessionGrant;
   private ended: SessionEnd | null = null;
   private refreshing: Promise<boolean> | null = null;
@@ -16,7 +16,7 @@ export class SetupGrantSession implements ApiCredentials {
     private readonly onEnded: (reason: SessionEnd) => void = () => {},
   ) {
     this.current = grant;
-    this.accounts = new AccountApi(new ApiClient(base, this));
+    this.api = new ApiClient(base, this);
   }
 
   /** The newest grant: a refresh replaces it as a whole. */
@@ -42,8 +42,7 @@ export class SetupGrantSession implements ApiCredentials {
 
   private async refresh(): Promise<boolean> {
     try {
-      // A client without credentials: its own 401 must not start another refresh.
-      this.current = await AccountApi.anonymous(this.base).refresh(this.current.refreshToken);
+      this.current = await refresh(this, this.current.refreshToken);
       return true;
     } catch (error) {
       if (error instanceof ApiError && error.status === 401) {

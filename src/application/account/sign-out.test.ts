@@ -3,7 +3,8 @@ import "fake-indexeddb/auto";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { newPerson, signIn } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
-import { AccountApi } from "../api/account-api";
+import { me } from "../api/account-api";
+import { logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
 import { signInWithDeviceProof } from "../api/device-proof";
 import { listAccountDevices } from "../api/devices-api";
@@ -56,7 +57,7 @@ test("without the service's word everything stays, unless the user insists", asy
   });
   expect(engine.setSigningOut.mock.calls).toEqual([[true], [false]]);
   expect(engine.stop).not.toHaveBeenCalled();
-  await new AccountApi(engine.api).me();
+  await me(engine);
 
   await signOutDevice(engine, true);
   expect(await isErased("Otis")).toBe(true);
@@ -75,7 +76,7 @@ test("a refusal of an expired token is no word on the device while the session c
 
 test("when the session has ended already, signing out goes on as usual", async () => {
   const { engine } = await signedIn("Orla");
-  await new AccountApi(engine.api).logout();
+  await logout(engine);
   await signOutDevice(engine);
   expect(await isErased("Orla")).toBe(true);
 });

@@ -1,5 +1,5 @@
 /** Takes this browser out of an account: at the service first, then here. */
-import { AccountApi } from "../api/account-api";
+import { deleteAccount } from "../api/account-api";
 import { normalizeEmail } from "../api/account-rules";
 import { ApiError, type ApiOwner } from "../api/api";
 import { removeDevice } from "../api/devices-api";
@@ -29,9 +29,9 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
-      throw new SignOutUnconfirmedError(
-        error instanceof ApiError ? error.message : "Couldn't reach the server",
-      );
+      // Offline the host answers in the service's place, and its message would blame the service.
+      const hasAnswered = error instanceof ApiError && !error.isUnreachable;
+      throw new SignOutUnconfirmedError(hasAnswered ? error.message : "Couldn't reach the server");
     }
   }
   await eraseAccountHere(engine);
@@ -42,7 +42,7 @@ export async function deleteAccountAndErase(
   password: string,
   email: string,
 ): Promise<void> {
-  await new AccountApi(engine.api).deleteAccount(password, normalizeEmail(email));
+  await deleteAccount(engine, password, normalizeEmail(email));
   engine.setSigningOut(true);
   await eraseAccountHere(engine);
 }

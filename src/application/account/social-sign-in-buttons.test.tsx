@@ -6,6 +6,7 @@ import { request } from "../../../service/testing/client";
 import { newPerson } from "../../../service/testing/people";
 import { type ProviderForm, visitProvider } from "../../../service/testing/provider";
 import { ApiClient } from "../api/api";
+import { ReadableError } from "../readable-error";
 import type { SessionGrant } from "../records/account";
 import { startSocialSignIn } from "./social-sign-in";
 import { SocialSignInButtons } from "./social-sign-in-buttons";
@@ -139,7 +140,7 @@ test("a sign-in that came back while the page was restarting is completed", asyn
 
 test("a refusal of the session by the app is shown", async () => {
   const host = hostFor({ email: "other@example.test", name: "Other" });
-  onSignedIn.mockRejectedValueOnce(new Error("That is somebody else's account."));
+  onSignedIn.mockRejectedValueOnce(new ReadableError("That is somebody else's account."));
   show();
   await press("Continue with Google");
   expect((await screen.findByRole("alert")).textContent).toBe("That is somebody else's account.");

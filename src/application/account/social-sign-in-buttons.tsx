@@ -5,8 +5,9 @@
 import { LoaderCircle } from "lucide-react";
 import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
-import { BackButton, ErrorBanner, FormHeading, TextField } from "../ui/forms";
+import { BackButton, ErrorBanner, TextField } from "../ui/forms";
 import { loadSocialProviders, type SocialProvider, socialProviderLabel } from "./social-sign-in";
+import { StepHeading } from "./step-heading";
 import { useServiceAnswer } from "./use-service-answer";
 import {
   type FollowUp,
@@ -20,10 +21,12 @@ interface SocialSignInButtonsProps extends ProviderSignInOptions {
   /** Told whether a sign-in is under way, so that the screen can make room for it. */
   onStepChange?: (inStep: boolean) => void;
   disabled?: boolean;
+  /** The screen says already that the service can't be reached. */
+  quietFailure?: boolean;
 }
 
 export function SocialSignInButtons(props: SocialSignInButtonsProps) {
-  const { api, mode = "login", disabled = false, onStepChange } = props;
+  const { api, mode = "login", disabled = false, quietFailure = false, onStepChange } = props;
   const text = useText();
   const signIn = useProviderSignIn(props);
   const { running, followUp, error } = signIn;
@@ -35,17 +38,24 @@ export function SocialSignInButtons(props: SocialSignInButtonsProps) {
   const tellStep = useEffectEvent((now: boolean) => onStepChange?.(now));
   useEffect(() => tellStep(inStep), [inStep]);
 
-  if (providers.length === 0 && !loading && !failed) return null;
+  const showsFailure = failed && !quietFailure;
+  const isAwaited = loading && !failed && providers.length === 0;
+  if (providers.length === 0 && !isAwaited && !showsFailure && !inStep && !error) return null;
   return (
     // biome-ignore lint/a11y/useSemanticElements: it stands inside other forms, whose fields it doesn't belong to
-    <div className="social" role="group" aria-label="Connected sign-in methods" aria-busy={busy}>
-      {loading && providers.length === 0 && (
-        <p className="social-loading" role="status">
+    <div
+      className="social-sign-in-buttons"
+      role="group"
+      aria-label="Connected sign-in methods"
+      aria-busy={busy}
+    >
+      {isAwaited && (
+        <p className="social-sign-in-buttons-awaited" role="status">
           {text("common_checking")}
         </p>
       )}
-      {failed && (
-        <div className="social-failed">
+      {showsFailure && (
+        <div className="social-sign-in-buttons-failed">
           <ErrorBanner text={text("signin_methods_unavailable")}>
             <button
               type="button"
@@ -73,7 +83,7 @@ export function SocialSignInButtons(props: SocialSignInButtonsProps) {
         ))
       )}
       {busy && !followUp && (
-        <div className="social-waiting">
+        <div className="social-sign-in-buttons-waiting">
           <LoaderCircle className="forms-spinner" size={18} aria-hidden />
           <p role="status">Complete sign-in in the provider window, then return here.</p>
           <button type="button" className="button secondary small" onClick={signIn.abandon}>
@@ -104,7 +114,7 @@ function ProviderButton({ provider, verb, connecting, disabled, onClick }: Provi
   return (
     <button
       type="button"
-      className="button secondary large wide social-provider"
+      className="button secondary large wide social-sign-in-buttons-provider"
       disabled={disabled}
       onClick={onClick}
     >
@@ -125,11 +135,11 @@ function StepHead({ signIn: { followUp, running, lastProvider, abandon } }: { si
         <BackButton label={text("signin_options_back")} disabled={running !== null} onClick={abandon} />
       )}
       {followUp?.needs.includes("code") ? (
-        <FormHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
+        <StepHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
       ) : followUp ? (
-        <FormHeading title={text("signin_invite_title")} sub={text("signin_invite_sub")} />
+        <StepHeading title={text("signin_invite_title")} sub={text("signin_invite_sub")} />
       ) : (
-        <FormHeading
+        <StepHeading
           title={text("signin_provider_title", { provider })}
           sub={text("signin_provider_sub", { provider })}
         />

@@ -6,10 +6,12 @@ import * as v from "valibot";
 import type { SocialFlow, VantroDesktop } from "../../../desktop/shared/bridge";
 import { TOKEN } from "../../../desktop/shared/policy";
 import { toBase64Url, utf8 } from "../../crypto/bytes";
-import type { DeviceProof } from "../api/account-api";
+import type { DeviceProof } from "../api/account-sign-in-api";
 import type { ApiClient } from "../api/api";
+import { errorMessageOr, ReadableError } from "../readable-error";
 import { SessionGrant } from "../records/account";
 import { record } from "../records/reading";
+import { hostAnswer } from "./host-answer";
 
 export const SocialProvider = v.picklist(["google", "apple", "discord"]);
 export type SocialProvider = v.InferOutput<typeof SocialProvider>;
@@ -93,7 +95,7 @@ async function receiptFromHost(
   const cancel = () => void desktop.cancelSocial(flow.id).catch(() => {});
   signal.addEventListener("abort", cancel);
   try {
-    const { receipt } = await desktop.socialAuthorize(flow);
+    const { receipt } = await hostAnswer(desktop.socialAuthorize(flow));
     signal.throwIfAborted();
     return receipt;
   } finally {
@@ -106,7 +108,7 @@ function checkedStart(api: ApiClient, start: SocialStart): SocialStart {
   const own = window.location.origin;
   const isKnown = origin === own || (api.base !== "" && origin === new URL(api.base).origin);
   if (isKnown && pathname === `/v2/auth/social/authorize/${start.id}`) return start;
-  throw new Error("The server returned an unexpected sign-in address.");
+  throw new ReadableError("The server returned an unexpected sign-in address.");
 }
 
 const EXPIRY_CHECK_MS = 500;
@@ -117,12 +119,12 @@ async function receiptFromPopup(
   { id, authorizeUrl, expiresAt }: SocialStart,
   signal: AbortSignal,
 ): Promise<string> {
-  if (!popup) throw new Error("Allow sign-in pop-ups and try again.");
+  if (!popup) throw new ReadableError("Allow sign-in pop-ups and try again.");
   const channel = openChannel(id);
   const waiting = new AbortController();
   const receipt = new Promise<string>((resolve, reject) => {
     const fail = (message: string) => {
-      reject(new Error(message));
+      reject(new ReadableError(message));
       waiting.abort();
     };
     const take = (message: unknown) => {
@@ -210,5 +212,5 @@ export function completeSocialSignIn(
 }
 
 export function signInErrorText(error: unknown): string {
-  return error instanceof Error ? error.message : "Couldn't sign in. Please try again.";
+  return errorMessageOr(error, "Couldn't sign in. Please try again.");
 }

@@ -31,6 +31,12 @@ async function save(name: string): Promise<LocalStore> {
   return store;
 }
 
+/** The switch itself never ends: the page goes. */
+async function switchAway(...request: Parameters<typeof switchSavedAccount>): Promise<void> {
+  void switchSavedAccount(...request);
+  await vi.waitFor(() => expect(replace).toHaveBeenCalledOnce());
+}
+
 /** The running account, as its engine shows itself to the switch. */
 function running(store: LocalStore) {
   const session = new AccountSession("", new TokenVault(store), vi.fn());
@@ -45,7 +51,7 @@ test("switching opens the other account and gives up the one that was being adde
 
   await switchSavedAccount(engine, "ada");
   expect(replace).not.toHaveBeenCalled();
-  await switchSavedAccount(engine, "bo", "/dms");
+  await switchAway(engine, "bo", "/dms");
   expect(replace.mock.calls).toEqual([["/dms"]]);
   expect([engine.snapshots.flush, engine.stop].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
   expect(await readAccountDirectory()).toMatchObject({ active: "bo", pending: null });
@@ -54,7 +60,7 @@ test("switching opens the other account and gives up the one that was being adde
 });
 
 test("adding an account remembers the one to go back to", async () => {
-  await switchSavedAccount(running(await save("ada")), null);
+  await switchAway(running(await save("ada")), null);
   expect(replace.mock.calls).toEqual([["/"]]);
   expect(await readAccountDirectory()).toMatchObject({ active: "ada", pending: { returnTo: "ada" } });
 });
@@ -75,8 +81,7 @@ test("nothing switches during a call or a transfer, or while messages wait", asy
   await engine.store.putOutbox(waiting("message", "{}"));
   await expect(switchSavedAccount(engine, "bo")).rejects.toThrow(WAIT);
   await engine.store.putOutbox(waiting("control", '{"type":"read"}'));
-  await switchSavedAccount(engine, "bo");
-  expect(replace).toHaveBeenCalledOnce();
+  await switchAway(engine, "bo");
 });
 
 test("a switch that fails leaves the session running", async () => {

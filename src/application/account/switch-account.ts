@@ -2,8 +2,10 @@
 import * as v from "valibot";
 import { isAppBusy } from "../busy";
 import type { OutboxRecord } from "../engine/outbox-record";
+import { ReadableError } from "../readable-error";
 import { clearRecentSearches } from "../recent-searches";
 import { record } from "../records/reading";
+import { restartPage } from "../splash";
 import type { AppStateStore } from "../state/app-state-store";
 import { beginAddingAccount } from "../storage/account-directory";
 import type { LocalStore } from "../storage/local-store";
@@ -21,17 +23,21 @@ export interface LeavableEngine {
   stop(): void;
 }
 
-/** Without a database it makes room for one more account. On success the page is replaced, by `path`. */
+/**
+ * Without a database it makes room for one more account. On success the page is replaced, by `path`, and the promise
+ * never ends.
+ */
 export async function switchSavedAccount(
   engine: LeavableEngine,
   database: string | null,
   path = "/",
 ): Promise<void> {
   if (database === engine.store.name) return;
-  if (engine.state.get().call.phase !== "idle") throw new Error("Leave your call before switching accounts.");
+  if (engine.state.get().call.phase !== "idle")
+    throw new ReadableError("Leave your call before switching accounts.");
   // Without a call it is transfers that hold the page busy.
   if (isAppBusy() || (await engine.store.outbox()).some(blocksAccountSwitch)) {
-    throw new Error(
+    throw new ReadableError(
       "Wait for your pending messages, changes and uploads to finish before switching accounts.",
     );
   }
@@ -48,7 +54,7 @@ export async function switchSavedAccount(
   }
   clearRecentSearches();
   engine.stop();
-  location.replace(path);
+  await restartPage(path);
 }
 
 const ReadMark = v.pipe(v.string(), v.parseJson(), record({ type: v.literal("read") }));

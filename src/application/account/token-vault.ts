@@ -7,9 +7,23 @@ import type { SessionTokens } from "../../../desktop/shared/bridge";
 import { validateTokens } from "../../../desktop/shared/policy";
 import { aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
 import { readUtf8, utf8 } from "../../crypto/bytes";
+import type { SessionGrant } from "../records/account";
 import { record } from "../records/reading";
 import { storedBytes, storedKey } from "../storage/database";
 import type { LocalStore } from "../storage/local-store";
+import { hostAnswer } from "./host-answer";
+
+/** Exactly what the host agrees to seal. */
+export function tokensFromSession(grant: SessionGrant): SessionTokens {
+  const { accessToken, accessTokenExpiresAt, refreshToken, refreshTokenExpiresAt, session } = grant;
+  return {
+    accessToken,
+    accessTokenExpiresAt,
+    refreshToken,
+    refreshTokenExpiresAt,
+    sessionId: session.id,
+  };
+}
 
 const HOST_SEALED = "desktopSealedTokens";
 const ENCRYPTED = "accountTokens";
@@ -23,7 +37,7 @@ export class TokenVault {
   async save(tokens: SessionTokens): Promise<void> {
     const host = window.vantroDesktop;
     if (host) {
-      await this.store.setValue(HOST_SEALED, await host.sealSession(tokens));
+      await this.store.setValue(HOST_SEALED, await hostAnswer(host.sealSession(tokens)));
       await this.store.deleteValue(ENCRYPTED);
       await this.store.deleteValue(ENCRYPTION_KEY);
       return;

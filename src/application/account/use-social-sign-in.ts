@@ -1,9 +1,10 @@
 /** The course of a sign-in through an outside provider, as the provider buttons show it. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import type { DeviceProof } from "../api/account-api";
+import type { DeviceProof } from "../api/account-sign-in-api";
 import { type ApiClient, ApiError } from "../api/api";
 import { defaultDeviceName } from "../browser-name";
 import type { SessionGrant } from "../records/account";
+import { hostAnswer } from "./host-answer";
 import {
   closePopup,
   completeSocialSignIn,
@@ -126,8 +127,10 @@ export function useProviderSignIn(props: ProviderSignInOptions) {
   };
 
   const resume = useEffectEvent(async (shown: AbortSignal) => {
+    const desktop = window.vantroDesktop;
+    if (!desktop) return;
     try {
-      const flow = await window.vantroDesktop?.resumeSocial();
+      const flow = await hostAnswer(desktop.resumeSocial());
       if (flow && !shown.aborted) await run(lastProvider, (signal) => complete(flow, signal, { totpCode }));
     } catch (failure) {
       setError(signInErrorText(failure));

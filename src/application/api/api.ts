@@ -43,6 +43,8 @@ export class ApiError extends ReadableError {
   }
 }
 
+const UNREACHABLE = "Can't reach the server. Check your connection.";
+
 /** Where a client gets its access token. */
 export interface ApiCredentials {
   token(): string | null;
@@ -172,7 +174,7 @@ async function orConnectionLost<Value>(answer: Promise<Value>, signal?: AbortSig
     return await answer;
   } catch {
     signal?.throwIfAborted();
-    throw new ApiError(0, "network", "Can't reach the server. Check your connection.");
+    throw new ApiError(0, "network", UNREACHABLE);
   }
 }
 
@@ -267,7 +269,7 @@ export async function apiErrorFromResponse(response: Response): Promise<ApiError
   }
   if (status >= 500) {
     const isUnreachable = status === 502 && body === API_UNAVAILABLE;
-    const message = "The server had a problem. Try again in a moment.";
+    const message = isUnreachable ? UNREACHABLE : "The server had a problem. Try again in a moment.";
     return new ApiError(status, "server", message, { retryAfterMs, isUnreachable });
   }
   return new ApiError(status, "http", `Request failed (${status})`, { retryAfterMs });

@@ -1,15 +1,24 @@
 /** Signing the account in again from a browser that is one of its devices. */
 import { SIGNING_TEXTS, signText } from "../../crypto/signed-texts";
 import type { DeviceRecord } from "../account/device-record";
+import { ReadableError } from "../readable-error";
 import type { SessionGrant } from "../records/account";
-import { AccountApi, type DeviceProof } from "./account-api";
+import { challenge, type DeviceProof, login } from "./account-sign-in-api";
+import { ApiClient, type ApiOwner } from "./api";
 
 /** Each proof is good for one request. */
-export async function makeDeviceProof(
+export function makeDeviceProof(
   base: string,
+  device: Pick<DeviceRecord, "deviceId" | "keys">,
+): Promise<DeviceProof> {
+  return proveDevice({ api: new ApiClient(base) }, device);
+}
+
+async function proveDevice(
+  service: ApiOwner,
   { deviceId, keys }: Pick<DeviceRecord, "deviceId" | "keys">,
 ): Promise<DeviceProof> {
-  const nonce = await AccountApi.anonymous(base).challenge();
+  const nonce = await challenge(service);
   const text = SIGNING_TEXTS.authProof("login", nonce, keys.signingPublic);
   return { deviceId, nonce, signature: await signText(keys.signing.privateKey, text) };
 }
@@ -22,8 +31,8 @@ export async function signInWithDeviceProof(
   email?: string,
   totpCode?: string,
 ): Promise<SessionGrant> {
-  if (!device.account) throw new Error("This browser isn't signed in with a Vantro account.");
-  const proof = await makeDeviceProof(base, device);
-  const address = email || device.account.email;
-  return AccountApi.anonymous(base).login(address, password, device.deviceName, proof, totpCode);
+  if (!device.account) throw new ReadableError("This browser isn't signed in with a Vantro account.");
+  const service = { api: new ApiClient(base) };
+  const proof = await proveDevice(service, device);
+  return login(service, email || device.account.email, password, device.deviceName, proof, totpCode);
 }

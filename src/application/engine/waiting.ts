@@ -6,6 +6,7 @@ import { utf8 } from "../../crypto/bytes";
 import type { LocalMessage } from "../messages/local-message";
 import { isJsonObject } from "../records/reading";
 import { SealedValues } from "../storage/sealed-values";
+import { pendingChanges, restorePendingChanges } from "../workspace-prefs-documents";
 import { updateSummary } from "./conversation-summaries";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import type { HeldItem } from "./held-items";
@@ -19,6 +20,8 @@ interface Waiting {
   held: HeldItem[];
   /** By conversation. */
   drafts: Record<string, string>;
+  /** What the user has arranged. */
+  preferences?: ReturnType<typeof pendingChanges>;
 }
 
 const saves = engineMemory((engine) => new SharedLoad(() => saveWaiting(engine)));
@@ -37,6 +40,7 @@ async function saveWaiting(engine: Engine): Promise<void> {
     outbox: await store.outbox(),
     messages: await store.findMessages(({ outgoing, serverTs }) => outgoing && serverTs === null, Infinity),
     held: await store.held(),
+    preferences: pendingChanges(engine),
     drafts: Object.fromEntries(
       (await store.conversations()).flatMap(({ id, draft }) => (draft ? [[id, draft]] : [])),
     ),
@@ -51,6 +55,7 @@ async function restoreWaiting(engine: Engine): Promise<void> {
   const { store, device } = engine;
   const waiting = await new SealedValues(store, device.userId).read("waiting");
   if (!isWaiting(waiting)) return;
+  restorePendingChanges(engine, waiting.preferences);
   const queued = new Set(waiting.outbox.map(({ messageId }) => messageId));
   // The page may have ended between the two writes. Its user can still send such a message again.
   const isLost = ({ id, status }: LocalMessage) => status === "SENDING" && !queued.has(id);

@@ -1,4 +1,5 @@
 /** The way to a signed-in account, step by step. */
+import type { ReactNode } from "react";
 import { useText } from "../../i18n/text";
 import { passkeyRpIdFor } from "../account/passkeys";
 import type { SessionGrant } from "../records/account";
@@ -13,11 +14,13 @@ interface AccountStepsProps {
   ctx: FlowContext;
   /** Null while it isn't known; then only what every service has is offered. */
   server: ServerInfo | null;
+  /** Said where the service should have been asked for more. */
+  trouble: ReactNode;
   go: (step: FlowStep) => void;
   onSignedIn: (grant: SessionGrant, password?: string) => Promise<void>;
 }
 
-export function AccountSteps({ step, ctx, server, go, onSignedIn }: AccountStepsProps) {
+export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: AccountStepsProps) {
   const text = useText();
   const verify = (email: string, password: string) => go({ k: "verify", email, password });
   const signIn = (email?: string, notice?: string) => go({ k: "signIn", email, notice });
@@ -29,6 +32,8 @@ export function AccountSteps({ step, ctx, server, go, onSignedIn }: AccountSteps
           ctx={ctx}
           notice={step.notice ?? (server && !server.accounts ? text("signin_old_server") : undefined)}
           initialEmail={step.email}
+          trouble={trouble}
+          awaited={server === null}
           canSignUp={server?.accounts?.registration ?? false}
           passkeyRpId={passkeyRpIdFor(server)}
           onSignedIn={onSignedIn}

@@ -2,19 +2,13 @@
 
 import { useState } from "react";
 import { useText } from "../../i18n/text";
+import { StepHeading } from "../account/step-heading";
 import { normalizeEmail, validateEmail } from "../api/account-rules";
+import { login } from "../api/account-sign-in-api";
 import { ApiError } from "../api/api";
 import type { SessionGrant } from "../records/account";
 import type { Action } from "../ui/action";
-import {
-  BackButton,
-  Form,
-  FormHeading,
-  InfoBanner,
-  SubmitButton,
-  TextField,
-  TextLinkButton,
-} from "../ui/forms";
+import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
 import type { FlowContext } from "./flow-step";
 
 interface EmailSignInProps {
@@ -40,7 +34,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
   const signIn = async () => {
     const address = normalizeEmail(email);
     try {
-      const grant = await ctx.accounts.login(address, password, ctx.deviceName, undefined, code?.trim());
+      const grant = await login(ctx, address, password, ctx.deviceName, undefined, code?.trim());
       await props.onSignedIn(grant, password);
     } catch (error) {
       const refusal = error instanceof ApiError ? error.code : null;
@@ -64,7 +58,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
       <BackButton disabled={action.busy} onClick={back} />
       {code === null ? (
         <>
-          <FormHeading title={text("signin_email_title")} sub={text("signin_email_sub")} />
+          <StepHeading title={text("signin_email_title")} sub={text("signin_email_sub")} />
           <InfoBanner text={props.notice} />
           <TextField
             first
@@ -84,7 +78,7 @@ export function EmailSignIn({ ctx, email, password, action, ...props }: EmailSig
         </>
       ) : (
         <>
-          <FormHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
+          <StepHeading title={text("signin_verify_title")} sub={text("signin_verify_sub")} />
           <InfoBanner text={props.notice} />
           <TextField
             // Not the address field with another name: as a new one it takes the focus.

@@ -4,28 +4,12 @@
  */
 import { useState } from "react";
 import { useText } from "../../i18n/text";
-import { storingErrorText } from "../account/auth-error-text";
-import { ErrorBanner, FormHeading, TextLinkButton } from "../ui/forms";
-import { RecoveryKeyReveal } from "./device-setup";
-
-/** The problem stays in sight until an attempt succeeds. */
-function useAttempts(firstProblem: string | null) {
-  const [problem, setProblem] = useState(firstProblem);
-  const [busy, setBusy] = useState(false);
-  const attempt = async (step: () => Promise<void>) => {
-    if (busy) return;
-    setBusy(true);
-    try {
-      await step();
-      setProblem(null);
-    } catch (error) {
-      setProblem(storingErrorText(error));
-    } finally {
-      setBusy(false);
-    }
-  };
-  return { problem, busy, attempt };
-}
+import { authErrorText } from "../account/auth-error-text";
+import { StepHeading } from "../account/step-heading";
+import { useAction } from "../ui/action";
+import { ErrorBanner, TextLinkButton } from "../ui/forms";
+import { useLeaveGuard } from "./leave-guard";
+import { RecoveryKeyReveal } from "./recovery-key-reveal";
 
 interface NewRecoveryKeyProps {
   code: string;
@@ -38,8 +22,9 @@ interface NewRecoveryKeyProps {
 /** Whatever fails around it, a new account's recovery key is shown: nobody can make it again. */
 export function NewRecoveryKey({ code, storingProblem, onStore, onOpen }: NewRecoveryKeyProps) {
   const text = useText();
-  const { problem, busy, attempt } = useAttempts(storingProblem);
+  const action = useAction(authErrorText);
   const [stored, setStored] = useState(storingProblem === null);
+  useLeaveGuard(!stored);
 
   const store = async () => {
     if (!stored) await onStore();
@@ -51,14 +36,14 @@ export function NewRecoveryKey({ code, storingProblem, onStore, onOpen }: NewRec
   };
   return (
     <div className="forms-step">
-      <RecoveryKeyReveal code={code} onDone={() => attempt(open)} />
-      <ErrorBanner text={problem}>
+      <RecoveryKeyReveal code={code} busy={action.busy} onDone={() => action.run(open)} />
+      <ErrorBanner text={action.error ?? (stored ? null : storingProblem)}>
         {!stored && (
           <button
             type="button"
             className="button secondary small"
-            disabled={busy}
-            onClick={() => attempt(store)}
+            disabled={action.busy}
+            onClick={() => action.run(store)}
           >
             {text("setup_try_again")}
           </button>
@@ -76,12 +61,17 @@ interface SetupFailureProps {
 
 export function SetupFailure({ message, onTryAgain, onStartAgain }: SetupFailureProps) {
   const text = useText();
-  const { problem, busy, attempt } = useAttempts(message);
+  const action = useAction(authErrorText);
   return (
     <div className="forms-step">
-      <FormHeading title="This browser couldn't be set up" />
-      <ErrorBanner text={problem} />
-      <button type="button" className="button large wide" disabled={busy} onClick={() => attempt(onTryAgain)}>
+      <StepHeading title="This browser couldn't be set up" />
+      <ErrorBanner text={action.error ?? message} />
+      <button
+        type="button"
+        className="button large wide"
+        disabled={action.busy}
+        onClick={() => action.run(onTryAgain)}
+      >
         {text("setup_try_again")}
       </button>
       <div className="forms-links">

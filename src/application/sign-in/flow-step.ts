@@ -1,13 +1,11 @@
 /** The steps of the signed-out flow. Each carries what its screen needs, and nothing of it is ever stored. */
 import type { DeviceRecord } from "../account/device-record";
 import type { SetupGrantSession } from "../account/setup-session";
-import type { AccountApi } from "../api/account-api";
+import type { ApiOwner } from "../api/api";
 import type { Account, SessionGrant } from "../records/account";
 
-/** What every screen of the flow works with. */
-export interface FlowContext {
-  /** Without a session. */
-  accounts: AccountApi;
+/** What every screen of the flow works with. Its client has no session. */
+export interface FlowContext extends ApiOwner {
   /** The name under which this browser signs in and joins the account's devices. */
   deviceName: string;
 }

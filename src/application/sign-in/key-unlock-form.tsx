@@ -5,6 +5,7 @@ import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { addDeviceWithKeyBackup } from "../account/enrolment";
 import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent } from "../account/key-unlock";
+import { startKeyUnlock } from "../api/account-key-backup-api";
 import { digitsOnly } from "../api/account-rules";
 import { useAction } from "../ui/action";
 import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
@@ -30,13 +31,12 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   const knownPassword = password || typedPassword;
 
   const unlock = async (releaseCode: string | null, secret: string) => {
-    const { accounts } = creds;
-    const { device } = await addDeviceWithKeyBackup(accounts, account, releaseCode, secret, deviceName);
+    const { device } = await addDeviceWithKeyBackup(creds, account, releaseCode, secret, deviceName);
     await onEnrolled(device);
   };
   const requestCode = () =>
     action.run(async () => {
-      const answer = await creds.accounts.startKeyUnlock();
+      const answer = await startKeyUnlock(creds);
       const answered = answer.delivery ?? "email";
       if (answered === "email") rememberKeyUnlockCodeSent(email);
       setDelivery(answered);

@@ -1,6 +1,7 @@
 /** The signed-in app in miniature: shapes in place of words and people. */
+import { Hash, Plus, Volume2 } from "lucide-react";
 
-const CHANNELS = ["# welcome", "# general", "# clips"];
+const CHANNELS = ["welcome", "general", "clips"];
 /** Widths of the name and the text of each message, in percent of the pane. */
 const MESSAGES = [
   [16, 62],
@@ -19,24 +20,29 @@ export function LandingPreview() {
         <i className="preview-circle" />
         <i className="preview-circle" />
         <i className="preview-circle" />
-        <b className="preview-circle">+</b>
+        <span className="preview-circle">
+          <Plus size={14} />
+        </span>
       </div>
       <div className="preview-channels">
         <i className="preview-title" />
         <small>Text channels</small>
         {CHANNELS.map((channel, index) => (
           <span key={channel} className={index === 0 ? "open" : undefined}>
-            <bdi>{channel}</bdi>
+            <Hash size={14} />
+            {channel}
           </span>
         ))}
         <small>Voice</small>
         <span>
-          <bdi>🔊 Lounge</bdi>
+          <Volume2 size={14} />
+          Lounge
         </span>
       </div>
       <div className="preview-pane">
         <strong>
-          <bdi># welcome</bdi>
+          <Hash size={14} />
+          welcome
         </strong>
         {MESSAGES.map(([name, length], index) => (
           <div key={length} className="preview-message">

@@ -4,6 +4,7 @@ import { useText } from "../../i18n/text";
 import { CopyTextButton } from "./copy-text-button";
 import type { SetupWayProps } from "./setup-way";
 import { type PhoneLink, usePhoneLink } from "./use-phone-link";
+import "./phone-link-screen.css";
 
 const LINK_CODE_SPLIT = 5;
 
@@ -22,31 +23,31 @@ function DesktopSteps({ link, startAgain }: StepsProps) {
   const text = useText();
   const checkId = useId();
   return (
-    <div className="phone-link">
+    <div className="phone-link-screen">
       <p>
         {text("phone_step_open")} · {text("phone_step_open_sub")}
       </p>
       {link.phase === "waiting" ? (
         <>
-          <div className="link-code-row">
+          <div className="phone-link-screen-code-row">
             <LinkCode code={link.code} />
             <CopyTextButton value={link.code} />
           </div>
-          <div className="phone-check">
+          <div className="phone-link-screen-check">
             <strong id={checkId}>{text("phone_step_check")}</strong>
             <p className="muted">{text("phone_step_check_sub")}</p>
-            <figure className="fingerprint" aria-labelledby={checkId}>
+            <figure className="phone-link-screen-key" aria-labelledby={checkId}>
               {link.fingerprint}
             </figure>
           </div>
-          <p className="phone-status" role="status">
+          <p className="phone-link-screen-status" role="status">
             {text("phone_waiting")}
           </p>
         </>
       ) : link.phase === "expired" || link.phase === "error" ? (
         <EndedLink link={link} tone="warning" startAgain={startAgain} />
       ) : (
-        <p className="phone-status" role="status">
+        <p className="phone-link-screen-status" role="status">
           {text(link.phase === "finishing" ? "phone_finishing" : "setup_checking")}
         </p>
       )}
@@ -63,7 +64,7 @@ function BrowserSteps({ link, startAgain }: StepsProps) {
         ? text("phone_waiting")
         : "";
   return (
-    <ol className="phone-link phone-steps">
+    <ol className="phone-link-screen phone-link-screen-steps">
       <PhoneStep title={text("phone_step_open")}>
         <p className="muted">{text("phone_step_open_sub")}</p>
       </PhoneStep>
@@ -77,15 +78,15 @@ function BrowserSteps({ link, startAgain }: StepsProps) {
             startAgain={startAgain}
           />
         ) : (
-          <div className="link-code skeleton" aria-busy />
+          <div className="phone-link-screen-code skeleton" aria-busy />
         )}
       </PhoneStep>
       <PhoneStep title={text("phone_step_check")}>
         <p className="muted">{text("phone_step_check_sub")}</p>
-        <figure className="fingerprint" aria-label="Device key">
+        <figure className="phone-link-screen-key" aria-label="Device key">
           {link.phase === "waiting" ? link.fingerprint : "····· ····· ····· ····· ····· ·····"}
         </figure>
-        <p className="phone-status" role="status">
+        <p className="phone-link-screen-status" role="status">
           {status}
         </p>
       </PhoneStep>
@@ -105,7 +106,7 @@ function PhoneStep({ title, children }: { title: string; children: ReactNode }) 
 /** Screen readers spell it, because nobody can type what is read as a word. */
 function LinkCode({ code }: { code: string }) {
   return (
-    <span className="link-code" role="img" aria-label={`Link code ${[...code].join(" ")}`}>
+    <span className="phone-link-screen-code" role="img" aria-label={`Link code ${[...code].join(" ")}`}>
       {code.slice(0, LINK_CODE_SPLIT)} {code.slice(LINK_CODE_SPLIT)}
     </span>
   );

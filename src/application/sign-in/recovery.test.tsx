@@ -1,20 +1,19 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import type { AccountApi } from "../api/account-api";
-import { ApiError } from "../api/api";
+import { ApiClient, ApiError } from "../api/api";
 import { RecoverAccountForm, RecoverConfirmForm, ResetPasswordForm } from "./recovery";
 
 const user = userEvent.setup({ delay: null });
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  answer.mockClear();
+});
 
 const used = () => expect.unreachable("no screen comes here without the service's answer");
-const service = {
-  resetPassword: vi.fn(async () => ({ ok: true })),
-  recoverStart: vi.fn(async () => ({ ticket: "t", email: "new@b.test", expiresAt: 1 })),
-  recoverComplete: vi.fn(async () => ({ email: "new@b.test", remainingCodes: 1 })),
-};
-const ctx = { accounts: service as unknown as AccountApi, deviceName: "Laptop" };
+const ctx = { api: new ApiClient(""), deviceName: "Laptop" };
+const answer = vi.spyOn(ctx.api, "json");
+const sent = () => answer.mock.calls.map(([, path, , options]) => [path, options?.body]);
 
 async function submit(fields: Record<string, string>) {
   for (const [label, text] of Object.entries(fields)) {
@@ -37,13 +36,13 @@ test("a recovery starts only with what can work, and sends the code as it was ty
   expect(await submit({ ...emailNow, "Recovery code": "ABCD-EFGH-JKL" })).toContain("12 characters");
   expect(await submit({ ...emailNow, "New email address": " " })).toBe("Enter your email address.");
   expect(await submit({ ...emailNow, "New email address": " A@B.test" })).toContain("must be different");
-  expect(service.recoverStart).not.toHaveBeenCalled();
-  service.recoverStart.mockRejectedValueOnce(
-    new ApiError(400, "invalid_code", "That code was used already."),
-  );
+  expect(answer).not.toHaveBeenCalled();
+  answer.mockRejectedValueOnce(new ApiError(400, "invalid_code", "That code was used already."));
   expect(await submit(emailNow)).toBe("That code was used already.");
+  answer.mockResolvedValueOnce({ ticket: "t", email: "new@b.test", expiresAt: 1 });
   expect(await submit({})).toBeNull();
-  expect(service.recoverStart).toHaveBeenLastCalledWith("a@b.test", "ABCD EFGH-JKLM", "new@b.test");
+  const body = { email: "a@b.test", code: "ABCD EFGH-JKLM", newEmail: "new@b.test" };
+  expect(sent().at(-1)).toEqual(["/v2/auth/recover/start", body]);
   expect(onStarted).toHaveBeenCalledWith("t", "new@b.test");
 });
 
@@ -53,8 +52,10 @@ test("the new address is confirmed by six digits and a password that isn't the a
   const fields = { "Code from the email": "123 - 456", "New password": "long walks at night" };
   expect(await submit({ ...fields, "Code from the email": "12345" })).toContain("Enter the 6-digit code");
   expect(await submit({ ...fields, "New password": " New@b.test" })).toContain("can't be your email");
+  answer.mockResolvedValueOnce({ email: "new@b.test", remainingCodes: 1 });
   expect(await submit(fields)).toBeNull();
-  expect(service.recoverComplete.mock.calls).toEqual([["t", "123456", "long walks at night"]]);
+  const body = { ticket: "t", code: "123456", newPassword: "long walks at night" };
+  expect(sent()).toEqual([["/v2/auth/recover/complete", body]]);
   expect(onDone).toHaveBeenCalledWith("new@b.test", 1);
 });
 
@@ -66,6 +67,9 @@ test("a reset code of any form is sent, but not an empty one", async () => {
     "Enter the code from the email.",
   );
   expect(await submit({ "Reset code": "x1", "New password": "short" })).toBe("Use at least 10 characters.");
+  answer.mockResolvedValueOnce({ ok: true });
   expect(await submit({ "Reset code": " x1 ", "New password": password })).toBeNull();
-  expect(service.resetPassword.mock.calls).toEqual([["a@b.test", "x1", password]]);
+  expect(sent()).toEqual([
+    ["/v2/auth/password/reset", { email: "a@b.test", code: "x1", newPassword: password }],
+  ]);
 });

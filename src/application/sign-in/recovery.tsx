@@ -6,6 +6,8 @@
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
+import { StepHeading } from "../account/step-heading";
+import { forgotPassword, recoverComplete, recoverStart, resetPassword } from "../api/account-recovery-api";
 import {
   digitsOnly,
   normalizeEmail,
@@ -14,15 +16,7 @@ import {
   validatePassword,
 } from "../api/account-rules";
 import { useAction } from "../ui/action";
-import {
-  BackButton,
-  Form,
-  FormHeading,
-  HiddenUsername,
-  InfoBanner,
-  SubmitButton,
-  TextField,
-} from "../ui/forms";
+import { BackButton, Form, HiddenUsername, InfoBanner, SubmitButton, TextField } from "../ui/forms";
 import type { FlowContext } from "./flow-step";
 
 const RECOVERY_CODE_MIN_LENGTH = 12;
@@ -41,14 +35,14 @@ export function ForgotPasswordForm({ ctx, initialEmail, onSent, onBack }: Forgot
 
   const submit = () =>
     action.submit(validateEmail(email), async () => {
-      await ctx.accounts.forgotPassword(normalizeEmail(email));
+      await forgotPassword(ctx, normalizeEmail(email));
       onSent(normalizeEmail(email));
     });
 
   return (
     <Form onSubmit={submit}>
       <BackButton onClick={onBack} />
-      <FormHeading title={text("forgot_title")} sub={text("forgot_sub")} />
+      <StepHeading title={text("forgot_title")} sub={text("forgot_sub")} />
       <TextField
         first
         type="email"
@@ -78,7 +72,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
   const submit = () => {
     const problem = code.trim() ? validatePassword(password, email) : text("reset_enter_code");
     action.submit(problem, async () => {
-      await ctx.accounts.resetPassword(email, code.trim(), password);
+      await resetPassword(ctx, email, code.trim(), password);
       onDone();
     });
   };
@@ -86,7 +80,7 @@ export function ResetPasswordForm({ ctx, email, onDone, onBack }: ResetPasswordF
   return (
     <Form onSubmit={submit}>
       <BackButton onClick={onBack} />
-      <FormHeading title={text("reset_title")} />
+      <StepHeading title={text("reset_title")} />
       <InfoBanner text={text("reset_sent", { email })} />
       <HiddenUsername email={email} />
       <TextField
@@ -126,14 +120,14 @@ export function RecoverAccountForm({ ctx, initialEmail, onStarted, onBack }: Rec
   const submit = () =>
     action.submit(recoveryProblem(email, code, newEmail), async () => {
       const to = normalizeEmail(newEmail);
-      const started = await ctx.accounts.recoverStart(normalizeEmail(email), code.trim(), to);
+      const started = await recoverStart(ctx, normalizeEmail(email), code.trim(), to);
       onStarted(started.ticket, started.email);
     });
 
   return (
     <Form onSubmit={submit}>
       <BackButton onClick={onBack} />
-      <FormHeading
+      <StepHeading
         title="Lost access to your email?"
         sub="Use one of the recovery codes you saved to move your account to a new address. This gets you back into your account; your encryption keys come back separately, with your encryption recovery key or your phone."
       />
@@ -198,7 +192,7 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
     const problem =
       digits.length === 6 ? validatePassword(password, newEmail) : "Enter the 6-digit code from the email.";
     action.submit(problem, async () => {
-      const { email, remainingCodes } = await ctx.accounts.recoverComplete(ticket, digits, password);
+      const { email, remainingCodes } = await recoverComplete(ctx, ticket, digits, password);
       onDone(email, remainingCodes);
     });
   };
@@ -206,7 +200,7 @@ export function RecoverConfirmForm({ ctx, ticket, newEmail, onDone, onBack }: Re
   return (
     <Form onSubmit={submit}>
       <BackButton label="Start again" onClick={onBack} />
-      <FormHeading title="Confirm your new address" />
+      <StepHeading title="Confirm your new address" />
       <InfoBanner text={`We sent a 6-digit code to ${newEmail}. It's valid for 30 minutes.`} />
       <HiddenUsername email={newEmail} />
       <TextField

@@ -1,13 +1,17 @@
 /** The way from a signed-in account to a device of this browser that the app can run. */
-import { storingErrorText } from "../account/auth-error-text";
+import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
+import type { NewIdentity } from "../account/enrolment";
 import type { SessionGrant } from "../records/account";
 import { InfoBanner } from "../ui/forms";
-import { CreateIdentityScreen, DeviceSetupScreen } from "./device-setup";
+import { CreateIdentityScreen } from "./create-identity-screen";
+import { DeviceSetupScreen } from "./device-setup-screen";
 import { NewRecoveryKey, SetupFailure } from "./finish-setup";
 import type { FlowStep, SetupStep } from "./flow-step";
 
 export interface SetupResults {
+  /** Fails when this computer has no room for an account. */
+  onPrepare: () => Promise<void>;
   /** Stores a new account's first device, before its recovery key is shown. */
   onSave: (device: DeviceRecord, grant: SessionGrant) => Promise<void>;
   /** Takes the device that is set up; the app replaces the flow. May be tried again when it fails. */
@@ -22,7 +26,8 @@ interface SetupStepsProps extends SetupResults {
   goAnyway: (step: FlowStep) => void;
 }
 
-export function SetupSteps({ step, deviceName, go, goAnyway, onSave, onReady }: SetupStepsProps) {
+export default function SetupSteps({ step, deviceName, go, goAnyway, ...results }: SetupStepsProps) {
+  const { onPrepare, onSave, onReady } = results;
   const startAgain = () => go({ k: "signIn" });
 
   if (step.k === "failed") {
@@ -46,24 +51,24 @@ export function SetupSteps({ step, deviceName, go, goAnyway, onSave, onReady }: 
   const { creds, account, password, notice } = step;
   const setup = { creds, account, deviceName, password, onSignOut: startAgain };
   // Also when the person has gone back meanwhile: nobody can make this key again.
-  const showKey = async (device: DeviceRecord, code: string) => {
+  const showKey = async ({ device, recoveryCode }: NewIdentity) => {
     const { grant } = creds;
-    const problem = await onSave(device, grant).then(() => null, storingErrorText);
-    goAnyway({ k: "recoveryKey", device, grant, code, problem });
+    const problem = await onSave(device, grant).then(() => null, authErrorText);
+    goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, problem });
   };
   const open = async (device: DeviceRecord) => {
     const { grant } = creds;
     try {
       await onReady(device, grant);
     } catch (error) {
-      go({ k: "failed", device, grant, message: storingErrorText(error) });
+      go({ k: "failed", device, grant, message: authErrorText(error) });
     }
   };
   return (
     <>
       <InfoBanner text={notice} />
       {step.k === "create" ? (
-        <CreateIdentityScreen {...setup} onCreated={showKey} />
+        <CreateIdentityScreen {...setup} onPrepare={onPrepare} onCreated={showKey} />
       ) : (
         <DeviceSetupScreen {...setup} onEnrolled={open} />
       )}

@@ -3,6 +3,7 @@ import { KeyRound, type LucideIcon, Smartphone } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId } from "react";
 import type { TextKey } from "../../i18n/catalog/keys";
 import { useText } from "../../i18n/text";
+import "./setup-ways.css";
 
 export type Way = "phone" | "recovery";
 
@@ -46,7 +47,7 @@ export function WayTabs({ chosen, onChoose, children }: WayTabsProps) {
   };
   return (
     <>
-      <div className="setup-tabs" role="tablist" aria-label={text("setup_ways")}>
+      <div className="setup-ways-tabs" role="tablist" aria-label={text("setup_ways")}>
         {WAYS.map(({ way, label }) => (
           <button
             key={way}

@@ -13,14 +13,16 @@ import {
 } from "../../../service/testing/people";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import type { DeviceRecord } from "../account/device-record";
+import { holdAnswers } from "../account/testing/held-answer";
 import { servePage } from "../account/testing/served-page";
-import { AccountApi } from "../api/account-api";
+import { ReadableError } from "../readable-error";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
 import { SignInFlow } from "./sign-in-flow";
 
 const page = servePage();
 const user = userEvent.setup({ delay: null });
+const onPrepare = vi.fn(async () => {});
 const onSave = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant) => {});
 const onReady = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant) => {});
 
@@ -29,6 +31,7 @@ function show(savedAccounts: SavedAccount[] = [], onUseSavedAccount?: (database:
     <SignInFlow
       savedAccounts={savedAccounts}
       onUseSavedAccount={onUseSavedAccount}
+      onPrepare={onPrepare}
       onSave={onSave}
       onReady={onReady}
     />,
@@ -90,7 +93,7 @@ describe("a new account", () => {
   test("keeps its recovery key in sight while this computer can't store the account", async () => {
     const refusal = "OS secure storage is unavailable. Enable your system credential store and try again.";
     const refuse = async () => {
-      throw new Error(refusal);
+      throw new ReadableError(refusal);
     };
     onSave.mockImplementationOnce(refuse).mockImplementationOnce(refuse);
     onReady.mockImplementationOnce(refuse);
@@ -110,6 +113,26 @@ describe("a new account", () => {
     await press("Open Vantro");
     expect(screen.queryByRole("alert")).toBeNull();
     expect([onSave.mock.calls.length, onReady.mock.calls.length]).toEqual([3, 2]);
+  });
+
+  test("isn't made while this computer has no room for its keys", async () => {
+    const email = await signUpHere("Dana");
+    await fill("Code", `${mailedCode(page.service, email)}{Enter}`);
+    onPrepare.mockRejectedValueOnce(new ReadableError("There's no room left."));
+    await press("Set up encryption");
+    expect(await alertText()).toBe("There's no room left.");
+    await press("Set up encryption");
+    await heading("Save your recovery key");
+  });
+
+  test("whose code was taken by a try that got no answer can go on", async () => {
+    const email = await signUpHere("Clio");
+    page.service.trouble({ kind: "cut", path: "/v2/auth/email/verify" });
+    page.service.trouble({ kind: "cut", path: "/v2/auth/login" });
+    await fill("Code", `${mailedCode(page.service, email)}{Enter}`);
+    expect(await alertText()).toContain("Can't reach the Vantro server");
+    await press("Confirm");
+    await heading("Set up your security keys");
   });
 
   test("whose code was right can go on when only the sign-in after it failed", async () => {
@@ -183,7 +206,7 @@ describe("signing in", () => {
 
   test("and setting up are done once, also when this computer can't store the device at first", async () => {
     const gwen = await newPerson(page.service, "Gwen");
-    onReady.mockRejectedValueOnce(new Error("The disk is full."));
+    onReady.mockRejectedValueOnce(new ReadableError("The disk is full."));
     show();
     await signInWithEmail(gwen);
     await user.click(await screen.findByRole("tab", { name: "Use my recovery key" }));
@@ -198,16 +221,15 @@ describe("signing in", () => {
 
   test("that takes its time doesn't call back somebody who has turned to something else", async () => {
     const finn = await signUp(page.service, "Finn");
-    page.service.trouble({ kind: "delay", path: "/v2/auth/login", ms: 300 });
-    const login = vi.spyOn(AccountApi.prototype, "login");
+    const login = holdAnswers("/v2/auth/login");
     show();
     await signInWithEmail(finn);
+    await login.isHeld();
     await press("Having trouble signing in?");
     await user.click(await screen.findByRole("button", { name: /I forgot my password/ }));
-    await login.mock.results[0]?.value;
-    await new Promise((resolve) => setTimeout(resolve, 20));
-    await heading("Reset your password");
-    login.mockRestore();
+    login.release();
+    await press("Send code");
+    await heading("Choose a new password");
   });
 
   test("that ends elsewhere before the browser is set up starts again with the address filled in", async () => {
@@ -255,7 +277,7 @@ describe("an account that is saved on this browser", () => {
   test("but can't be used any more is set up again, and the person is told", async () => {
     const ivo = await newPerson(page.service, "Ivo");
     show([await savedAs(ivo)], async () => {
-      throw new Error("This account was removed from this browser. Add it again to sign in.");
+      throw new ReadableError("This account was removed from this browser. Add it again to sign in.");
     });
     await signInWithEmail(ivo);
     await heading("Set up this browser");

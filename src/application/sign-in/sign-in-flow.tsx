@@ -5,21 +5,29 @@
  */
 import { useMemo, useRef, useState } from "react";
 import { useText } from "../../i18n/text";
-import { storingErrorText } from "../account/auth-error-text";
+import { authErrorText } from "../account/auth-error-text";
 import type { SessionEnd } from "../account/session-end";
 import { SetupGrantSession } from "../account/setup-session";
 import { useServiceAnswer } from "../account/use-service-answer";
-import { AccountApi } from "../api/account-api";
+import { logout } from "../api/account-sign-in-api";
+import { ApiClient } from "../api/api";
 import { getApiBase } from "../api/config";
 import { fetchServerInfo } from "../api/server-api";
 import { defaultDeviceName } from "../browser-name";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
 import { ErrorBanner } from "../ui/forms";
+import { lazyPiece } from "../ui/lazy-piece";
 import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";
 import { LandingLayout } from "./landing-layout";
-import { type SetupResults, SetupSteps } from "./setup-steps";
+import type { SetupResults } from "./setup-steps";
+import "./sign-in-flow.css";
+
+/** Keys and their ways to a new device are much code, which comes once somebody has signed in. */
+const SetupSteps = lazyPiece(() => import("./setup-steps"), {
+  loading: <div className="skeleton sign-in-flow-awaited" aria-busy />,
+});
 
 const SETUP_SESSION_END_TEXTS: Readonly<Record<SessionEnd, string>> = {
   session_ended:
@@ -42,10 +50,10 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: Sig
   const base = getApiBase();
   const text = useText();
   const ctx = useMemo<FlowContext>(
-    () => ({ accounts: AccountApi.anonymous(base), deviceName: defaultDeviceName() }),
+    () => ({ api: new ApiClient(base), deviceName: defaultDeviceName() }),
     [base],
   );
-  const { answer: server, loading, failed } = useServiceAnswer(ctx.accounts.api, fetchServerInfo);
+  const { answer: server, loading, failed } = useServiceAnswer(ctx.api, fetchServerInfo);
   const [step, setStep] = useState<FlowStep>({ k: "signIn" });
   const shown = useRef(step);
 
@@ -75,15 +83,22 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: Sig
       try {
         await onUseSavedAccount(saved.database);
         // Not earlier: when the saved account turns out to be unusable, this session sets the browser up again.
-        await creds.accounts.logout().catch(() => {});
+        await logout(creds).catch(() => {});
         return;
       } catch (error) {
-        notice = storingErrorText(error);
+        notice = authErrorText(error);
       }
     }
     goOn({ k: account.identity ? "addDevice" : "create", creds, account, password, notice });
   };
 
+  const trouble = failed && (
+    <ErrorBanner text={text("signin_methods_unavailable")}>
+      <button type="button" className="button secondary small" disabled={loading} onClick={checkMethodsAgain}>
+        {text("collection_refresh")}
+      </button>
+    </ErrorBanner>
+  );
   const screenOf = () => {
     switch (step.k) {
       case "create":
@@ -92,25 +107,22 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: Sig
       case "failed":
         return <SetupSteps step={step} deviceName={ctx.deviceName} go={goOn} goAnyway={go} {...results} />;
       default:
-        return <AccountSteps step={step} ctx={ctx} server={server} go={goOn} onSignedIn={signedIn} />;
+        return (
+          <AccountSteps
+            step={step}
+            ctx={ctx}
+            server={server}
+            trouble={trouble}
+            go={goOn}
+            onSignedIn={signedIn}
+          />
+        );
     }
   };
 
   return (
     <LandingLayout>
-      {step.k === "signIn" && failed && (
-        <ErrorBanner text={text("signin_methods_unavailable")}>
-          <button
-            type="button"
-            className="button secondary small"
-            disabled={loading}
-            onClick={checkMethodsAgain}
-          >
-            {text("collection_refresh")}
-          </button>
-        </ErrorBanner>
-      )}
-      {screenOf()}
+      <div className="sign-in-flow">{screenOf()}</div>
     </LandingLayout>
   );
 }

@@ -1,8 +1,9 @@
 /** What to do when signing in doesn't work. */
 import { ChevronRight, KeyRound, type LucideIcon, MailX } from "lucide-react";
 import { useText } from "../../i18n/text";
-import { BackButton, FormHeading } from "../ui/forms";
-import "./sign-in.css";
+import { StepHeading } from "../account/step-heading";
+import { BackButton } from "../ui/forms";
+import "./sign-in-help.css";
 
 interface SignInHelpProps {
   onForgot: () => void;
@@ -16,7 +17,7 @@ export function SignInHelp({ onForgot, onRecover, onBack }: SignInHelpProps) {
   return (
     <div className="forms-step">
       <BackButton label={text("help_back")} onClick={onBack} />
-      <FormHeading title={text("signin_trouble")} sub={text("help_sub")} />
+      <StepHeading title={text("signin_trouble")} sub={text("help_sub")} />
       <HelpChoice
         icon={KeyRound}
         title={text("help_forgot")}
@@ -44,13 +45,13 @@ interface HelpChoiceProps {
 
 function HelpChoice({ icon: Icon, title, sub, onClick }: HelpChoiceProps) {
   return (
-    <button type="button" className="help-choice" onClick={onClick}>
+    <button type="button" className="sign-in-help-choice" onClick={onClick}>
       <Icon size={20} aria-hidden />
       <span>
         <strong>{title}</strong>
         <span className="muted">{sub}</span>
       </span>
-      <ChevronRight className="help-chevron" size={16} aria-hidden />
+      <ChevronRight className="turns" size={16} aria-hidden />
     </button>
   );
 }

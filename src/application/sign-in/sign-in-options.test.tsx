@@ -2,7 +2,7 @@ import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
 import { servePage } from "../account/testing/served-page";
-import { AccountApi } from "../api/account-api";
+import { ApiClient } from "../api/api";
 import { SignInOptions } from "./sign-in-options";
 
 const page = servePage();
@@ -23,15 +23,16 @@ function promptsThatFail(...names: string[]) {
 test("a closed passkey prompt is no failure, a refused one is", async () => {
   promptsThatFail("NotAllowedError", "SecurityError");
   const onSignedIn = vi.fn(async () => {});
-  const accounts = AccountApi.anonymous("");
-  vi.spyOn(accounts, "passkeyLoginOptions").mockResolvedValue({
-    challengeId: "c",
-    options: { challenge: "AAAA" },
-  });
+  const api = new ApiClient("");
+  vi.spyOn(api, "json").mockImplementation(async (_method, path) =>
+    path.endsWith("config") ? { providers: [] } : { challengeId: "c", options: { challenge: "AAAA" } },
+  );
   const nowhere = () => {};
   render(
     <SignInOptions
-      ctx={{ accounts, deviceName: "Laptop" }}
+      ctx={{ api, deviceName: "Laptop" }}
+      trouble={null}
+      awaited={false}
       canSignUp={false}
       passkeyRpId={new URL(page.service.origin).hostname}
       onSignedIn={onSignedIn}

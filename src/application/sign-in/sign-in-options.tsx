@@ -1,25 +1,29 @@
 /** The ways in: an outside provider, e-mail and password, or a passkey. */
-
 import { Fingerprint, Mail } from "lucide-react";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { PasskeyCancelled } from "../account/errors";
 import { signInWithPasskey } from "../account/passkeys";
 import { SocialSignInButtons } from "../account/social-sign-in-buttons";
+import { StepHeading } from "../account/step-heading";
 import { normalizeEmail } from "../api/account-rules";
 import type { SessionGrant } from "../records/account";
 import { useAction } from "../ui/action";
-import { ErrorBanner, FormHeading, InfoBanner, TextLinkButton } from "../ui/forms";
+import { ErrorBanner, InfoBanner, TextLinkButton } from "../ui/forms";
 import { EmailSignIn } from "./email-sign-in";
 import type { FlowContext } from "./flow-step";
 import { SignInHelp } from "./sign-in-help";
-import "./sign-in.css";
+import "./sign-in-options.css";
 
 interface SignInOptionsProps {
   ctx: FlowContext;
   notice?: string;
   initialEmail?: string;
+  /** Says that the service couldn't be asked for its ways in. */
+  trouble: ReactNode;
+  /** What the service offers isn't known yet, so the places of what usually comes are kept free. */
+  awaited: boolean;
   canSignUp: boolean;
   /** Null where passkeys aren't offered. */
   passkeyRpId: string | null;
@@ -30,6 +34,8 @@ interface SignInOptionsProps {
   onForgot: (email: string) => void;
   onRecover?: (email: string) => void;
 }
+
+const KEPT_FREE = { visibility: "hidden" } as const;
 
 export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }: SignInOptionsProps) {
   const text = useText();
@@ -46,7 +52,7 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
     setPasskeyOpen(true);
     await run(async () => {
       try {
-        await onSignedIn(await signInWithPasskey(ctx.accounts, rpId, ctx.deviceName));
+        await onSignedIn(await signInWithPasskey(ctx, rpId, ctx.deviceName));
       } catch (failure) {
         if (!(failure instanceof PasskeyCancelled)) throw failure;
       }
@@ -58,56 +64,65 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
     const { onForgot, onRecover } = props;
     const address = normalizeEmail(email);
     return (
-      <SignInHelp
-        onForgot={() => onForgot(address)}
-        onRecover={onRecover && (() => onRecover(address))}
-        onBack={() => setHelpOpen(false)}
-      />
+      <>
+        {props.trouble}
+        <SignInHelp
+          onForgot={() => onForgot(address)}
+          onRecover={onRecover && (() => onRecover(address))}
+          onBack={() => setHelpOpen(false)}
+        />
+      </>
     );
   }
   if (view === "email") {
     return (
-      <EmailSignIn
-        ctx={ctx}
-        notice={notice}
-        email={email}
-        onEmail={setEmail}
-        password={password}
-        onPassword={setPassword}
-        action={action}
-        onSignedIn={onSignedIn}
-        onUnverified={props.onUnverified}
-        onTrouble={() => setHelpOpen(true)}
-        onBack={() => {
-          setPassword("");
-          setView("options");
-        }}
-      />
+      <>
+        {props.trouble}
+        <EmailSignIn
+          ctx={ctx}
+          notice={notice}
+          email={email}
+          onEmail={setEmail}
+          password={password}
+          onPassword={setPassword}
+          action={action}
+          onSignedIn={onSignedIn}
+          onUnverified={props.onUnverified}
+          onTrouble={() => setHelpOpen(true)}
+          onBack={() => {
+            setPassword("");
+            setView("options");
+          }}
+        />
+      </>
     );
   }
+  const keptFree = props.awaited ? KEPT_FREE : undefined;
   return (
     <div className="forms-step" data-auth-step={inProviderStep ? "social" : "methods"}>
       {!inProviderStep && (
         <>
-          <FormHeading title={text("signin_title")} sub={text("signin_sub")} />
+          <StepHeading title={text("signin_title")} sub={text("signin_sub")} />
           <InfoBanner text={notice} />
         </>
       )}
-      <div className="provider-choices">
+      <div className="sign-in-options-providers">
+        {!inProviderStep && props.trouble}
         <SocialSignInButtons
-          api={ctx.accounts.api}
+          api={ctx.api}
           disabled={busy}
+          quietFailure={Boolean(props.trouble)}
           onSignedIn={(grant) => onSignedIn(grant)}
           onStepChange={setInProviderStep}
         />
       </div>
       {!inProviderStep && (
         <>
-          <p className="sign-in-divider">{text("signin_or")}</p>
+          <p className="sign-in-options-divider">{text("signin_or")}</p>
           <div className="forms-submit">
             <button
               type="button"
-              className="button large wide sign-in-method"
+              className="button large wide sign-in-options-method"
               disabled={busy}
               onClick={() => {
                 setError(null);
@@ -117,12 +132,13 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
               <Mail size={18} aria-hidden />
               {text("signin_email_method")}
             </button>
-            {passkeyRpId !== null && (
+            {(passkeyRpId !== null || props.awaited) && (
               <button
                 type="button"
-                className="button secondary large wide sign-in-method"
+                className="button secondary large wide sign-in-options-method"
+                style={keptFree}
                 disabled={busy}
-                onClick={() => signInByPasskey(passkeyRpId)}
+                onClick={() => passkeyRpId !== null && signInByPasskey(passkeyRpId)}
               >
                 <Fingerprint size={18} aria-hidden />
                 {text(passkeyOpen ? "signin_passkey_busy" : "signin_passkey")}
@@ -132,7 +148,11 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
           </div>
           <div className="forms-links">
             <TextLinkButton label={text("signin_trouble")} onClick={() => setHelpOpen(true)} />
-            {props.canSignUp && <TextLinkButton label={text("signin_create")} onClick={props.onSignUp} />}
+            {(props.canSignUp || props.awaited) && (
+              <span style={keptFree}>
+                <TextLinkButton label={text("signin_create")} onClick={props.onSignUp} />
+              </span>
+            )}
           </div>
         </>
       )}

@@ -3,6 +3,8 @@
 import { useRef, useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
+import { StepHeading } from "../account/step-heading";
+import { register, resendVerification, verifyEmail } from "../api/account-registration-api";
 import {
   digitsOnly,
   normalizeEmail,
@@ -11,17 +13,10 @@ import {
   validateEmail,
   validatePassword,
 } from "../api/account-rules";
+import { login } from "../api/account-sign-in-api";
 import type { SessionGrant } from "../records/account";
 import { useAction } from "../ui/action";
-import {
-  BackButton,
-  Form,
-  FormHeading,
-  InfoBanner,
-  SubmitButton,
-  TextField,
-  TextLinkButton,
-} from "../ui/forms";
+import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
 import type { FlowContext } from "./flow-step";
 
 interface SignUpFormProps {
@@ -46,7 +41,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
       validatePassword(password, email) ??
       (inviteRequired && !inviteCode.trim() ? text("signup_invite_missing") : null);
     action.submit(problem, async () => {
-      await ctx.accounts.register(name.trim(), normalizeEmail(email), password, inviteCode.trim());
+      await register(ctx, name.trim(), normalizeEmail(email), password, inviteCode.trim());
       onSent(normalizeEmail(email), password);
     });
   };
@@ -54,7 +49,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
   return (
     <Form onSubmit={submit}>
       <BackButton label={text("signup_back")} onClick={onBack} />
-      <FormHeading title={text("signup_title")} sub={text("signup_sub")} />
+      <StepHeading title={text("signup_title")} sub={text("signup_sub")} />
       <TextField
         first
         label={text("common_your_name")}
@@ -109,24 +104,35 @@ export function VerifyEmailForm({ ctx, email, password, onVerified, onBack }: Ve
   const verified = useRef(false);
   const action = useAction(authErrorText);
 
+  const signIn = () => login(ctx, email, password, ctx.deviceName);
+  const verify = async (digits: string) => {
+    if (verified.current) return signIn();
+    try {
+      await verifyEmail(ctx, email, digits, password);
+    } catch (refusal) {
+      // The code may have been taken by an earlier try whose answer was lost. Then signing in works.
+      return signIn().catch(() => {
+        throw refusal;
+      });
+    }
+    verified.current = true;
+    return signIn();
+  };
   const submit = () => {
     const digits = digitsOnly(code);
-    action.submit(digits.length === 6 ? null : text("verify_enter"), async () => {
-      if (!verified.current) await ctx.accounts.verifyEmail(email, digits, password);
-      verified.current = true;
-      await onVerified(await ctx.accounts.login(email, password, ctx.deviceName));
-    });
+    const problem = digits.length === 6 ? null : text("verify_enter");
+    action.submit(problem, async () => onVerified(await verify(digits)));
   };
   const sendAgain = () =>
     action.run(async () => {
-      await ctx.accounts.resendVerification(email);
+      await resendVerification(ctx, email);
       setSentAgain(true);
     });
 
   return (
     <Form onSubmit={submit}>
       <BackButton onClick={onBack} />
-      <FormHeading title={text("verify_title")} />
+      <StepHeading title={text("verify_title")} />
       <InfoBanner text={text(sentAgain ? "verify_resent" : "verify_sent", { email })} />
       <TextField
         first

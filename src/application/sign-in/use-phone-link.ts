@@ -73,7 +73,7 @@ async function enroll(
     seed.fill(0);
     return;
   }
-  const enrolled = addDeviceWithSeed(creds.accounts, account, seed, deviceName, keys, password);
+  const enrolled = addDeviceWithSeed(creds, account, seed, deviceName, keys, password);
   const { device } = await enrolled.finally(() => seed.fill(0));
   if (!ended.aborted) await onEnrolled(device);
 }

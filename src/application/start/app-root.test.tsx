@@ -8,7 +8,7 @@ import { NamedLocks } from "../../testing/named-locks";
 import { saveNewDevice } from "../account/saved-accounts";
 import { newDeviceHere } from "../account/testing/new-device";
 import { servePage } from "../account/testing/served-page";
-import { readAccountDirectory } from "../storage/account-directory";
+import { readAccountDirectory, updateAccountDirectory } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
 import { AppRoot } from "./app-root";
 
@@ -92,16 +92,41 @@ test("an account that was removed elsewhere is erased here, and the person told;
   const { person, device } = await setUp("Dora", "dora");
   await setUp("Eve", "eve");
   await removeDevice(person, device.deviceId);
+  localStorage.setItem("vantro.recentSearches", '["a secret"]');
   const { unmount } = render(<AppRoot />);
   await userEvent.type(await screen.findByLabelText("Password"), `${person.password}{Enter}`);
   await heading("Signed out");
   screen.getByText(/^This browser was removed from your account/);
   expect(await readAccountDirectory()).toMatchObject({ active: "eve", accounts: [{ database: "eve" }] });
+  expect(localStorage.getItem("vantro.recentSearches")).toBeNull();
   expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain("dora");
   await press("Link this browser again");
   await isOpen("Eve");
   unmount();
   expect(await refreshesOnReturn()).toBe(0);
+});
+
+test("keys that can't be read are kept, and lock out neither their own account nor the others", async () => {
+  const { device, grant } = await setUp("Hugo", "hugo");
+  await setUp("Ines", "ines");
+  await updateAccountDirectory((directory) => {
+    directory.active = "hugo";
+  });
+  const store = await LocalStore.open("hugo");
+  const written = { ...device, keys: "of a newer version" };
+  await store.setValue("device", written);
+  const restart = vi.spyOn(window.location, "replace").mockImplementation(() => {});
+  render(<AppRoot />);
+  await heading("Vantro can't read this account's keys");
+  await screen.findByRole("button", { name: "Use Ines" });
+  await press("Sign in again");
+  await waitFor(() => expect(restart).toHaveBeenCalledOnce());
+
+  // The person signs in to the same account, in the database that was made for it.
+  const database = (await readAccountDirectory()).pending?.database;
+  await saveNewDevice(await LocalStore.open(database), device, grant);
+  expect((await readAccountDirectory()).accounts).toMatchObject([{ database: "ines" }, { database }]);
+  expect(await store.getValue("device")).toEqual(written);
 });
 
 test("an account whose session has ended gives way to another one, or is signed out", async () => {
@@ -121,6 +146,7 @@ test("an account whose session has ended gives way to another one, or is signed 
   expect(restart).not.toHaveBeenCalled();
 
   await press("Sign out");
+  await press("Log out");
   await waitFor(() => expect(restart).toHaveBeenCalledWith("/"));
   expect(await readAccountDirectory()).toEqual({ active: null, accounts: [], pending: null });
 });

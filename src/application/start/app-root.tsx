@@ -1,29 +1,28 @@
 /** Decides what the page shows: a status, the signed-out screens, or the app of the account that is open. */
 import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from "react";
-import type { DeviceRecord } from "../account/device-record";
-import { activateSavedAccount, saveNewDevice } from "../account/saved-accounts";
+import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
+import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
-import type { SessionGrant } from "../records/account";
-import { SignInFlow } from "../sign-in/sign-in-flow";
+import { clearRecentSearches } from "../recent-searches";
 import { dismissSplash, restartPage, setReturningFlag } from "../splash";
 import {
   type AccountDirectory,
-  cancelAddingAccount,
   openAccountDirectory,
   readAccountDirectory,
 } from "../storage/account-directory";
 import type { LocalStore } from "../storage/local-store";
-import { AccountBar } from "./account-bar";
 import { checkBrowserCapabilities } from "./capabilities";
 import { CrashBoundary, failureText } from "./crash-boundary";
 import { acquireDeviceTabLock } from "./device-lock";
 import { NewBuildBanner, startNewBuildWatch } from "./new-build";
+import { SignedOut } from "./signed-out";
 import {
   OpenElsewhereScreen,
   OpeningScreen,
   SignedOutScreen,
   UnsupportedBrowserScreen,
 } from "./status-screens";
+import { UnreadableAccount } from "./unreadable-account";
 
 /** The live side of an account and its screens come in one go, once there is an account to open. */
 const loadOpenAccount = () => import("./open-account");
@@ -34,7 +33,8 @@ type AppRootPhase =
   | { name: "loading" }
   | { name: "unsupported"; missing: string[] }
   | { name: "elsewhere" }
-  | { name: "signedOut"; store: LocalStore; over: AbortSignal }
+  | { name: "signedOut"; database: string; over: AbortSignal }
+  | { name: "unreadable" }
   | { name: "ready"; engine: ClientEngine; over: AbortSignal }
   | { name: "revoked"; reason: string | null }
   | { name: "error"; message: string };
@@ -66,8 +66,9 @@ export function AppRoot() {
       setDirectory(saved);
       const device = await store.device();
       if (!device) {
+        store.close();
         setReturningFlag(false);
-        return show(over, { name: "signedOut", store, over });
+        return show(over, { name: "signedOut", database: store.name, over });
       }
       const engine = await createEngine(device, store, over);
       await engine.open();
@@ -75,7 +76,11 @@ export function AppRoot() {
       show(over, { name: "ready", engine, over });
       await engine.start();
     } catch (error) {
-      show(over, { name: "error", message: failureText(error) });
+      if (!(error instanceof UnreadableDeviceError)) {
+        return show(over, { name: "error", message: failureText(error) });
+      }
+      setDirectory(await readAccountDirectory());
+      show(over, { name: "unreadable" });
     }
   };
 
@@ -100,7 +105,9 @@ export function AppRoot() {
       setDirectory(await readAccountDirectory());
       throw error;
     }
-    restartPage();
+    clearRecentSearches();
+    // Not waited for: a sign-in that found its account here still has to end its own session.
+    void restartPage();
   };
 
   return (
@@ -118,30 +125,21 @@ export function AppRoot() {
         return <UnsupportedBrowserScreen missing={shown.missing} />;
       case "elsewhere":
         return <OpenElsewhereScreen onUseHere={() => void startApp(true)} />;
-      case "signedOut": {
-        const { store, over } = shown;
-        const save = async (device: DeviceRecord, grant: SessionGrant) => {
-          setDirectory(await saveNewDevice(store, device, grant));
-        };
-        const open = async (device: DeviceRecord, grant: SessionGrant) => {
-          await save(device, grant);
-          const engine = await createEngine(device, store, over);
-          // Before anything shows: a session that can't be stored still finds the person at the sign-in.
-          await engine.start(grant);
-          show(over, { name: "ready", engine, over });
-        };
+      case "signedOut":
         return (
-          <>
-            {directory?.pending && <AddAccountBar />}
-            <SignInFlow
-              savedAccounts={directory?.accounts ?? []}
-              onUseSavedAccount={openSavedAccount}
-              onSave={save}
-              onReady={open}
-            />
-          </>
+          <SignedOut
+            database={shown.database}
+            directory={directory}
+            onDirectory={setDirectory}
+            onUseSavedAccount={openSavedAccount}
+            onOpen={async (device, grant, store) => {
+              const engine = await createEngine(device, store, shown.over);
+              // Before anything shows: a session that can't be stored still finds the person at the sign-in.
+              await engine.start(grant);
+              show(shown.over, { name: "ready", engine, over: shown.over });
+            }}
+          />
         );
-      }
       case "ready":
         return (
           <Suspense fallback={<OpeningScreen />}>
@@ -150,9 +148,16 @@ export function AppRoot() {
               accounts={directory?.accounts ?? []}
               onUseSavedAccount={openSavedAccount}
               onRevoked={(reason) => show(shown.over, { name: "revoked", reason })}
-              onFailed={(error) => show(shown.over, { name: "error", message: failureText(error) })}
             />
           </Suspense>
+        );
+      case "unreadable":
+        return (
+          <UnreadableAccount
+            others={directory?.accounts.filter(({ database }) => database !== directory.active) ?? []}
+            onUseSavedAccount={openSavedAccount}
+            onTryAgain={() => void startApp(false)}
+          />
         );
       case "revoked":
         return <SignedOutScreen reason={shown.reason} onLinkAgain={() => void startApp(false)} />;
@@ -173,17 +178,4 @@ async function createEngine(
   const engine = createClientEngine(device, store);
   over.addEventListener("abort", () => engine.stop());
   return engine;
-}
-
-function AddAccountBar() {
-  const cancel = async () => {
-    await cancelAddingAccount();
-    restartPage();
-  };
-  return (
-    <AccountBar
-      text="Add another account · your other accounts stay signed in"
-      choices={[{ label: "Cancel adding account", choose: cancel }]}
-    />
-  );
 }

@@ -20,7 +20,8 @@ test("a screen that can't be drawn leaves words and a way on, not a blank window
       <Broken />
     </CrashBoundary>,
   );
-  screen.getByText("Failed to fetch dynamically imported module");
+  // The error's own words are for developers.
+  screen.getByText("Something went wrong. Try again.");
   await userEvent.click(screen.getByRole("button", { name: "Try again" }));
   expect(reload).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,6 @@
 /** When a screen can't be loaded or drawn, says so in its place instead of leaving the window blank. */
 import { Component, type ReactNode } from "react";
+import { errorMessageOr } from "../readable-error";
 import { SignedOutScreen } from "./status-screens";
 
 export class CrashBoundary extends Component<{ children: ReactNode }, { message: string | null }> {
@@ -18,5 +19,5 @@ export class CrashBoundary extends Component<{ children: ReactNode }, { message:
 }
 
 export function failureText(error: unknown): string {
-  return (error instanceof Error && error.message) || "Vantro couldn't start.";
+  return errorMessageOr(error, "Something went wrong. Try again.");
 }

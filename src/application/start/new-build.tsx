@@ -6,7 +6,7 @@ import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import { isAppBusy } from "../busy";
-import "./new-build.css";
+import "./update-notice.css";
 
 declare global {
   interface Window {

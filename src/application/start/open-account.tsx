@@ -6,6 +6,7 @@ import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/device-record";
 import { signOutDevice } from "../account/sign-out";
 import { getApiBase } from "../api/config";
+import { clearCommunityPlaces, restoreLastPlace } from "../community-places";
 import { ClientEngine } from "../engine/client-engine";
 import { resetPreferences } from "../prefs";
 import { clearRecentSearches } from "../recent-searches";
@@ -13,11 +14,12 @@ import { clearReadingPositions, restartPage, setReturningFlag } from "../splash"
 import { EngineProvider } from "../state/engine-context";
 import { forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
-import { AccountBar } from "./account-bar";
+import { AddingAccountBar } from "./adding-account-bar";
 import { ReauthScreen } from "./reauth-screen";
 import { OpeningScreen } from "./status-screens";
 
 export function createClientEngine(device: DeviceRecord, store: LocalStore): ClientEngine {
+  restoreLastPlace({ device });
   return new ClientEngine(device, store, getApiBase(), AREAS);
 }
 
@@ -28,22 +30,22 @@ interface OpenAccountProps {
   onUseSavedAccount: (database: string) => Promise<void>;
   /** The account is gone from this browser. */
   onRevoked: (reason: string | null) => void;
-  onFailed: (error: unknown) => void;
 }
 
-export default function OpenAccount({
-  engine,
-  accounts,
-  onUseSavedAccount,
-  onRevoked,
-  onFailed,
-}: OpenAccountProps) {
+/** What this browser remembers of an account outside its database. */
+function clearTraces(): void {
+  clearCommunityPlaces();
+  clearReadingPositions();
+  clearRecentSearches();
+  setReturningFlag(false);
+}
+
+export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked }: OpenAccountProps) {
   const phase = useSyncExternalStore(engine.state.subscribe, () => engine.state.get().phase);
   const { store } = engine;
 
   const leave = useEffectEvent(async () => {
-    clearReadingPositions();
-    setReturningFlag(false);
+    clearTraces();
     try {
       await LocalStore.erase(store);
       await forgetSavedAccount(store.name);
@@ -57,34 +59,29 @@ export default function OpenAccount({
   }, [phase]);
 
   const finishSignOut = async () => {
-    clearReadingPositions();
-    setReturningFlag(false);
+    clearTraces();
     resetPreferences();
-    clearRecentSearches();
     await forgetSavedAccount(store.name);
-    restartPage();
+    await restartPage();
   };
   const signOut = async () => {
-    try {
-      await signOutDevice(engine, true).catch(() => LocalStore.erase(store));
-      await finishSignOut();
-    } catch (error) {
-      onFailed(error);
-    }
+    await signOutDevice(engine, true).catch(() => LocalStore.erase(store));
+    await finishSignOut();
   };
 
   if (phase === "reauth") {
-    const others = accounts.filter(({ database }) => database !== store.name);
+    const own = accounts.find(({ database }) => database === store.name);
+    const others = accounts.filter((account) => account !== own);
     return (
       <>
-        <AccountBar
+        <AddingAccountBar
           text="This account needs you to sign in again."
           choices={others.map(({ database, displayName }) => ({
             label: `Use ${displayName}`,
             choose: () => onUseSavedAccount(database),
           }))}
         />
-        <ReauthScreen engine={engine} onSignOut={signOut} />
+        <ReauthScreen engine={engine} displayName={own?.displayName} onSignOut={signOut} />
       </>
     );
   }

@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { DeviceRecord } from "../account/device-record";
 import { servePage } from "../account/testing/served-page";
 import { ApiClient, ApiError } from "../api/api";
+import { ReadableError } from "../readable-error";
 import { ReauthScreen } from "./reauth-screen";
 
 servePage();
@@ -16,8 +17,9 @@ const alertText = () => screen.queryByRole("alert")?.textContent ?? null;
 test("the person signs in again, with a second step and the account's new address when needed", async () => {
   const signInAgain = vi.fn(async (_password: string, _email?: string, _totpCode?: string) => {});
   const device = { account: { id: "a", email: "mira@example.test" } } as DeviceRecord;
+  const onSignOut = vi.fn(async () => {});
   const engine = { api: new ApiClient(""), device, signInAgain, signInAgainWithProvider: vi.fn() };
-  render(<ReauthScreen engine={engine} onSignOut={vi.fn()} />);
+  render(<ReauthScreen engine={engine} displayName="Mira" onSignOut={onSignOut} />);
   screen.getByText(/Enter the password for mira@example.test to continue/);
   expect(screen.getByLabelText("Password")).toBe(document.activeElement);
 
@@ -34,11 +36,20 @@ test("the person signs in again, with a second step and the account's new addres
   await press("Continue");
   expect(alertText()).toBe("Enter an email address like you@example.com.");
   const refusal = "OS secure storage is unavailable. Enable your system credential store and try again.";
-  signInAgain.mockRejectedValueOnce(new Error(refusal));
+  signInAgain.mockRejectedValueOnce(new ReadableError(refusal));
   await type("Your account's email now", "@Elsewhere.test{Enter}");
   expect(alertText()).toBe(refusal);
   expect(signInAgain.mock.calls).toEqual([
     ["long walks", undefined, undefined],
     ["long walks", "mira@elsewhere.test", "12"],
   ]);
+
+  // The keys on this browser go with the account, so that one press isn't enough.
+  await press("Sign out");
+  screen.getByText(/keys on this browser will be erased/);
+  await press("Stay signed in");
+  expect(onSignOut).not.toHaveBeenCalled();
+  await press("Sign out");
+  await press("Log out");
+  expect(onSignOut).toHaveBeenCalledOnce();
 });

@@ -1,17 +1,18 @@
 /** The account's session on this browser has ended; the keys and messages are still here and wait for a sign-in. */
-
 import { useMemo, useState } from "react";
 import { useText } from "../../i18n/text";
-import { authErrorText, storingErrorText } from "../account/auth-error-text";
+import { LogOutDialog } from "../account/account-dialogs";
+import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import { SocialSignInButtons } from "../account/social-sign-in-buttons";
+import { StepHeading } from "../account/step-heading";
 import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { ApiClient, ApiError, type ApiOwner } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
 import type { SessionGrant } from "../records/account";
 import { LandingLayout } from "../sign-in/landing-layout";
 import { useAction } from "../ui/action";
-import { Form, FormHeading, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
+import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
 import "./reauth-screen.css";
 
 /** What signing in again needs of the account's engine. It leaves this screen by itself when that worked. */
@@ -21,7 +22,17 @@ export interface ReauthEngine extends ApiOwner {
   signInAgainWithProvider(grant: SessionGrant): Promise<void>;
 }
 
-export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSignOut: () => void }) {
+const LOST_BY_SIGNING_OUT =
+  "The account's keys on this browser will be erased. To open your messages here again you'll need your password and a code sent to your email, your recovery key, or a phone that is set up.";
+
+interface ReauthScreenProps {
+  engine: ReauthEngine;
+  displayName: string | undefined;
+  /** Takes the account off this browser. On success the page is replaced. */
+  onSignOut: () => Promise<void>;
+}
+
+export function ReauthScreen({ engine, displayName, onSignOut }: ReauthScreenProps) {
   const text = useText();
   const { base } = engine.api;
   const api = useMemo(() => new ApiClient(base), [base]);
@@ -31,6 +42,8 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
   /** Null until the service asks for one. */
   const [code, setCode] = useState<string | null>(null);
   const action = useAction(authErrorText);
+  const [leaving, setLeaving] = useState(false);
+  const signingOut = useAction(authErrorText);
   const knownEmail = engine.device.account?.email ?? "";
 
   const submit = () => {
@@ -40,17 +53,17 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
       try {
         await engine.signInAgain(password, email, code?.trim() || undefined);
       } catch (error) {
-        if (error instanceof ApiError && error.code === "totp_required") setCode("");
-        else action.setError(storingErrorText(error));
+        if (!(error instanceof ApiError && error.code === "totp_required")) throw error;
+        setCode("");
       }
     });
   };
 
   return (
     <LandingLayout>
-      <div className="forms-step">
-        <FormHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
-        <div className="reauth-providers">
+      <div className="forms-step reauth-screen">
+        <StepHeading title={text("reauth_title")} sub={text("reauth_sub", { email: knownEmail })} />
+        <div className="reauth-screen-providers">
           <SocialSignInButtons
             api={api}
             disabled={action.busy}
@@ -97,10 +110,19 @@ export function ReauthScreen({ engine, onSignOut }: { engine: ReauthEngine; onSi
             {otherEmail === null && (
               <TextLinkButton label={text("reauth_other_email")} onClick={() => setOtherEmail("")} />
             )}
-            <TextLinkButton label={text("reauth_sign_out")} onClick={onSignOut} />
+            <TextLinkButton label={text("reauth_sign_out")} onClick={() => setLeaving(true)} />
           </div>
         </Form>
       </div>
+      {leaving && (
+        <LogOutDialog
+          displayName={displayName}
+          note={LOST_BY_SIGNING_OUT}
+          action={signingOut}
+          onLogOut={() => signingOut.run(onSignOut)}
+          onClose={() => !signingOut.busy && setLeaving(false)}
+        />
+      )}
     </LandingLayout>
   );
 }

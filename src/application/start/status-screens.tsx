@@ -1,5 +1,6 @@
 /** The full-page screens for when neither the app nor the sign-in can be shown. */
 import type { ReactNode } from "react";
+import { useHeadingFocus } from "../account/step-heading";
 import { BrandMark } from "../brand-mark";
 import { MascotArt } from "../mascot-art";
 import "./status-screens.css";
@@ -19,7 +20,7 @@ const SIGNED_OUT_REASON_TEXTS = new Map([
 
 export function OpeningScreen() {
   return (
-    <main className="status-screen opening-screen" aria-busy>
+    <main className="status-screens-page" aria-busy>
       <BrandMark size={56} />
       <p className="muted">Opening Vantro…</p>
     </main>
@@ -73,10 +74,10 @@ export function SignedOutScreen({ reason, message, onLinkAgain }: SignedOutScree
   );
 }
 
-function StatusCard({ title, text, children }: { title: string; text: string; children: ReactNode }) {
+export function StatusCard({ title, text, children }: { title: string; text: string; children: ReactNode }) {
   return (
-    <main className="status-screen">
-      <div className="card status-card">
+    <main className="status-screens-page">
+      <div ref={useHeadingFocus(title)} className="card status-screens-card step-heading">
         <MascotArt pose="confused" />
         <h1>{title}</h1>
         <p className="muted">{text}</p>
@@ -86,7 +87,7 @@ function StatusCard({ title, text, children }: { title: string; text: string; ch
   );
 }
 
-function StatusButton({ label, onClick }: { label: string; onClick: () => void }) {
+export function StatusButton({ label, onClick }: { label: string; onClick: () => void }) {
   return (
     <button type="button" className="button large" onClick={onClick}>
       {label}

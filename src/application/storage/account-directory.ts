@@ -1,6 +1,7 @@
 /** Which accounts this device holds, in which databases, which of them is open and which is being added. */
 import * as v from "valibot";
-import type { DeviceRecord } from "../account/device-record";
+import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
+import { ReadableError } from "../readable-error";
 import { isJsonObject, lenient, orNull, record } from "../records/reading";
 import { answerOf, completionOf, openDatabase } from "./database";
 import { FIRST_DATABASE, LocalStore } from "./local-store";
@@ -72,7 +73,10 @@ export async function openAccountDirectory(): Promise<{ store: LocalStore; direc
   const directory = await readAccountDirectory();
   const { active, pending, accounts } = directory;
   const store = await LocalStore.open(pending?.database ?? active ?? FIRST_DATABASE);
-  const device = await store.device();
+  const device = await store.device().catch((error) => {
+    store.close();
+    throw error;
+  });
   const isSaved = accounts.some(({ database }) => database === store.name);
   if (isSaved === (device !== null)) return { store, directory };
   if (!device) {
@@ -81,7 +85,7 @@ export async function openAccountDirectory(): Promise<{ store: LocalStore; direc
     await forgetSavedAccount(store.name);
     return openAccountDirectory();
   }
-  if (pending && isSavedElsewhere(directory, store.name, device.userId)) {
+  if (pending && savedElsewhere(directory, store.name, device.userId)) {
     // Someone signed in once more to an account that is here already. Only its first database counts, and this one
     // must not keep all accounts from opening.
     store.close();
@@ -92,11 +96,27 @@ export async function openAccountDirectory(): Promise<{ store: LocalStore; direc
 }
 
 /**
- * Fails when this person has another database here. To be asked before anything of a new account is stored, because
- * `addSavedAccount` refuses it only afterwards.
+ * Fails when this person has another database here that works. To be asked before anything of a new account is stored,
+ * because `addSavedAccount` refuses it only afterwards.
  */
 export async function refuseSecondDatabase(database: string, userId: string): Promise<void> {
-  refuseIfSavedElsewhere(await readAccountDirectory(), database, userId);
+  const other = savedElsewhere(await readAccountDirectory(), database, userId);
+  if (!other) return;
+  if (await hasUsableDevice(other.database)) throw alreadyAdded();
+  // The new database takes its place in the list. What the old one holds stays, for a version that can read it.
+  await forgetSavedAccount(other.database);
+}
+
+async function hasUsableDevice(database: string): Promise<boolean> {
+  const store = await LocalStore.open(database);
+  try {
+    return (await store.device()) !== null;
+  } catch (error) {
+    if (error instanceof UnreadableDeviceError) return false;
+    throw error;
+  } finally {
+    store.close();
+  }
 }
 
 /** Adds an account or brings its entry up to date. */
@@ -108,7 +128,7 @@ export function addSavedAccount(
 ): Promise<AccountDirectory> {
   const saved = { database, userId, accountId: account?.id ?? null, username, displayName, avatarColor };
   return updateAccountDirectory((directory) => {
-    refuseIfSavedElsewhere(directory, database, userId);
+    if (savedElsewhere(directory, database, userId)) throw alreadyAdded();
     const index = directory.accounts.findIndex((other) => other.database === database);
     if (index < 0) directory.accounts.push(saved);
     else directory.accounts[index] = saved;
@@ -119,13 +139,12 @@ export function addSavedAccount(
   });
 }
 
-function refuseIfSavedElsewhere(directory: AccountDirectory, database: string, userId: string): void {
-  if (!isSavedElsewhere(directory, database, userId)) return;
-  throw new Error("This account is already added. Choose it from Switch account.");
+function alreadyAdded(): Error {
+  return new ReadableError("This account is already added. Choose it from Switch account.");
 }
 
-function isSavedElsewhere({ accounts }: AccountDirectory, database: string, userId: string): boolean {
-  return accounts.some((account) => account.userId === userId && account.database !== database);
+function savedElsewhere({ accounts }: AccountDirectory, database: string, userId: string) {
+  return accounts.find((account) => account.userId === userId && account.database !== database);
 }
 
 /** The next start opens an empty database to sign in to, unless one is waiting already. */

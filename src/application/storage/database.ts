@@ -1,6 +1,7 @@
 /** The browser's structured database as promises, and how to read what it holds beside plain data. */
 import * as v from "valibot";
 import type { Bytes } from "../../crypto/bytes";
+import { ReadableError } from "../readable-error";
 
 export const storedKey = v.custom<CryptoKey>((value) => value instanceof CryptoKey);
 export const storedBytes = v.custom<Bytes>((value) => value instanceof Uint8Array);
@@ -15,7 +16,7 @@ export function openDatabase(
     request.onupgradeneeded = ({ oldVersion }) => {
       if (request.transaction) upgrade(request.result, oldVersion, request.transaction);
     };
-    request.onerror = () => reject(request.error);
+    request.onerror = () => reject(storageFailure(request.error));
     request.onsuccess = () => {
       const database = request.result;
       // Another page wants to delete or upgrade the database, and has to wait until this one lets go.
@@ -38,7 +39,7 @@ export function deleteDatabase(name: string): Promise<void> {
 export function answerOf<Value>(request: IDBRequest<Value>): Promise<Value> {
   return new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
-    request.onerror = () => reject(request.error);
+    request.onerror = () => reject(storageFailure(request.error));
   });
 }
 
@@ -46,6 +47,16 @@ export function answerOf<Value>(request: IDBRequest<Value>): Promise<Value> {
 export function completionOf(transaction: IDBTransaction): Promise<void> {
   return new Promise((resolve, reject) => {
     transaction.oncomplete = () => resolve();
-    transaction.onabort = () => reject(transaction.error);
+    transaction.onabort = () => reject(storageFailure(transaction.error));
   });
+}
+
+/** Chromium tells a full disk in several ways, and only one of them by the error's name. */
+function storageFailure(error: DOMException | null): Error {
+  const isFull = error?.name === "QuotaExceededError" || /NO_SPACE|full disk/i.test(error?.message ?? "");
+  if (!isFull) return error ?? new Error("The browser gave up a change of its database");
+  return new ReadableError(
+    "There's no room left on this computer, so Vantro can't keep anything here. Free some space, then try again.",
+    { cause: error },
+  );
 }

@@ -68,10 +68,10 @@ test("a device whose key the browser can't store comes back with working keys", 
   expect(await crypto.subtle.verify("Ed25519", device.keys.signing.publicKey, signature, text)).toBe(true);
 });
 
-test("a record that is no device's counts as none, and keys that don't open are a failure", async () => {
+test("a record that can't be read is a failure, and not an absent one", async () => {
   const device = await makeDevice();
   await store.setValue("device", { ...device, keys: { ...device.keys, signing: {} } });
-  expect(await store.device()).toBeNull();
+  await expect(store.device()).rejects.toThrow("can't read this account's keys");
 
   device.keys.sealedEncryption?.wrapped.fill(0);
   await store.saveDevice(device);

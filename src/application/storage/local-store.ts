@@ -29,6 +29,7 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "snapshot",
   "snapshotKey",
   "waiting",
+  "reminders.shown",
 ]);
 
 type MessageTest = (message: LocalMessage) => boolean;
@@ -43,10 +44,12 @@ export class LocalStore {
   private readonly heldControls = new Map<string, HeldControl>();
   private readonly writeListeners = new Set<(messageIds: string[]) => void>();
 
+  private isClosed = false;
+
   private constructor(
     readonly name: string,
     /** Besides `kv`, it holds the messages that earlier versions kept on the disk. */
-    readonly legacy: IDBDatabase,
+    public legacy: IDBDatabase,
   ) {}
 
   static async open(name = FIRST_DATABASE): Promise<LocalStore> {
@@ -60,6 +63,7 @@ export class LocalStore {
   }
 
   close(): void {
+    this.isClosed = true;
     this.legacy.close();
   }
 
@@ -87,10 +91,21 @@ export class LocalStore {
     else this.values.delete(key);
   }
 
-  private writeToDisk(write: (kv: IDBObjectStore) => void): Promise<void> {
-    const transaction = this.legacy.transaction("kv", "readwrite");
-    write(transaction.objectStore("kv"));
-    return completionOf(transaction);
+  private async writeToDisk(write: (kv: IDBObjectStore) => void): Promise<void> {
+    const attempt = () => {
+      const transaction = this.legacy.transaction("kv", "readwrite");
+      write(transaction.objectStore("kv"));
+      return completionOf(transaction);
+    };
+    try {
+      await attempt();
+    } catch (error) {
+      // After one write to a full disk the browser closes the database for good, also once there is room again.
+      const isClosed = error instanceof DOMException && error.name === "InvalidStateError";
+      if (!isClosed || this.isClosed) throw error;
+      this.legacy = await openDatabase(this.name, VERSION, createObjectStores);
+      await attempt();
+    }
   }
 
   /** Lists only what lives in memory. */

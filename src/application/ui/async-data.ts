@@ -1,7 +1,7 @@
 import { type DependencyList, useCallback, useEffect, useRef, useState } from "react";
 import { errorMessageOr } from "../readable-error";
 
-interface AsyncData<T> {
+export interface AsyncData<T> {
   data: T | null;
   error: string | null;
   loading: boolean;

@@ -12,7 +12,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../routes";
-import { dialogFocusStack, useFocusTrap } from "./focus";
+import { dialogFocusStack, openMenus, useFocusTrap } from "./focus";
 import { isRightToLeft } from "./viewport";
 import "./dialog.css";
 
@@ -47,6 +47,9 @@ export function ModalDialog(props: ModalDialogProps) {
   const dialog = useRef<HTMLDivElement>(null);
   const [isNear] = useState(() => near !== undefined && window.innerWidth >= NEAR_PLACEMENT_MIN_WIDTH);
   const position = useNearPosition(dialog, isNear ? near : undefined);
+  useLayoutEffect(() => {
+    for (const close of [...openMenus]) close();
+  }, []);
   useFocusTrap(dialog, true);
   useDismissal(dialog, onClose);
 

@@ -7,6 +7,9 @@ export const FOCUSABLE_SELECTOR =
 /** The containers of the active traps, the latest last: only that one handles Tab and Escape. */
 export const dialogFocusStack: HTMLElement[] = [];
 
+/** Closes each open chain of menus. A dialog calls them when it opens: a menu would lie over it and take its keys. */
+export const openMenus = new Set<() => void>();
+
 function focusableIn(container: HTMLElement): HTMLElement[] {
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
     (element) => element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]"),

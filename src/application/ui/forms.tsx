@@ -168,7 +168,7 @@ export function BackButton({ onClick, label, disabled = false }: BackButtonProps
   const text = useText();
   return (
     <button type="button" className="button plain small forms-back" disabled={disabled} onClick={onClick}>
-      <ArrowLeft size={16} aria-hidden />
+      <ArrowLeft className="turns" size={16} aria-hidden />
       {label ?? text("common_back")}
     </button>
   );

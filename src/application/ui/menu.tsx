@@ -16,7 +16,8 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../routes";
-import { isEditableTarget, useFocusTrap } from "./focus";
+import { isEditableTarget, openMenus, useFocusTrap } from "./focus";
+import { longPressHandlers } from "./long-press";
 import { type MenuPoint, placeMenu } from "./place-menu";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "./viewport";
 import "./menu.css";
@@ -62,16 +63,20 @@ export function PopupMenu(props: PopupMenuProps) {
   const menu = useRef<HTMLDivElement>(null);
   const [isPhone] = useState(() => window.matchMedia(PHONE_LAYOUT_QUERY).matches);
   const [submenu, setSubmenu] = useState<{ index: number; anchor: HTMLElement } | null>(null);
+  const [lastOpened, setLastOpened] = useState<number | null>(null);
   const position = usePosition(menu, anchor, align, point, beside);
   useFocusTrap(menu, isPhone && submenu === null, true);
   useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
   useChainEnd(anchor, beside, isPhone, onDone);
   useFocusReturn(anchor, beside);
+  useGivingWay(anchor, beside, onDone);
 
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(hoverTimer.current), []);
-  const openSubmenu = (index: number, element: HTMLElement) =>
+  const openSubmenu = (index: number, element: HTMLElement) => {
     setSubmenu((open) => (open?.index === index ? open : { index, anchor: element }));
+    setLastOpened(index);
+  };
   const hover = (index: number, item: MenuItem, element: HTMLElement) => {
     clearTimeout(hoverTimer.current);
     hoverTimer.current = item.submenu?.length
@@ -106,7 +111,7 @@ export function PopupMenu(props: PopupMenuProps) {
               aria-label="Back to previous menu"
               onClick={onClose}
             >
-              <ChevronLeft className="menu-chevron" size={18} aria-hidden />
+              <ChevronLeft className="turns" size={18} aria-hidden />
             </button>
           )}
           <span>{label}</span>
@@ -120,6 +125,7 @@ export function PopupMenu(props: PopupMenuProps) {
             key={index}
             entry={entry}
             open={submenu?.index === index}
+            takesFocus={lastOpened === index}
             onOpen={(element) => openSubmenu(index, element)}
             onHover={(item, element) => hover(index, item, element)}
             onSelect={select}
@@ -158,12 +164,14 @@ function menuStyle(position: { top: number; left: number } | undefined): CSSProp
 interface EntryProps {
   entry: MenuEntry;
   open: boolean;
+  /** Where a phone's menu goes on after its submenu: until then it was inert, and nothing in it had the focus. */
+  takesFocus: boolean;
   onOpen: (element: HTMLElement) => void;
   onHover: (item: MenuItem, element: HTMLElement) => void;
   onSelect: (item: MenuItem) => void;
 }
 
-function Entry({ entry, open, onOpen, onHover, onSelect }: EntryProps) {
+function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProps) {
   if (entry === "separator") return <hr className="menu-separator" />;
   if ("heading" in entry) return <div className="menu-label">{entry.heading}</div>;
   if ("custom" in entry) return entry.custom;
@@ -184,6 +192,7 @@ function Entry({ entry, open, onOpen, onHover, onSelect }: EntryProps) {
         .filter(Boolean)
         .join(" ")}
       role={role}
+      data-autofocus={takesFocus || undefined}
       aria-checked={role === "menuitem" ? undefined : checked === true}
       aria-haspopup={hasSubmenu ? "menu" : undefined}
       aria-expanded={hasSubmenu ? open : undefined}
@@ -201,7 +210,7 @@ function Entry({ entry, open, onOpen, onHover, onSelect }: EntryProps) {
         <span className={checked ? "menu-check on" : "menu-check"}>{checked && <Check size={12} />}</span>
       )}
       {!toggle && checked && <Check size={16} aria-hidden />}
-      {hasSubmenu && <ChevronRight className="menu-chevron" size={16} aria-hidden />}
+      {hasSubmenu && <ChevronRight className="turns" size={16} aria-hidden />}
     </button>
   );
 }
@@ -322,6 +331,22 @@ function useFocusReturn(anchor: HTMLElement, beside: boolean): void {
   }, [anchor, beside]);
 }
 
+/** A dialog that opens by itself or by a shortcut takes the menu's place, and finds the focus where the menu hung. */
+function useGivingWay(anchor: HTMLElement, beside: boolean, onDone: () => void): void {
+  const done = useEffectEvent(onDone);
+  useLayoutEffect(() => {
+    if (beside) return;
+    const giveWay = () => {
+      anchor.focus({ preventScroll: true });
+      done();
+    };
+    openMenus.add(giveWay);
+    return () => {
+      openMenus.delete(giveWay);
+    };
+  }, [anchor, beside]);
+}
+
 /** A pointer event, or the part of it that tells where a menu opens. */
 type PointerPlace = Pick<MouseEvent, "clientX" | "clientY">;
 
@@ -347,12 +372,16 @@ export function useMenuAnchor(): MenuAnchor {
   return { ...at, open, openAt, close };
 }
 
-/** Opens a context menu on right click, the menu key or Shift+F10, but leaves text fields their own. */
+/** Opens a context menu on right click, long press, the menu key or Shift+F10, but leaves text fields their own. */
 export function contextMenuHandlers(open: MenuAnchor["openAt"]) {
   // What an element opens (a dialog, the menu itself) lies elsewhere in the page, yet its events arrive here too.
-  const isMeant = ({ currentTarget, target }: SyntheticEvent<HTMLElement>) =>
-    target instanceof Node && currentTarget.contains(target) && !isEditableTarget(target);
+  const isMeant = ({ currentTarget, target, defaultPrevented }: SyntheticEvent<HTMLElement>) =>
+    !defaultPrevented &&
+    target instanceof Node &&
+    currentTarget.contains(target) &&
+    !isEditableTarget(target);
   return {
+    ...longPressHandlers(isMeant, open),
     onContextMenu: (event: ReactMouseEvent<HTMLElement>) => {
       if (!isMeant(event)) return;
       event.preventDefault();

@@ -1,20 +1,21 @@
 /** Avatars with the pictures that the service keeps. */
 import { useEffect, useState } from "react";
+import { path } from "../api/path";
 import { useEngine } from "../state/engine-context";
 import { Avatar, stringHash } from "./avatar";
 import { cachedPhotoUrl, loadPhotoUrl } from "./photo";
 
 /** Where each kind of picture lies, by the id of what it shows. */
 const PHOTO_PATHS = {
-  user: (id: string) => `/v1/users/${id}/photo`,
-  avatarMedia: (id: string) => `/v1/users/${id}/avatar-media`,
-  avatarPoster: (id: string) => `/v1/users/${id}/avatar-poster`,
-  profileBanner: (id: string) => `/v1/users/${id}/profile-banner`,
-  group: (id: string) => `/v1/conversations/${id}/photo`,
-  org: (id: string) => `/v1/orgs/${id}/photo`,
-  banner: (id: string) => `/v1/orgs/${id}/banner`,
-  inviteBanner: (id: string) => `/v1/invites/${id}/banner`,
-  webhook: (id: string) => `/v1/webhooks/${id}/avatar`,
+  user: (id: string) => path`/v1/users/${id}/photo`,
+  avatarMedia: (id: string) => path`/v1/users/${id}/avatar-media`,
+  avatarPoster: (id: string) => path`/v1/users/${id}/avatar-poster`,
+  profileBanner: (id: string) => path`/v1/users/${id}/profile-banner`,
+  group: (id: string) => path`/v1/conversations/${id}/photo`,
+  org: (id: string) => path`/v1/orgs/${id}/photo`,
+  banner: (id: string) => path`/v1/orgs/${id}/banner`,
+  inviteBanner: (id: string) => path`/v1/invites/${id}/banner`,
+  webhook: (id: string) => path`/v1/webhooks/${id}/avatar`,
 } as const;
 
 export type PhotoKind = keyof typeof PHOTO_PATHS;
@@ -32,9 +33,12 @@ export function usePhotoUrl(
   useEffect(() => {
     if (!key) return;
     let wanted = true;
-    void loadPhotoUrl(engine, PHOTO_PATHS[kind](encodeURIComponent(id)), key, type).then((url) => {
+    const load = async () => {
+      const url = await loadPhotoUrl(engine, PHOTO_PATHS[kind](id), key, type);
       if (wanted) setLoaded({ key, url });
-    });
+    };
+    // An id that can't be part of a path has no picture.
+    load().catch(() => {});
     return () => {
       wanted = false;
     };

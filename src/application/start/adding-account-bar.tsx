@@ -1,17 +1,17 @@
 /** A line above a signed-out screen that leads to the other accounts of this browser. */
-import { useState } from "react";
-import { storingErrorText } from "../account/auth-error-text";
-import "./account-bar.css";
+import { authErrorText } from "../account/auth-error-text";
+import { useAction } from "../ui/action";
+import "./adding-account-bar.css";
 
-interface AccountBarProps {
+interface AddingAccountBarProps {
   text: string;
   /** On success the page is replaced. */
   choices: readonly { label: string; choose: () => Promise<void> }[];
 }
 
-export function AccountBar({ text, choices }: AccountBarProps) {
-  const [problem, setProblem] = useState<string | null>(null);
-  if (choices.length === 0 && !problem) return null;
+export function AddingAccountBar({ text, choices }: AddingAccountBarProps) {
+  const action = useAction(authErrorText);
+  if (choices.length === 0 && !action.error) return null;
   return (
     <div className="adding-account-bar">
       {text}
@@ -20,12 +20,13 @@ export function AccountBar({ text, choices }: AccountBarProps) {
           key={label}
           type="button"
           className="button secondary small"
-          onClick={() => choose().catch((error) => setProblem(storingErrorText(error)))}
+          disabled={action.busy}
+          onClick={() => action.run(choose)}
         >
           {label}
         </button>
       ))}
-      {problem && <strong role="alert">{problem}</strong>}
+      {action.error && <strong role="alert">{action.error}</strong>}
     </div>
   );
 }

@@ -1,7 +1,7 @@
 /** The conversations of the account, the one with the latest word first. */
-import { conversationDisplayName } from "../application/conversation-names";
-import { navigateTo, useRoute } from "../application/routes";
-import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
+import { conversationDisplayName } from "../../application/conversation-names";
+import { navigateTo, useRoute } from "../../application/routes";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 
 export function ConversationList() {
   const ids = useAppState(

@@ -2,16 +2,19 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-libra
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { VantroDesktop } from "../../../desktop/shared/bridge";
-import { mailedCode, newPerson, type Person, type SignedUp, signUp } from "../../../service/testing/people";
+import { mailedCode, newPerson, type Person, type SignedUp } from "../../../service/testing/people";
 import { approveFromPhone } from "../../../service/testing/phone";
 import { pairingFingerprint } from "../../crypto/pairing";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import type { DeviceRecord } from "../account/device-record";
 import { addDeviceWithSeed } from "../account/enrolment";
 import { SetupGrantSession } from "../account/setup-session";
+import { holdAnswers } from "../account/testing/held-answer";
 import { servePage } from "../account/testing/served-page";
-import { AccountApi } from "../api/account-api";
-import { CreateIdentityScreen, DeviceSetupScreen, RecoveryKeyReveal } from "./device-setup";
+import { startKeyUnlock } from "../api/account-key-backup-api";
+import { login, refresh } from "../api/account-sign-in-api";
+import { ApiClient } from "../api/api";
+import { DeviceSetupScreen } from "./device-setup-screen";
 
 const MINUTE = 60_000;
 
@@ -20,7 +23,7 @@ const onEnrolled = vi.fn(async (_device: DeviceRecord) => {});
 const onSignOut = vi.fn();
 
 async function signIn({ email, password }: SignedUp) {
-  const grant = await AccountApi.anonymous("").login(email, password, "Laptop");
+  const grant = await login({ api: new ApiClient("") }, email, password, "Laptop");
   return { creds: new SetupGrantSession("", grant), account: grant.account, deviceName: "Laptop", onSignOut };
 }
 
@@ -50,60 +53,6 @@ afterEach(() => {
   delete window.vantroDesktop;
 });
 
-test("a new account gets its keys, and its recovery key is kept before the page can be left in peace", async () => {
-  const onCreated = vi.fn(async (_device: DeviceRecord, _code: string) => {});
-  render(
-    <CreateIdentityScreen {...(await signIn(await signUp(page.service, "Nora")))} onCreated={onCreated} />,
-  );
-  await press("Set up encryption");
-  expect(await isOff("Use a different account")).toBe(true);
-  await waitFor(() => expect(onCreated).toHaveBeenCalledOnce());
-  cleanup();
-
-  delete window.vantroDesktop;
-  const mayLeave = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  const code = onCreated.mock.calls[0]?.[1] ?? "";
-  const onDone = vi.fn();
-  render(<RecoveryKeyReveal code={code} onDone={onDone} />);
-  const groups = [...screen.getByLabelText("Recovery key").children].map(({ textContent }) => textContent);
-  expect(groups.join("-")).toBe(code);
-  expect([await isOff("Open Vantro"), mayLeave()]).toEqual([true, false]);
-  await userEvent.click(screen.getByRole("checkbox"));
-  expect(mayLeave()).toBe(true);
-  await press("Open Vantro");
-  expect(onDone).toHaveBeenCalledOnce();
-});
-
-test("the recovery key can be copied and saved as a file", async () => {
-  vi.useFakeTimers({ shouldAdvanceTime: true });
-  const user = userEvent.setup({ advanceTimers: vi.advanceTimersByTime });
-  const files: Blob[] = [];
-  vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
-    files.push(file as Blob);
-    return "blob:key";
-  });
-  const release = vi.spyOn(URL, "revokeObjectURL").mockImplementation(() => {});
-  const saved: string[] = [];
-  vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(function (this: HTMLAnchorElement) {
-    saved.push(`${this.download} ${this.href}`);
-  });
-  render(<RecoveryKeyReveal code="ABCD-EF2" onDone={() => {}} />);
-  await user.click(await button("Copy"));
-  expect(await navigator.clipboard.readText()).toBe("ABCD-EF2");
-  await button("Copied");
-  act(() => vi.advanceTimersByTime(1500));
-  await button("Copy");
-
-  await user.click(await button("Save as a file"));
-  expect(saved).toEqual(["vantro-recovery-key.txt blob:key"]);
-  expect(await files[0]?.text()).toBe(
-    "Vantro recovery key\n\nABCD-EF2\n\nKeep this somewhere safe. Anyone with it can read your messages.\n",
-  );
-  vi.advanceTimersByTime(1000);
-  expect(release).toHaveBeenCalledWith("blob:key");
-  vi.restoreAllMocks();
-});
-
 test("the recovery key sets this browser up, however it is typed; a wrong one is told apart", async () => {
   const person = await newPerson(page.service, "Rolf");
   const stranger = await newPerson(page.service, "Rita");
@@ -131,7 +80,7 @@ async function withKeyBackup(name: string): Promise<Person> {
   const person = await newPerson(page.service, name);
   const { creds, account } = await signIn(person);
   const seed = new Uint8Array(person.seed);
-  await addDeviceWithSeed(creds.accounts, account, seed, "Second", undefined, person.password);
+  await addDeviceWithSeed(creds, account, seed, "Second", undefined, person.password);
   return person;
 }
 
@@ -162,35 +111,32 @@ test("a device that is ready after the person turned to another account isn't op
   const { unmount } = await setUp(person);
   const field = await screen.findByLabelText("Verification code");
   await screen.findByText(/code we sent/);
-  const path = "/v2/account/devices";
-  page.service.trouble({ kind: "delay", path, ms: 50 });
-  const answered = vi.spyOn(AccountApi.prototype, "enroll");
+  const enrolment = holdAnswers("/v2/account/devices");
   await userEvent.type(field, `${mailedCode(page.service, person.email)}{Enter}`);
-  await waitFor(() => expect(answered).toHaveBeenCalled());
+  await enrolment.isHeld();
   unmount();
-  await answered.mock.results[0]?.value;
-  await new Promise((resolve) => setTimeout(resolve, 20));
+  enrolment.release();
+  // Longer than what is left of the enrolment, which asks the service for nothing more.
+  await signIn(person);
   expect(onEnrolled).not.toHaveBeenCalled();
-  answered.mockRestore();
 });
 
 test("an account that needs no code is set up at once with the password of the sign-in", async () => {
   const person = await withKeyBackup("Test");
-  const blob = AccountApi.prototype.keyUnlock;
-  await (await signIn(person)).creds.accounts.startKeyUnlock();
+  const setup = await signIn(person);
+  await startKeyUnlock(setup.creds);
   const code = mailedCode(page.service, person.email);
-  vi.spyOn(AccountApi.prototype, "startKeyUnlock").mockResolvedValue({
-    email: person.email,
-    expiresAt: Date.now() + MINUTE,
-    delivery: "none",
+  const ask = setup.creds.api.json.bind(setup.creds.api);
+  const sent: unknown[] = [];
+  vi.spyOn(setup.creds.api, "json").mockImplementation(async (method, path, schema, options) => {
+    if (path.endsWith("/unlock/start")) return { email: person.email, expiresAt: 0, delivery: "none" };
+    if (!path.endsWith("/unlock")) return ask(method, path, schema, options);
+    sent.push(options?.body);
+    return ask(method, path, schema, { body: { code } });
   });
-  const unlock = vi.spyOn(AccountApi.prototype, "keyUnlock").mockImplementation(function (this: AccountApi) {
-    return blob.call(this, code);
-  });
-  await setUp(person);
+  render(<DeviceSetupScreen {...setup} onEnrolled={onEnrolled} password={person.password} />);
   await waitFor(() => expect(onEnrolled).toHaveBeenCalledOnce());
-  expect(unlock).toHaveBeenCalledWith(null);
-  vi.restoreAllMocks();
+  expect(sent).toEqual([{}]);
 });
 
 test("the other ways are open when the backup can't be checked", async () => {
@@ -235,7 +181,7 @@ test("a phone approves this browser, after a code that ran out and a moment with
   expect(await linkCode()).toBe(code);
   const fingerprint = deviceKey();
   // The phone's first token has run out by now.
-  const { accessToken: token } = await AccountApi.anonymous("").refresh(phone.refreshToken);
+  const { accessToken: token } = await refresh({ api: new ApiClient("") }, phone.refreshToken);
   await approveFromPhone(page.service.origin, { ...phone, token }, code);
   poll();
   await waitFor(() => expect(onEnrolled).toHaveBeenCalledOnce());

@@ -1,0 +1,35 @@
+/** Reminders that have gone off show on each device once, however often the device hears of them. */
+import { path } from "../api/path";
+import type { Engine } from "../engine/engine";
+import { showReminderNotice } from "../notifications/notices";
+import { isFinished, type ReminderItem } from "../reminders";
+
+const SHOWN_KEY = "reminders.shown";
+const MOST_REMEMBERED = 200;
+const SHOWN_WITHIN = 24 * 60 * 60_000;
+
+export async function showFiredReminders(engine: Engine): Promise<void> {
+  for (const item of engine.state.get().reminders.items) {
+    const { id, firedAt } = item;
+    if (firedAt === null || firedAt < Date.now() - SHOWN_WITHIN || isFinished(item)) continue;
+    if (!(await showReminder(engine, item, firedAt))) continue;
+    // The service only keeps count; nothing here depends on it.
+    void engine.api.call("POST", path`/v1/reminders/${id}/ack`, { body: { firedAt } }).catch(() => {});
+  }
+}
+
+/** False when this device has shown it before. */
+async function showReminder(engine: Engine, item: ReminderItem, firedAt: number): Promise<boolean> {
+  const { store } = engine;
+  const stored = await store.getValue(SHOWN_KEY);
+  const shown: unknown[] = Array.isArray(stored) ? stored : [];
+  const firing = `${item.id}@${firedAt}`;
+  if (shown.includes(firing)) return false;
+  await store.setValue(SHOWN_KEY, [...shown.slice(-MOST_REMEMBERED), firing]);
+
+  const { title = "Reminder", note, ref, source } = item.content ?? {};
+  const otherwise = source === "later" ? "A message you saved for later" : "Vantro reminder";
+  engine.notice("info", `Reminder: ${title}`);
+  showReminderNotice(title, note || otherwise, ref?.conversationId ?? null, store.name);
+  return true;
+}

@@ -1,0 +1,101 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { liveAccount } from "../../testing/two-people";
+import { servePage } from "../account/testing/served-page";
+import { CONVERSATIONS } from "../engine/conversations";
+import type { Engine } from "../engine/engine";
+import { zonedTimeToInstant } from "../meetings/zoned-time";
+import { later, PREFERENCES } from "../workspace-prefs-sync";
+import { REMINDERS } from "./live-reminders";
+import { completeReminder, createReminder, removeReminder, rescheduleReminder } from "./reminder-changes";
+import { refreshReminders } from "./reminder-list";
+
+const page = servePage();
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+
+const reminders = ({ state }: Engine) => state.get().reminders.items;
+const notices = ({ state }: Engine) => state.get().notices.map(({ text }) => text);
+
+async function twoDevices(name: string) {
+  const first = await liveAccount(page.service, name, [CONVERSATIONS, PREFERENCES, REMINDERS]);
+  const second = await first.secondDevice();
+  return [first.engine, second.engine] as const;
+}
+
+test("a reminder goes off on every device, once on each, and ends on all of them", async () => {
+  const [desk, phone] = await twoDevices("Ada");
+  const dueAt = Date.now() + 10 * MINUTE;
+  const { id } = await createReminder(desk, { title: " Water the plants ", dueAt, recurrence: null });
+  await vi.waitFor(() => expect(reminders(phone)).toEqual(reminders(desk)));
+  expect(reminders(phone)).toMatchObject([
+    { id, content: { title: "Water the plants" }, state: "scheduled" },
+  ]);
+
+  page.service.pass(11 * MINUTE);
+  for (const engine of [desk, phone]) {
+    await vi.waitFor(() => expect(notices(engine)).toEqual(["Reminder: Water the plants"]));
+    await refreshReminders(engine);
+    expect(notices(engine)).toHaveLength(1);
+  }
+  // Changed on one device while the other still has the older revision.
+  await Promise.all([rescheduleReminder(desk, id, dueAt + DAY), rescheduleReminder(phone, id, dueAt + DAY)]);
+  await completeReminder(phone, id);
+  await vi.waitFor(() => expect(reminders(desk)).toMatchObject([{ state: "done", dueAt: dueAt + DAY }]));
+});
+
+test("a saved message goes off at its time, however that is changed", async () => {
+  const [desk, phone] = await twoDevices("Bea");
+  const soon = Date.now() + DAY;
+  const seen = async (expected: object) => {
+    await vi.waitFor(() => expect(reminders(desk)).toMatchObject([expected]));
+    await vi.waitFor(() => expect(reminders(phone)).toMatchObject([expected]));
+  };
+  const saved = ({ state }: Engine) => state.get().nav.personal?.saved;
+  const message = { conversationId: "c", messageId: "m" };
+  await later(desk, { op: "save", ...message, savedAt: 1, remindAt: soon });
+  await seen({ state: "scheduled", dueAt: soon, content: { source: "later", ref: message } });
+  const [{ id = "" } = {}] = reminders(desk);
+
+  await rescheduleReminder(phone, id, soon + DAY);
+  await vi.waitFor(() => expect(saved(desk)).toMatchObject([{ remindAt: soon + DAY }]));
+  await seen({ state: "scheduled", dueAt: soon + DAY });
+
+  await later(desk, { op: "unsave", messageId: "m" });
+  await seen({ state: "done" });
+  await later(phone, { op: "save", ...message, savedAt: 2, remindAt: soon });
+  await seen({ state: "scheduled", dueAt: soon });
+
+  // Deleting a reminder that is over says nothing about its message, unlike deleting one that is still to come.
+  await later(desk, { op: "savedDone", messageId: "m", done: true });
+  await seen({ state: "done" });
+  await removeReminder(desk, id);
+  await vi.waitFor(() => expect(reminders(phone)).toEqual([]));
+  expect(saved(phone)).toMatchObject([{ done: true }]);
+  await later(phone, { op: "remind", messageId: "m", remindAt: soon });
+  await seen({ state: "scheduled", dueAt: soon });
+  await removeReminder(desk, id);
+  await vi.waitFor(() => expect(saved(phone)).toMatchObject([{ remindAt: null }]));
+  await vi.waitFor(() => expect(reminders(phone)).toEqual([]));
+});
+
+test("a daily reminder keeps its time of the day when summer time begins", async () => {
+  vi.stubEnv("TZ", "Europe/Berlin");
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const year = new Date(Date.now() + 30 * DAY).getFullYear() + 1;
+  const sunday = 31 - new Date(Date.UTC(year, 2, 31)).getUTCDay();
+  const nine = (day: number) => zonedTimeToInstant(`${year}-03-${day}`, "09:00", "Europe/Berlin") ?? 0;
+  expect(nine(sunday) - nine(sunday - 1)).toBe(DAY - 60 * MINUTE);
+  let now = Date.now();
+  const passUntil = (time: number) => {
+    page.service.pass(time - now);
+    now = time;
+  };
+
+  passUntil(nine(sunday - 1) - 60 * MINUTE);
+  const { engine } = await liveAccount(page.service, "Cleo", [CONVERSATIONS, REMINDERS]);
+  await createReminder(engine, { title: "Stretch", dueAt: nine(sunday - 1), recurrence: "daily" });
+  passUntil(nine(sunday - 1) + MINUTE);
+  await vi.waitFor(() => expect(reminders(engine)).toMatchObject([{ state: "fired", dueAt: nine(sunday) }]));
+  passUntil(nine(sunday) + MINUTE);
+  await vi.waitFor(() => expect(notices(engine)).toEqual(["Reminder: Stretch", "Reminder: Stretch"]));
+});

@@ -1,0 +1,138 @@
+/** The account's reminders as the service has them, opened on this device. */
+import * as v from "valibot";
+import { fromBase64Url, toBase64Url } from "../../crypto/bytes";
+import { REMINDER_LABEL } from "../../crypto/labels";
+import { ApiError } from "../api/api";
+import { type Engine, engineMemory } from "../engine/engine";
+import { SharedLoad } from "../engine/shared-load";
+import { ReadableError } from "../readable-error";
+import { integer, orNull, record } from "../records/reading";
+import { REMINDER_RECURRENCES, REMINDER_STATES, ReminderContent, type ReminderItem } from "../reminders";
+import { openObject, type Seal, sealObject } from "../sealed-object";
+import { keepUnchanged } from "../state/unchanged";
+import { showFiredReminders } from "./fired-reminders";
+
+const FEATURE = "reminders";
+
+export const ReminderRecord = record({
+  id: v.string(),
+  sealed: v.string(),
+  dueAt: v.number(),
+  /** Of the device that set it. */
+  timeZone: v.string(),
+  /** The date and time are those of that zone. */
+  repeat: orNull(record({ recurrence: v.string(), localTime: v.string(), anchorDate: v.string() })),
+  state: v.string(),
+  firedAt: orNull(v.number()),
+  delivery: orNull(v.string()),
+  rev: integer,
+  completedAt: orNull(v.number()),
+});
+export type ReminderRecord = v.InferOutput<typeof ReminderRecord>;
+
+const RemindersAnswer = record({ reminders: v.array(ReminderRecord) });
+
+const memory = engineMemory((engine) => ({
+  load: new SharedLoad(() => loadReminders(engine)),
+  isLoaded: false,
+  /** Counts the changes that this device has made. */
+  changes: 0,
+}));
+
+/** Never fails: what can't be loaded stays as it was. */
+export function refreshReminders(engine: Engine): Promise<void> {
+  return memory(engine).load.again();
+}
+
+/** Whether the list has come, which is tried once if it hasn't. */
+export async function remindersLoaded(engine: Engine): Promise<boolean> {
+  if (!memory(engine).isLoaded) await memory(engine).load.join();
+  return memory(engine).isLoaded;
+}
+
+async function loadReminders(engine: Engine): Promise<void> {
+  if (!engine.state.get().server?.features.includes(FEATURE)) {
+    publish(engine, []);
+    return;
+  }
+  try {
+    const { changes } = memory(engine);
+    const { reminders } = await engine.api.json("GET", "/v1/reminders", RemindersAnswer, { isLarge: true });
+    const items = await Promise.all(reminders.map((reminder) => openReminder(engine, reminder)));
+    if (engine.live.aborted) return;
+    // The answer may be older than a change that was made meanwhile.
+    if (changes !== memory(engine).changes) return await loadReminders(engine);
+    publish(engine, items);
+    memory(engine).isLoaded = true;
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error;
+    return;
+  }
+  await showFiredReminders(engine);
+}
+
+function publish(engine: Engine, items: readonly ReminderItem[]): void {
+  const { server } = engine.state.get();
+  const available = server?.features.includes(FEATURE) ?? false;
+  const next = { available, locked: !engine.device.reminders, items };
+  engine.state.update((state) => {
+    const reminders = keepUnchanged(state.reminders, next);
+    return reminders === state.reminders ? state : { ...state, reminders };
+  });
+}
+
+export function knownReminder({ state }: Engine, id: string): ReminderItem | undefined {
+  return state.get().reminders.items.find((item) => item.id === id);
+}
+
+/** Takes over what the service has answered to a change. */
+export async function keepReminder(engine: Engine, answer: ReminderRecord): Promise<ReminderItem> {
+  const item = await openReminder(engine, answer);
+  publishChange(engine, item.id, [item]);
+  return item;
+}
+
+export function dropReminder(engine: Engine, id: string): void {
+  publishChange(engine, id, []);
+}
+
+function publishChange(engine: Engine, id: string, next: readonly ReminderItem[]): void {
+  memory(engine).changes += 1;
+  const others = engine.state.get().reminders.items.filter((item) => item.id !== id);
+  publish(engine, [...others, ...next]);
+}
+
+async function openReminder(engine: Engine, reminder: ReminderRecord): Promise<ReminderItem> {
+  const { id, dueAt, timeZone, repeat, firedAt, rev, completedAt } = reminder;
+  return {
+    id,
+    content: await openContent(engine, reminder).catch(() => null),
+    dueAt,
+    timeZone,
+    recurrence: REMINDER_RECURRENCES.find((name) => name === repeat?.recurrence) ?? null,
+    state: REMINDER_STATES.find((name) => name === reminder.state) ?? "scheduled",
+    firedAt,
+    deliveryFailed: reminder.delivery === "failed",
+    rev,
+    completedAt,
+  };
+}
+
+async function openContent(engine: Engine, { id, sealed }: ReminderRecord): Promise<ReminderContent> {
+  const content = await openObject(sealOf(engine, id), fromBase64Url(sealed), "not a sealed reminder");
+  return v.parse(ReminderContent, content);
+}
+
+export async function sealContent(engine: Engine, id: string, content: ReminderContent): Promise<string> {
+  return toBase64Url(await sealObject(sealOf(engine, id), content));
+}
+
+function sealOf({ device }: Engine, id: string): Seal {
+  if (!device.reminders) {
+    throw new ReadableError(
+      "This browser can't make reminders yet: unlock them with your recovery key first.",
+    );
+  }
+  const { userId, key } = device.reminders;
+  return { key, place: [REMINDER_LABEL, userId, id] };
+}

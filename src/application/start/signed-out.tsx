@@ -1,0 +1,58 @@
+/** The sign-in of a browser, or of one more account on it, and where it is kept. */
+import type { DeviceRecord } from "../account/device-record";
+import { checkRoom, saveNewDevice } from "../account/saved-accounts";
+import type { SessionGrant } from "../records/account";
+import { SignInFlow } from "../sign-in/sign-in-flow";
+import { restartPage } from "../splash";
+import { type AccountDirectory, cancelAddingAccount } from "../storage/account-directory";
+import { LocalStore } from "../storage/local-store";
+import { AddingAccountBar } from "./adding-account-bar";
+
+interface SignedOutProps {
+  /** The one that the account gets. */
+  database: string;
+  directory: AccountDirectory | null;
+  onDirectory: (directory: AccountDirectory) => void;
+  onUseSavedAccount: (database: string) => Promise<void>;
+  onOpen: (device: DeviceRecord, grant: SessionGrant, store: LocalStore) => Promise<void>;
+}
+
+export function SignedOut({ database, directory, onDirectory, onUseSavedAccount, onOpen }: SignedOutProps) {
+  /** Each try has a connection of its own: a full disk closes the one that met it, for good. */
+  const save = async (
+    device: DeviceRecord,
+    grant: SessionGrant,
+    use: (store: LocalStore) => Promise<void> | void,
+  ) => {
+    const store = await LocalStore.open(database);
+    try {
+      onDirectory(await saveNewDevice(store, device, grant));
+      await use(store);
+    } catch (error) {
+      store.close();
+      throw error;
+    }
+  };
+  return (
+    <>
+      {directory?.pending && (
+        <AddingAccountBar
+          text="Add another account · your other accounts stay signed in"
+          choices={[{ label: "Cancel adding account", choose: cancelAdding }]}
+        />
+      )}
+      <SignInFlow
+        savedAccounts={directory?.accounts ?? []}
+        onUseSavedAccount={onUseSavedAccount}
+        onPrepare={() => checkRoom(database)}
+        onSave={(device, grant) => save(device, grant, (store) => store.close())}
+        onReady={(device, grant) => save(device, grant, (store) => onOpen(device, grant, store))}
+      />
+    </>
+  );
+}
+
+async function cancelAdding(): Promise<void> {
+  await cancelAddingAccount();
+  await restartPage();
+}

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { answerOf } from "./database";
+
+test.each([
+  ["QuotaExceededError", "Encountered full disk while opening backing store for indexedDB.open."],
+  ["UnknownError", "Connection is closing because of: IO error: 000003.log: FILE_ERROR_NO_SPACE"],
+])("a full disk (%s) is told in words that help", async (name, message) => {
+  const request = { error: new DOMException(message, name) } as IDBRequest;
+  const answer = answerOf(request);
+  request.onerror?.(new Event("error"));
+  await expect(answer).rejects.toMatchObject({
+    name: "ReadableError",
+    message: expect.stringMatching(/no room left on this computer.* Free some space/),
+  });
+});

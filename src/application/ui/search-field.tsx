@@ -1,0 +1,27 @@
+import { Search } from "lucide-react";
+import type { InputHTMLAttributes } from "react";
+import "./search-field.css";
+
+interface SearchFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "type"> {
+  /** The accessible name, and what an empty field says. */
+  label: string;
+  value: string;
+  onValue: (value: string) => void;
+  small?: boolean;
+}
+
+export function SearchField({ label, value, onValue, small = false, ...input }: SearchFieldProps) {
+  return (
+    <label className={small ? "search-field small" : "search-field"}>
+      <Search size={14} aria-hidden />
+      <input
+        placeholder={label}
+        {...input}
+        type="search"
+        aria-label={label}
+        value={value}
+        onChange={(event) => onValue(event.target.value)}
+      />
+    </label>
+  );
+}

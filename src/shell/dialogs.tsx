@@ -1,0 +1,35 @@
+/** The shell's dialogs by kind. Each loads when it first opens. */
+import type { ReactNode } from "react";
+import type { ShellDialog } from "../application/shell-dialogs";
+import { lazyDialog } from "../application/ui/lazy-dialog";
+
+interface DialogPlace {
+  /** The selected community. */
+  orgId: string | null;
+  onClose: () => void;
+}
+
+type DialogTable = {
+  readonly [Kind in ShellDialog["kind"]]?: (
+    dialog: Extract<ShellDialog, { kind: Kind }>,
+    place: DialogPlace,
+  ) => ReactNode;
+};
+
+const SecurityKeyChangedDialog = lazyDialog(async () => ({
+  default: (await import("../application/account/security-key-changed-dialog")).SecurityKeyChangedDialog,
+}));
+
+const DIALOGS: DialogTable = {
+  identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,
+};
+
+export function hasDialog(kind: ShellDialog["kind"]): boolean {
+  return kind in DIALOGS;
+}
+
+export function drawDialog(dialog: ShellDialog, place: DialogPlace): ReactNode {
+  // The table's types tie each row to its own kind of dialog, which a look-up by name can't follow.
+  const draw = DIALOGS[dialog.kind] as ((dialog: ShellDialog, place: DialogPlace) => ReactNode) | undefined;
+  return draw?.(dialog, place);
+}

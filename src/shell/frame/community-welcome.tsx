@@ -1,0 +1,65 @@
+/** What stands where a conversation will be. */
+import { MascotArt } from "../../application/mascot-art";
+import type { Org } from "../../application/records/conversations";
+import { navigateTo } from "../../application/routes";
+import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
+import { useAppState } from "../../application/state/engine-context";
+import { SCREENS } from "../screens";
+import "./community-welcome.css";
+
+export function CommunityWelcome({ community }: { community: Org | null }) {
+  const synced = useAppState((state) => state.synced);
+  const place = community
+    ? "Choose a channel from the sidebar to start talking."
+    : "Your people and communities, all in one place.";
+  return (
+    <main
+      className="community-welcome"
+      aria-busy={!synced}
+      aria-label={community ? `${community.name} channels` : "Welcome to Vantro"}
+    >
+      <MascotArt pose="hello" size={160} />
+      <h1 dir="auto">{community?.name ?? "Welcome to Vantro"}</h1>
+      <p className="muted">{synced ? place : "Opening your conversations…"}</p>
+      {synced && (
+        <div className="community-welcome-ways">
+          {community ? (
+            <DialogButton dialog={{ kind: "channels" }} label="Browse channels" />
+          ) : (
+            <DialogButton dialog={{ kind: "new" }} label="New message" />
+          )}
+          {SCREENS.discover && (
+            <button
+              type="button"
+              className="button secondary"
+              onClick={() => navigateTo({ section: "discover" })}
+            >
+              Discover communities
+            </button>
+          )}
+          <DialogButton dialog={{ kind: "createWorkspace" }} label="Create a community" secondary />
+        </div>
+      )}
+    </main>
+  );
+}
+
+interface DialogButtonProps {
+  dialog: ShellDialog;
+  label: string;
+  secondary?: boolean;
+}
+
+function DialogButton({ dialog, label, secondary }: DialogButtonProps) {
+  const dialogs = useShellDialogs();
+  if (!dialogs.has(dialog.kind)) return null;
+  return (
+    <button
+      type="button"
+      className={secondary ? "button secondary" : "button"}
+      onClick={() => dialogs.open(dialog)}
+    >
+      {label}
+    </button>
+  );
+}

@@ -1,0 +1,124 @@
+/** Above everything: where one is, the way to anything else, and what waits. */
+import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
+import { laterBadgeCount, totalMentions } from "../../application/conversation-lists";
+import { usePreferences } from "../../application/prefs";
+import type { Org } from "../../application/records/conversations";
+import { navigateTo, type RouteSection } from "../../application/routes";
+import { useShellDialogs } from "../../application/shell-dialogs";
+import { useAppState } from "../../application/state/engine-context";
+import { CountMark } from "../../application/ui/count-mark";
+import { useText } from "../../i18n/text";
+import { ProfileMenuButton } from "../profile-menu";
+import { SCREENS } from "../screens";
+import { comboKeyLabels, shortcutCombo } from "../shortcuts";
+import "./top-bar.css";
+
+const SECTION_TITLES = {
+  dms: "nav_messages",
+  friends: "nav_messages",
+  activity: "nav_activity",
+  later: "top_saved",
+  discover: "discover_title",
+  settings: "settings_title",
+} as const satisfies Partial<Record<RouteSection, string>>;
+
+function titleKey(section: RouteSection) {
+  return section in SECTION_TITLES ? SECTION_TITLES[section as keyof typeof SECTION_TITLES] : "nav_home";
+}
+const COMMUNITY_SECTIONS: readonly RouteSection[] = ["home", "workspace", "lobby"];
+
+interface TopBarProps {
+  section: RouteSection;
+  community: Org | null;
+  onMenu: () => void;
+}
+
+export function TopBar({ section, community, onMenu }: TopBarProps) {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  const named = COMMUNITY_SECTIONS.includes(section) ? community?.name : undefined;
+  return (
+    <header className="top-bar">
+      <button
+        type="button"
+        className="icon-button top-bar-menu"
+        aria-label="Show conversations"
+        onClick={onMenu}
+      >
+        <Menu size={18} aria-hidden />
+      </button>
+      <strong className="top-bar-title" dir="auto">
+        {named ?? text(titleKey(section))}
+      </strong>
+      {dialogs.has("search") && (
+        <SearchButton
+          hint={named ? text("conv_search_in", { name: named }) : text("search_placeholder")}
+          onClick={() => dialogs.open({ kind: "search" })}
+        />
+      )}
+      {SCREENS.activity && <ActivityButton />}
+      {SCREENS.later && <LaterButton />}
+      {SCREENS.settings && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={text("nav_settings")}
+          onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
+        >
+          <SlidersHorizontal size={18} aria-hidden />
+        </button>
+      )}
+      <ProfileMenuButton />
+    </header>
+  );
+}
+
+function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) {
+  const combo = shortcutCombo(usePreferences().keybinds, "search");
+  const keys = comboKeyLabels(combo).join(" ");
+  return (
+    <button
+      type="button"
+      className="top-bar-search"
+      aria-label="Search Vantro"
+      aria-keyshortcuts={combo.replace("Mod", "Control") || undefined}
+      onClick={onClick}
+    >
+      <Search size={14} aria-hidden />
+      <span>{hint}</span>
+      {keys && <kbd>{keys}</kbd>}
+    </button>
+  );
+}
+
+function ActivityButton() {
+  const text = useText();
+  const mentions = useAppState(totalMentions);
+  return (
+    <button
+      type="button"
+      className="icon-button"
+      aria-label={mentions > 0 ? text("top_activity_count", { n: mentions }) : text("top_activity")}
+      onClick={() => navigateTo({ section: "activity" })}
+    >
+      <Inbox size={18} aria-hidden />
+      <CountMark count={mentions} kind="mention" over />
+    </button>
+  );
+}
+
+function LaterButton() {
+  const text = useText();
+  const due = useAppState(laterBadgeCount);
+  return (
+    <button
+      type="button"
+      className="icon-button"
+      aria-label={due > 0 ? text("top_saved_count", { n: due }) : text("top_saved")}
+      onClick={() => navigateTo({ section: "later" })}
+    >
+      <Bookmark size={18} aria-hidden />
+      <CountMark count={due} over />
+    </button>
+  );
+}

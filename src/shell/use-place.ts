@@ -1,0 +1,138 @@
+/** What the address stands for in the frame, and what follows from going somewhere. */
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  communityPlaceFor,
+  rememberLastPlace,
+  resolveCommunityLanding,
+  saveCommunityPlace,
+  shouldOpenLobbyFirst,
+} from "../application/community-places";
+import { setFocused } from "../application/engine/reading";
+import { openConversation } from "../application/engine/windows";
+import type { Org } from "../application/records/conversations";
+import { isSettingsSection, navigateTo, type Route, routePath, useRoute } from "../application/routes";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { isEditableTarget } from "../application/ui/focus";
+
+export const START: Route = {
+  section: "home",
+  conversationId: null,
+  panel: null,
+  threadRoot: null,
+  settingsPage: "profile",
+  workspacePage: "overview",
+};
+
+/** Settings open above the place where the user was: that place, and whether they are open. */
+export function useBackgroundRoute(route: Route): Route {
+  const [background, setBackground] = useState(route);
+  const isSettings = isSettingsSection(route.section);
+  if (!isSettings && background !== route) setBackground(route);
+  if (!isSettings) return route;
+  return isSettingsSection(background.section) ? START : background;
+}
+
+/** Tells the account what is on screen, so that it loads, marks and notifies accordingly. */
+export function useOpenConversation(conversationId: string | null): void {
+  const engine = useEngine();
+  useLayoutEffect(() => {
+    const open = () => void openConversation(engine, conversationId);
+    // A page from the browser's memory has slept in the meantime.
+    const reopen = ({ persisted }: PageTransitionEvent) => persisted && open();
+    open();
+    window.addEventListener("pageshow", reopen);
+    return () => window.removeEventListener("pageshow", reopen);
+  }, [engine, conversationId]);
+}
+
+export function useFocusReports(): void {
+  const engine = useEngine();
+  useEffect(() => {
+    const report = () => setFocused(engine, document.visibilityState === "visible" && document.hasFocus());
+    const listening = new AbortController();
+    const { signal } = listening;
+    report();
+    window.addEventListener("focus", report, { signal });
+    window.addEventListener("blur", report, { signal });
+    document.addEventListener("visibilitychange", report, { signal });
+    return () => listening.abort();
+  }, [engine]);
+}
+
+/** A conversation that the user can't see any more leads to its section. */
+export function useMissingConversation(route: Route): void {
+  const engine = useEngine();
+  const { conversationId, section } = route;
+  const isMissing = useAppState(
+    ({ synced, conversations }) => synced && conversationId !== null && !conversations[conversationId],
+  );
+  useEffect(() => {
+    if (!isMissing) return;
+    engine.notice("info", "That conversation isn't available to you.");
+    navigateTo({ section: isSettingsSection(section) ? "home" : section }, true);
+  }, [engine, isMissing, section]);
+}
+
+/** Each community opens where the user left it. */
+export function useCommunityLanding(community: Org | null, isPhone: boolean): void {
+  const { device } = useEngine();
+  const route = useRoute();
+  const { section, conversationId } = route;
+  const { userId } = device;
+  const channel = useAppState(({ conversations }) => {
+    const open = conversationId ? conversations[conversationId] : undefined;
+    return open?.type === "CHANNEL" && !open.voice && !open.archived ? open : null;
+  });
+  const isLanding = section === "home" && conversationId === null;
+  const features = useAppState((state) => state.server?.features);
+  const synced = useAppState((state) => state.synced);
+  const conversations = useAppState((state) => (isLanding ? state.conversations : null));
+
+  useLayoutEffect(() => {
+    if (channel?.orgId) saveCommunityPlace(userId, channel.orgId, channel.id);
+  }, [userId, channel]);
+  useLayoutEffect(() => {
+    if (!community || !features || !conversations) return;
+    // On a phone the list of channels is a page of its own.
+    if (isPhone && !shouldOpenLobbyFirst(community, features)) return;
+    const remembered = communityPlaceFor(userId, community.id);
+    const landing = resolveCommunityLanding(community, features, conversations, remembered, synced);
+    if (landing) navigateTo(landing, true);
+  }, [userId, community, features, conversations, synced, isPhone]);
+}
+
+export function useLastPlace(route: Route): void {
+  const { device } = useEngine();
+  const { section, conversationId } = route;
+  const isPlace = !isSettingsSection(section) && section !== "oauth";
+  const path = isPlace && (conversationId !== null || section === "lobby") ? routePath(route) : null;
+  useEffect(() => {
+    if (path) rememberLastPlace(device.userId, path);
+  }, [device.userId, path]);
+}
+
+/** The browser's own menu is for text fields. */
+export function useOwnContextMenus(): void {
+  useEffect(() => {
+    const suppress = (event: MouseEvent) => {
+      if (!isEditableTarget(event.target)) event.preventDefault();
+    };
+    document.addEventListener("contextmenu", suppress);
+    return () => document.removeEventListener("contextmenu", suppress);
+  }, []);
+}
+
+/** Follows a media query. */
+export function useMediaQuery(query: string): boolean {
+  const [matches, setMatches] = useState(() => window.matchMedia(query).matches);
+  const latest = useRef(query);
+  latest.current = query;
+  useEffect(() => {
+    const list = window.matchMedia(query);
+    const follow = () => setMatches(list.matches);
+    follow();
+    list.addEventListener("change", follow);
+    return () => list.removeEventListener("change", follow);
+  }, [query]);
+  return matches;
+}

@@ -1,0 +1,56 @@
+/** Which community the frame shows. The choice is this browser's, and follows the user to their other devices. */
+import { useEffect, useRef } from "react";
+import { selectWorkspace, workspaces } from "../application/api/account-api";
+import { getPreferences, updatePreferences, usePreferences } from "../application/prefs";
+import type { Org } from "../application/records/conversations";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
+
+export function useSelectedCommunity(): Org | null {
+  const preferred = usePreferences().orgId;
+  const synced = useAppState((state) => state.synced);
+  const selected = useAppState(({ orgs }) => orgs.find(({ id }) => id === preferred) ?? orgs[0] ?? null);
+  const selectedId = selected?.id ?? null;
+  useEffect(() => {
+    if (synced && getPreferences().orgId !== selectedId) updatePreferences({ orgId: selectedId });
+  }, [synced, selectedId]);
+  useSharedSelection(synced, selectedId);
+  return selected;
+}
+
+/** What the service can't be told or asked stays as it is here. */
+function useSharedSelection(synced: boolean, selectedId: string | null): void {
+  const engine = useEngine();
+  /** What the service knows; undefined until it was asked. */
+  const shared = useRef<string | null>(undefined);
+  const latest = useRef(selectedId);
+  latest.current = selectedId;
+
+  useEffect(() => {
+    if (!synced || !engine.device.account) return;
+    const asked = latest.current;
+    let wanted = true;
+    const takeOver = async () => {
+      const { selectedWorkspaceId } = await workspaces(engine);
+      if (!wanted) return;
+      shared.current = latest.current;
+      const isKnown = engine.state.get().orgs.some(({ id }) => id === selectedWorkspaceId);
+      // Whoever has chosen another community meanwhile meant it.
+      if (!isKnown || latest.current !== asked) return;
+      shared.current = selectedWorkspaceId;
+      updatePreferences({ orgId: selectedWorkspaceId });
+    };
+    takeOver().catch(() => {
+      shared.current = latest.current;
+    });
+    return () => {
+      wanted = false;
+    };
+  }, [engine, synced]);
+
+  useEffect(() => {
+    if (shared.current === undefined || shared.current === selectedId) return;
+    shared.current = selectedId;
+    selectWorkspace(engine, selectedId ?? PERSONAL_WORKSPACE).catch(() => {});
+  }, [engine, selectedId]);
+}

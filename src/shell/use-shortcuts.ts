@@ -1,0 +1,69 @@
+/** What the keyboard does wherever the focus is. */
+import { useEffect, useEffectEvent } from "react";
+import {
+  byRecentActivity,
+  communityUnreadChannelIds,
+  isInWorkspace,
+  unreadCount,
+} from "../application/conversation-lists";
+import type { Engine } from "../application/engine/engine";
+import { markRead } from "../application/engine/reading";
+import { getPreferences } from "../application/prefs";
+import { isSettingsSection, navigateTo, parseRoute } from "../application/routes";
+import type { ShellDialog } from "../application/shell-dialogs";
+import { useEngine } from "../application/state/engine-context";
+import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "./shortcuts";
+
+interface ShortcutPlace {
+  orgId: string | null;
+  openDialog: (dialog: ShellDialog) => void;
+}
+
+type Command = (engine: Engine, place: ShortcutPlace) => void;
+
+const COMMANDS: Partial<Record<ShortcutId, Command>> = {
+  search: (_, { openDialog }) => openDialog({ kind: "search" }),
+  showShortcuts: (_, { openDialog }) => openDialog({ kind: "shortcuts" }),
+  prevConversation: (engine, { orgId }) => step(engine, orgId, -1, false),
+  nextConversation: (engine, { orgId }) => step(engine, orgId, 1, false),
+  prevUnread: (engine, { orgId }) => step(engine, orgId, -1, true),
+  nextUnread: (engine, { orgId }) => step(engine, orgId, 1, true),
+  markCommunityRead: (engine, { orgId }) => {
+    for (const id of communityUnreadChannelIds(engine.state.get(), orgId)) void markRead(engine, id);
+  },
+};
+
+/** `onEscape` hears of Escape where no shortcut takes it. */
+export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
+  const engine = useEngine();
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    if (event.defaultPrevented) return;
+    const id = shortcutForCombo(getPreferences().keybinds, comboFromKeyEvent(event));
+    const command = id && COMMANDS[id];
+    if (command) {
+      event.preventDefault();
+      command(engine, place);
+    } else if (event.key === "Escape") onEscape();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event);
+    window.addEventListener("keydown", listener);
+    return () => window.removeEventListener("keydown", listener);
+  }, []);
+}
+
+/** To the neighbour in the list of conversations, never beyond its ends. */
+function step({ state }: Engine, orgId: string | null, offset: 1 | -1, unreadOnly: boolean): void {
+  const { section, conversationId: openId } = parseRoute(window.location.pathname);
+  const current = state.get();
+  const ids = Object.values(current.conversations)
+    .filter((conversation) => isInWorkspace(conversation, orgId))
+    .sort(byRecentActivity(current))
+    .map(({ id }) => id)
+    .filter((id) => !unreadOnly || (unreadCount(current, id) > 0 && id !== openId));
+  const at = ids.indexOf(openId ?? "");
+  const next =
+    at < 0 ? (offset === 1 ? 0 : ids.length - 1) : Math.min(ids.length - 1, Math.max(0, at + offset));
+  const conversationId = ids[next];
+  if (conversationId) navigateTo({ section: isSettingsSection(section) ? "home" : section, conversationId });
+}
