@@ -102,6 +102,18 @@ describe("a dialog", () => {
     expect(await page.locator("select:open").count()).toBe(0);
     expect(await overlays()).toBe(1);
   });
+
+  it("outlines the option that has the focus when the user asks for more contrast", async () => {
+    await page.evaluate(() => Object.assign(document.documentElement.dataset, { contrast: "high" }));
+    await button("Profile").click();
+    await page.getByLabel("Size").focus();
+    await press("Enter", "ArrowDown");
+    const [name, outline] = await page.evaluate(() => {
+      const option = document.activeElement ?? document.body;
+      return [option.textContent, getComputedStyle(option).outlineStyle];
+    });
+    expect([name, outline]).toEqual(["Large", "solid"]);
+  });
 });
 
 describe("a menu", () => {
@@ -220,7 +232,7 @@ it("messages follow the choices of density, size and layout", async () => {
   });
 });
 
-const SURFACES = ["canvas", "sidebar", "surface", "surface-raised", "surface-sunken"];
+const SURFACES = ["canvas", "sidebar", "page", "surface", "surface-raised", "surface-sunken"];
 /** What may lie over a surface, under text. */
 const SHADES = ["hover", "accent-soft", "mention"];
 const NAMES = Array.from({ length: 8 }, (_, tone) => `name-${tone}`);
@@ -229,12 +241,13 @@ const TEXTS = ["text", "text-secondary", "text-faint"];
 /** The colour that must be read, the layers under it, and the least ratio between them. */
 const PAIRS: [string, string[], number][] = [
   ...SURFACES.flatMap((surface): [string, string[], number][] => [
-    ...[...TEXTS, "accent-text", "danger", "success", "warning", ...NAMES].map(
+    ...[...TEXTS, "text-quiet", "accent-text", "danger", "success", "warning", ...NAMES].map(
       (text): [string, string[], number] => [text, [surface], 4.5],
     ),
     ...SHADES.flatMap((shade) =>
       TEXTS.map((text): [string, string[], number] => [text, [surface, shade], 4.5]),
     ),
+    ["accent-text", [surface, "accent-soft"], 4.5],
     ["focus", [surface], 3],
     ["border-strong", [surface], 3],
   ]),
@@ -242,6 +255,7 @@ const PAIRS: [string, string[], number][] = [
   ["on-accent", ["accent"], 4.5],
   ["on-accent", ["accent-strong"], 4.5],
   ["on-rail", ["rail"], 4.5],
+  ["rail-current", ["rail"], 4.5],
   ["on-badge", ["badge"], 4.5],
   ["on-danger-fill", ["danger-fill"], 4.5],
   ["danger", ["danger-soft"], 4.5],

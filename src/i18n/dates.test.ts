@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { resetPreferences, updatePreferences } from "../application/prefs";
 import {
-  formatByteSize,
   formatClockTime,
   formatDayLabel,
+  formatFullDate,
   formatListTime,
-  formatMemberCount,
   formatTimeAgo,
   formatTimeUntil,
   formatterLocale,
@@ -86,19 +85,28 @@ test("formatters are made once", () => {
   expect(getDateFormatters()).toBe(getDateFormatters());
 });
 
-test.each([
-  [1023, "1023 B"],
-  [1536, "1.5 KB"],
-  [10 * 1024, "10 KB"],
-  [5.25 * 1024 ** 2, "5.3 MB"],
-  [4 * 1024 ** 3, "4.0 GB"],
-])("%d bytes read %s", (bytes, text) => {
-  expect(formatByteSize(bytes)).toBe(text);
+test("a language whose catalog is short says it as the browser does", () => {
+  updatePreferences({ language: "de" });
+  const ago = [10_000, 5 * MINUTE, 3 * HOUR, DAY].map((passed) => formatTimeAgo(NOW - passed, NOW));
+  expect(ago).toEqual(["jetzt", "vor 5 Min.", "vor 3 Std.", "Gestern"]);
+  const until = [0, HOUR, DAY, 20 * DAY].map((left) => formatTimeUntil(NOW + left, NOW));
+  expect(until).toEqual(["jetzt", "in 1 Std.", "in 1 Tag", "4. Juni"]);
 });
 
-test("amounts follow the language", () => {
-  expect(formatMemberCount(1)).toBe("1 member");
-  expect(formatMemberCount(3)).toBe("3 members");
-  updatePreferences({ language: "de" });
-  expect(formatByteSize(1536)).toBe("1,5 KB");
+test("clock and day follow the computer into another time zone", () => {
+  updatePreferences({ timeFormat: "24" });
+  const moment = Date.UTC(2026, 4, 15, 20, 30);
+  const { TZ } = process.env;
+  try {
+    process.env.TZ = "Europe/Lisbon";
+    expect([formatClockTime(moment), formatDayLabel(moment, moment + HOUR)]).toEqual(["21:30", "Today"]);
+    process.env.TZ = "Asia/Tokyo";
+    expect([formatClockTime(moment), formatFullDate(moment)]).toEqual([
+      "05:30",
+      "Saturday, May 16, 2026 at 05:30",
+    ]);
+  } finally {
+    if (TZ === undefined) delete process.env.TZ;
+    else process.env.TZ = TZ;
+  }
 });

@@ -1,7 +1,7 @@
-/** How moments and amounts read in the user's language and clock style. */
+/** How moments read in the user's language and clock style. */
 import { type AppPreferences, getPreferences } from "../application/prefs";
 import { resolveUiLanguage } from "./language";
-import { currentTexts } from "./text";
+import { currentTexts, isTranslated, type Translate } from "./text";
 
 export interface DateFormatters {
   time: Intl.DateTimeFormat;
@@ -10,14 +10,14 @@ export interface DateFormatters {
   weekdayShort: Intl.DateTimeFormat;
   date: Intl.DateTimeFormat;
   fullDate: Intl.DateTimeFormat;
+  /** "5 min ago", for languages whose catalog has no words for it. */
+  relative: Intl.RelativeTimeFormat;
+  relativeDays: Intl.RelativeTimeFormat;
 }
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
-const KIB = 1024;
-const MIB = 1024 * KIB;
-const GIB = 1024 * MIB;
 
 /** Making a formatter costs far more than using it, and message lists format hundreds of times in a row. */
 const formatters = new Map<string, DateFormatters>();
@@ -37,12 +37,21 @@ export function hourCycleOptions(timeFormat: AppPreferences["timeFormat"]): Intl
 export function getDateFormatters(): DateFormatters {
   const { timeFormat } = getPreferences();
   const locale = formatterLocale();
-  const key = `${locale ?? ""}|${timeFormat}`;
+  const key = [locale, timeFormat, ...timeZoneOffsets()].join("|");
   const known = formatters.get(key);
   if (known) return known;
   const made = makeDateFormatters(locale, hourCycleOptions(timeFormat));
   formatters.set(key, made);
   return made;
+}
+
+/**
+ * A formatter keeps the time zone that it was made in, but people travel with the app open. The offsets of winter and
+ * summer tell zones apart, and asking for them costs next to nothing.
+ */
+function timeZoneOffsets(): number[] {
+  const year = new Date().getFullYear();
+  return [0, 6].map((month) => new Date(year, month).getTimezoneOffset());
 }
 
 function makeDateFormatters(locale: string | undefined, clock: Intl.DateTimeFormatOptions): DateFormatters {
@@ -56,6 +65,8 @@ function makeDateFormatters(locale: string | undefined, clock: Intl.DateTimeForm
     weekdayShort: formatter({ weekday: "short" }),
     date: formatter({ month: "short", day: "numeric" }),
     fullDate: formatter(fullDate),
+    relative: new Intl.RelativeTimeFormat(locale, { style: "short", numeric: "auto" }),
+    relativeDays: new Intl.RelativeTimeFormat(locale),
   };
 }
 
@@ -81,8 +92,7 @@ function calendarDaysBetween(time: number, later: number): number {
 /** The day of a moment: "Today", "Yesterday", the weekday within a week, else the date. */
 export function formatDayLabel(time: number, now = Date.now()): string {
   const days = calendarDaysBetween(time, now);
-  if (days === 0) return currentTexts()("time_today");
-  if (days === 1) return currentTexts()("time_yesterday");
+  if (days === 0 || days === 1) return nearDay(days);
   const { weekday, date, fullDate } = getDateFormatters();
   if (days > 1 && days < 7) return weekday.format(time);
   const sameYear = new Date(time).getFullYear() === new Date(now).getFullYear();
@@ -93,50 +103,53 @@ export function formatDayLabel(time: number, now = Date.now()): string {
 export function formatListTime(time: number, now = Date.now()): string {
   const days = calendarDaysBetween(time, now);
   if (days === 0) return formatClockTime(time);
-  if (days === 1) return currentTexts()("time_yesterday");
+  if (days === 1) return nearDay(days);
   const { weekdayShort, date } = getDateFormatters();
   return (days > 1 && days < 7 ? weekdayShort : date).format(time);
 }
 
+function nearDay(daysAgo: 0 | 1): string {
+  if (hasOwnWords()) return currentTexts()(daysAgo === 0 ? "time_today" : "time_yesterday");
+  const [first = "", ...rest] = getDateFormatters().relative.format(-daysAgo, "day");
+  return first.toLocaleUpperCase(formatterLocale()) + rest.join("");
+}
+
 export function formatTimeAgo(time: number, now = Date.now()): string {
   const passed = now - time;
-  const t = currentTexts();
-  if (passed < 45_000) return t("time_just_now");
-  if (passed < HOUR) return t("time_min_ago", { n: Math.round(passed / MINUTE) });
-  if (passed < DAY) return t("time_h_ago", { n: Math.round(passed / HOUR) });
-  return formatDayLabel(time, now);
+  if (passed >= DAY) return formatDayLabel(time, now);
+  if (passed < 45_000) return awayFromNow(0, "second", (t) => t("time_just_now"));
+  const minutes = Math.round(passed / MINUTE);
+  if (passed < HOUR) return awayFromNow(-minutes, "minute", (t) => t("time_min_ago", { n: minutes }));
+  const hours = Math.round(passed / HOUR);
+  return awayFromNow(-hours, "hour", (t) => t("time_h_ago", { n: hours }));
 }
 
 export function formatTimeUntil(time: number, now = Date.now()): string {
   const left = time - now;
-  const t = currentTexts();
-  if (left <= 0) return t("time_now");
-  if (left < HOUR) return t("time_in_min", { n: Math.ceil(left / MINUTE) });
-  if (left < DAY) return t("time_in_h", { n: Math.round(left / HOUR) });
+  if (left <= 0) return awayFromNow(0, "second", (t) => t("time_now"));
+  const minutes = Math.ceil(left / MINUTE);
+  if (left < HOUR) return awayFromNow(minutes, "minute", (t) => t("time_in_min", { n: minutes }));
+  const hours = Math.round(left / HOUR);
+  if (left < DAY) return awayFromNow(hours, "hour", (t) => t("time_in_h", { n: hours }));
   const days = Math.round(left / DAY);
-  if (days === 1) return t("time_in_day", { n: days });
-  return days < 14
-    ? t("time_in_days", { n: days })
-    : t("time_on", { date: getDateFormatters().date.format(time) });
+  if (days < 14) {
+    return awayFromNow(days, "day", (t) => t(days === 1 ? "time_in_day" : "time_in_days", { n: days }));
+  }
+  const date = getDateFormatters().date.format(time);
+  return hasOwnWords() ? currentTexts()("time_on", { date }) : date;
 }
 
-export function formatMemberCount(count: number): string {
-  return currentTexts()(count === 1 ? "members_one" : "members_n", { n: count });
+/** In the words of the catalog, or as the browser says it in a language whose catalog is short. */
+function awayFromNow(
+  amount: number,
+  unit: "second" | "minute" | "hour" | "day",
+  words: (t: Translate) => string,
+): string {
+  if (hasOwnWords()) return words(currentTexts());
+  const { relative, relativeDays } = getDateFormatters();
+  return (unit === "day" ? relativeDays : relative).format(amount, unit);
 }
 
-export function formatByteSize(bytes: number): string {
-  if (bytes < KIB) return `${bytes} B`;
-  if (bytes < MIB) return `${decimal(bytes / KIB, bytes < 10 * KIB ? 1 : 0)} KB`;
-  if (bytes < GIB) return `${decimal(bytes / MIB, 1)} MB`;
-  return `${decimal(bytes / GIB, 1)} GB`;
-}
-
-/** With the language's decimal mark, but in the digits that belong to the Latin letters of the unit. */
-function decimal(value: number, fractionDigits: number): string {
-  return value.toLocaleString(formatterLocale(), {
-    minimumFractionDigits: fractionDigits,
-    maximumFractionDigits: fractionDigits,
-    useGrouping: false,
-    numberingSystem: "latn",
-  });
+function hasOwnWords(): boolean {
+  return isTranslated(resolveUiLanguage(getPreferences().language), "time_just_now");
 }

@@ -77,6 +77,11 @@ export function textFor<Key extends TextKey>(
     : fillPlaceholders(text, values, OWN_DIGITS[language]);
 }
 
+/** Whether the language has this text itself, as far as its table has arrived. */
+export function isTranslated(language: UiLanguage, key: TextKey): boolean {
+  return loaded.get(language)?.[key] !== undefined;
+}
+
 function fillPlaceholders(
   text: string,
   values: Readonly<Record<string, string | number>>,

@@ -1,21 +1,27 @@
 /** The page's entry in the desktop app: prepares the page, keeps in touch with the host and shows the app. */
-import { lazy, Suspense, useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import { initRuntimeConfig } from "../application/api/config";
 import { reportBusy } from "../application/busy";
 import { capturePendingLinks } from "../application/pending-links";
 import { applyAppearance, getPreferences } from "../application/prefs";
 import { announceRoute, installLinkInterception, navigatePath } from "../application/routes";
+import { lazyDialog } from "../application/ui/lazy-dialog";
+import { lazyPiece } from "../application/ui/lazy-piece";
 import { trackVisualViewport } from "../application/ui/viewport";
 import { ensureCurveSupport } from "../crypto/curve-fallback";
 import { resolveUiLanguage, setSystemLanguages } from "../i18n/language";
 import { loadLanguage, useText } from "../i18n/text";
 import "./desktop-root.css";
 
-/** On its way from the first moment, while the launch view is already drawn. */
-const appRoot = import("../application/start/app-root");
-const AppRoot = lazy(async () => ({ default: (await appRoot).AppRoot }));
-const DesktopSettingsDialog = lazy(() => import("./desktop-settings"));
+const loadAppRoot = async () => ({ default: (await import("../application/start/app-root")).AppRoot });
+/** On its way from the first moment, while the launch view is already drawn; a failure shows when the app is due. */
+loadAppRoot().catch(() => {});
+const AppRoot = lazyPiece(loadAppRoot, {
+  loading: <Launching />,
+  failed: () => <LaunchFailure message="" />,
+});
+const DesktopSettingsDialog = lazyDialog(() => import("./desktop-settings"));
 
 export function DesktopRoot() {
   const text = useText();
@@ -33,11 +39,8 @@ export function DesktopRoot() {
           Vantro — {text("desktop_local_test")}
         </div>
       )}
-      {problem !== null ? (
-        <LaunchFailure message={problem} />
-      ) : (
-        <Suspense fallback={<Launching />}>{ready ? <AppRoot /> : <Launching />}</Suspense>
-      )}
+      {problem !== null && <LaunchFailure message={problem} />}
+      {problem === null && (ready ? <AppRoot /> : <Launching />)}
       <button
         type="button"
         className="desktop-settings-launch"
@@ -53,13 +56,11 @@ export function DesktopRoot() {
         </button>
       )}
       {settingsOpen && hostState && (
-        <Suspense>
-          <DesktopSettingsDialog
-            state={hostState}
-            onState={setHostState}
-            onClose={() => setSettingsOpen(false)}
-          />
-        </Suspense>
+        <DesktopSettingsDialog
+          state={hostState}
+          onState={setHostState}
+          onClose={() => setSettingsOpen(false)}
+        />
       )}
     </>
   );

@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "اختبار محلي معزول",
   desktop_setup_title: "إكمال تسجيل الدخول",
   desktop_setup_keys: "استخدم هاتفك أو مفتاح الاسترداد مرة واحدة لفتح رسائلك هنا.",
+  state_failed: "تعذّر عرض هذا الجزء.",
+  state_offline: "أنت غير متصل بالإنترنت",
+  state_offline_hint: "سيُحمَّل هذا عند عودة الاتصال.",
 };

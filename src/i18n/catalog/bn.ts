@@ -588,4 +588,7 @@ export const texts: WholeCatalog = {
   desktop_updates: "আপডেট",
   desktop_setup_title: "সাইন ইন শেষ করুন",
   desktop_setup_keys: "এখানে আপনার মেসেজ খুলতে একবার ফোন বা রিকভারি কী ব্যবহার করুন।",
+  state_failed: "এই অংশটি দেখানো যায়নি।",
+  state_offline: "আপনি অফলাইনে আছেন",
+  state_offline_hint: "আবার অনলাইনে এলে এটি লোড হবে।",
 };

@@ -46,4 +46,7 @@ export const texts: ShortCatalog = {
   desktop_setup_title: "Anmeldung abschließen",
   desktop_setup_keys:
     "Nutze einmal dein Handy oder deinen Wiederherstellungsschlüssel, um deine Nachrichten hier zu öffnen.",
+  state_failed: "Dieser Bereich konnte nicht angezeigt werden.",
+  state_offline: "Du bist offline",
+  state_offline_hint: "Das lädt, sobald du wieder verbunden bist.",
 };

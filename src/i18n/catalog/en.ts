@@ -541,6 +541,10 @@ export const TEXT_CATALOG = {
   start_add_description: "Add description",
   start_add_people: "Add people",
 
+  state_failed: "This part couldn't be shown.",
+  state_offline: "You're offline",
+  state_offline_hint: "This loads when you're back online.",
+
   time_today: "Today",
   time_yesterday: "Yesterday",
   time_just_now: "just now",

@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Prueba local aislada",
   desktop_setup_title: "Termina de iniciar sesión",
   desktop_setup_keys: "Usa tu teléfono o tu clave de recuperación una vez para abrir aquí tus mensajes.",
+  state_failed: "No se ha podido mostrar esta parte.",
+  state_offline: "No tienes conexión",
+  state_offline_hint: "Esto se cargará cuando vuelvas a tener conexión.",
 };

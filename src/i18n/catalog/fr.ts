@@ -46,4 +46,7 @@ export const texts: ShortCatalog = {
   desktop_setup_title: "Terminer la connexion",
   desktop_setup_keys:
     "Utilisez une fois votre téléphone ou votre clé de récupération pour ouvrir vos messages ici.",
+  state_failed: "Cette partie n’a pas pu s’afficher.",
+  state_offline: "Vous êtes hors ligne",
+  state_offline_hint: "Le chargement reprendra à votre retour en ligne.",
 };

@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "अलग लोकल टेस्ट",
   desktop_setup_title: "साइन इन पूरा करें",
   desktop_setup_keys: "यहां अपने मैसेज खोलने के लिए, एक बार अपने फ़ोन या रिकवरी कुंजी का इस्तेमाल करें।",
+  state_failed: "यह हिस्सा दिखाया नहीं जा सका।",
+  state_offline: "आप ऑफ़लाइन हैं",
+  state_offline_hint: "दोबारा ऑनलाइन होने पर यह लोड होगा।",
 };

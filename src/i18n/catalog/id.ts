@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Uji lokal terisolasi",
   desktop_setup_title: "Selesaikan proses masuk",
   desktop_setup_keys: "Gunakan ponsel atau kunci pemulihan Anda sekali untuk membuka pesan Anda di sini.",
+  state_failed: "Bagian ini tidak dapat ditampilkan.",
+  state_offline: "Anda sedang offline",
+  state_offline_hint: "Ini akan dimuat setelah Anda kembali online.",
 };

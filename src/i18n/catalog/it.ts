@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Test locale isolato",
   desktop_setup_title: "Completa l’accesso",
   desktop_setup_keys: "Usa una volta il telefono o la chiave di recupero per aprire qui i tuoi messaggi.",
+  state_failed: "Non è stato possibile mostrare questa parte.",
+  state_offline: "Sei offline",
+  state_offline_hint: "Si caricherà quando tornerai online.",
 };

@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_setup_title: "ログインを完了する",
   desktop_setup_keys:
     "ここでメッセージを開くには、スマートフォンまたはリカバリーキーでの確認が一度だけ必要です。",
+  state_failed: "この部分を表示できませんでした。",
+  state_offline: "オフラインです",
+  state_offline_hint: "オンラインに戻ると読み込まれます。",
 };

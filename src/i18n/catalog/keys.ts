@@ -48,7 +48,10 @@ type SharedKey =
   | "signin_methods_unavailable"
   | "desktop_local_test"
   | "desktop_setup_title"
-  | "desktop_setup_keys";
+  | "desktop_setup_keys"
+  | "state_failed"
+  | "state_offline"
+  | "state_offline_hint";
 
 export type ShortCatalog = Readonly<Record<SharedKey, string>>;
 

@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "격리된 로컬 테스트",
   desktop_setup_title: "로그인 완료하기",
   desktop_setup_keys: "휴대전화나 복구 키로 한 번만 확인하면 여기에서 메시지를 볼 수 있습니다.",
+  state_failed: "이 부분을 표시할 수 없습니다.",
+  state_offline: "오프라인 상태입니다",
+  state_offline_hint: "다시 연결되면 불러옵니다.",
 };

@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Geïsoleerde lokale test",
   desktop_setup_title: "Inloggen afronden",
   desktop_setup_keys: "Gebruik één keer je telefoon of herstelsleutel om je berichten hier te openen.",
+  state_failed: "Dit onderdeel kon niet worden weergegeven.",
+  state_offline: "Je bent offline",
+  state_offline_hint: "Dit wordt geladen zodra je weer online bent.",
 };

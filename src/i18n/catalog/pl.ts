@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Izolowany test lokalny",
   desktop_setup_title: "Dokończ logowanie",
   desktop_setup_keys: "Użyj jeden raz telefonu lub klucza odzyskiwania, aby otworzyć tutaj swoje wiadomości.",
+  state_failed: "Nie udało się wyświetlić tej części.",
+  state_offline: "Jesteś offline",
+  state_offline_hint: "Wczyta się, gdy znów będziesz online.",
 };

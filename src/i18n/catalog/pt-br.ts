@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Teste local isolado",
   desktop_setup_title: "Concluir o login",
   desktop_setup_keys: "Use seu celular ou sua chave de recuperação uma vez para abrir suas mensagens aqui.",
+  state_failed: "Não foi possível mostrar esta parte.",
+  state_offline: "Você está offline",
+  state_offline_hint: "Isso carrega quando você voltar a ficar online.",
 };

@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_setup_title: "Завершите вход",
   desktop_setup_keys:
     "Чтобы открыть здесь свои сообщения, один раз воспользуйтесь телефоном или ключом восстановления.",
+  state_failed: "Не удалось показать эту часть.",
+  state_offline: "Вы не в сети",
+  state_offline_hint: "Загрузится, когда появится связь.",
 };

@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "การทดสอบในเครื่องแบบแยกต่างหาก",
   desktop_setup_title: "ลงชื่อเข้าใช้ให้เสร็จสิ้น",
   desktop_setup_keys: "ใช้โทรศัพท์หรือคีย์กู้คืนเพียงครั้งเดียวเพื่อเปิดข้อความของคุณที่นี่",
+  state_failed: "แสดงส่วนนี้ไม่ได้",
+  state_offline: "คุณออฟไลน์อยู่",
+  state_offline_hint: "จะโหลดเมื่อคุณกลับมาออนไลน์",
 };

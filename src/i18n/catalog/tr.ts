@@ -46,4 +46,7 @@ export const texts: ShortCatalog = {
   desktop_setup_title: "Oturum açmayı tamamlayın",
   desktop_setup_keys:
     "Mesajlarınızı burada açmak için telefonunuzu veya kurtarma anahtarınızı bir kez kullanın.",
+  state_failed: "Bu bölüm gösterilemedi.",
+  state_offline: "Çevrimdışısınız",
+  state_offline_hint: "Yeniden bağlandığınızda yüklenecek.",
 };

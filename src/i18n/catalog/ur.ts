@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "علیحدہ مقامی ٹیسٹ",
   desktop_setup_title: "سائن ان مکمل کریں",
   desktop_setup_keys: "یہاں اپنے پیغامات کھولنے کے لیے اپنا فون یا ریکوری کلید ایک بار استعمال کریں۔",
+  state_failed: "یہ حصہ دکھایا نہیں جا سکا۔",
+  state_offline: "آپ آف لائن ہیں",
+  state_offline_hint: "دوبارہ آن لائن ہونے پر یہ لوڈ ہو جائے گا۔",
 };

@@ -45,4 +45,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "Thử nghiệm cục bộ riêng biệt",
   desktop_setup_title: "Hoàn tất đăng nhập",
   desktop_setup_keys: "Dùng điện thoại hoặc khóa khôi phục một lần để mở tin nhắn của bạn tại đây.",
+  state_failed: "Không thể hiển thị phần này.",
+  state_offline: "Bạn đang ngoại tuyến",
+  state_offline_hint: "Nội dung sẽ tải khi bạn có mạng trở lại.",
 };

@@ -579,4 +579,7 @@ export const texts: WholeCatalog = {
   desktop_updates: "更新",
   desktop_setup_title: "完成登录",
   desktop_setup_keys: "用手机或恢复密钥验证一次，即可在这里查看你的消息。",
+  state_failed: "无法显示此部分。",
+  state_offline: "你已离线",
+  state_offline_hint: "恢复连接后会自动加载。",
 };

@@ -44,4 +44,7 @@ export const texts: ShortCatalog = {
   desktop_local_test: "隔離的本機測試",
   desktop_setup_title: "完成登入",
   desktop_setup_keys: "用手機或復原金鑰驗證一次，即可在這裡查看你的訊息。",
+  state_failed: "無法顯示這個部分。",
+  state_offline: "你目前離線",
+  state_offline_hint: "恢復連線後會自動載入。",
 };
