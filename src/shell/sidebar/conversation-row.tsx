@@ -1,0 +1,232 @@
+/** One conversation in a list: who or what it is, what was said last, and what is new. */
+import { BellOff, Ellipsis, Users } from "lucide-react";
+import { useEffect, useState } from "react";
+import { isConversationMuted, isDirectConversation } from "../../application/conversation-lists";
+import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
+import { usePreferences } from "../../application/prefs";
+import type { Conversation } from "../../application/records/conversations";
+import { type RouteSection, routePath, useRoute } from "../../application/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
+import { GroupAvatar } from "../../application/ui/user-photos";
+import { ChannelKindIcon } from "../../community/channel-kinds";
+import { formatListTime } from "../../i18n/dates";
+import { useText } from "../../i18n/text";
+import { UserAvatar } from "../../people/user-avatar";
+import { UserDisplayName } from "../../people/user-name";
+import { ConversationArrangeMenu, NewSectionDialog } from "./arrange-menu";
+import { LiveCallBadge } from "./live-call-badge";
+import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "./unread-marker";
+import "./conversation-row.css";
+
+interface ConversationRowProps {
+  id: string;
+  twoLine?: boolean;
+  /** Draws nothing when there is nothing new, unless the conversation is open. */
+  hideRead?: boolean;
+  /** Stands among the starred or in a section of the user's own. */
+  inPlace?: boolean;
+}
+
+export function ConversationRow({
+  id,
+  twoLine = false,
+  hideRead = false,
+  inPlace = false,
+}: ConversationRowProps) {
+  const { device } = useEngine();
+  const route = useRoute();
+  const menu = useMenuAnchor();
+  const [isNaming, setNaming] = useState(false);
+  const conversation = useAppState((state) => state.conversations[id]);
+  const summary = useAppState((state) => state.local[id]);
+  const title = useAppState(({ users }) =>
+    conversation ? conversationDisplayName(conversation, device.userId, users) : "",
+  );
+  const muted = useAppState(
+    (state) => conversation !== undefined && isConversationMuted(state, conversation),
+  );
+  if (!conversation) return null;
+
+  const isOpen = route.conversationId === id;
+  const { unread = 0, mentions = 0, draft = "" } = summary ?? {};
+  if (hideRead && unread === 0 && !isOpen) return null;
+  const news = { unread, mentions, muted, direct: isDirectConversation(conversation) };
+  const classes = ["list-row", "conversation-row", twoLine && "two-line", muted && "muted"];
+  if (unreadMarkerFor(news) !== "none") classes.push("unread");
+  const signs = (
+    <>
+      <LiveCallBadge conversationId={id} />
+      {muted && <BellOff className="conversation-row-muted" size={14} aria-hidden />}
+      <UnreadMarker {...news} />
+    </>
+  );
+  return (
+    <li className="conversation-row-place" {...contextMenuHandlers(menu.openAt)}>
+      <a
+        href={routePath({ section: listSection(route.section), conversationId: id })}
+        className={classes.filter(Boolean).join(" ")}
+        aria-current={isOpen ? "page" : undefined}
+        aria-label={`${conversation.type === "CHANNEL" ? "Channel " : ""}${title}${unreadAriaSuffix(news)}`}
+      >
+        <ConversationIcon conversation={conversation} title={title} size={twoLine ? 36 : 22} />
+        {twoLine ? (
+          <TwoLines conversation={conversation} title={title}>
+            {signs}
+          </TwoLines>
+        ) : (
+          <>
+            <span className="list-row-name" dir="auto">
+              {title}
+            </span>
+            {draft && !isOpen && <DraftMark />}
+            {conversation.type === "GROUP" && <Users size={14} aria-hidden />}
+            {signs}
+          </>
+        )}
+      </a>
+      <button
+        type="button"
+        className="icon-button conversation-row-more"
+        aria-label={`More for ${title}`}
+        aria-haspopup="menu"
+        aria-expanded={menu.anchor !== null}
+        onClick={(event) => menu.open(event.currentTarget)}
+      >
+        <Ellipsis size={16} aria-hidden />
+      </button>
+      {menu.anchor && (
+        <ConversationArrangeMenu
+          conversation={conversation}
+          title={title}
+          inPlace={inPlace}
+          anchor={menu.anchor}
+          point={menu.point}
+          onNewSection={() => setNaming(true)}
+          onClose={menu.close}
+        />
+      )}
+      {isNaming && <NewSectionDialog conversationId={id} onClose={() => setNaming(false)} />}
+    </li>
+  );
+}
+
+/** Opening a conversation keeps the list that it was opened from. */
+function listSection(section: RouteSection): RouteSection {
+  if (section === "dms" || section === "discover") return "dms";
+  return section === "activity" ? section : "home";
+}
+
+function DraftMark() {
+  const text = useText();
+  return <small>{text("row_draft")}</small>;
+}
+
+interface ConversationIconProps {
+  conversation: Conversation;
+  title: string;
+  size: number;
+}
+
+function ConversationIcon({ conversation, title, size }: ConversationIconProps) {
+  const { device } = useEngine();
+  const { id, type, orgId, photoRev } = conversation;
+  const rules = useAppState(
+    ({ orgs }) => orgs.find((org) => org.id === orgId)?.rulesChannel?.channelId === id,
+  );
+  const other = otherDmMember(conversation, device.userId);
+  const known = useAppState(({ users }) => (other ? users[other.id] : undefined)) ?? other;
+  if (type === "CHANNEL") return <ChannelKindIcon {...conversation} rules={rules} size={18} />;
+  if (type === "GROUP" || !known) {
+    return <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={size} />;
+  }
+  return (
+    <UserAvatar
+      userId={known.id}
+      name={title}
+      colorIndex={known.avatarColor}
+      photoRev={known.photoRev}
+      online={known.online}
+      presence={known.presence}
+      size={size}
+    />
+  );
+}
+
+interface TwoLinesProps {
+  conversation: Conversation;
+  title: string;
+  children: React.ReactNode;
+}
+
+function TwoLines({ conversation, title, children }: TwoLinesProps) {
+  const { device } = useEngine();
+  const other = otherDmMember(conversation, device.userId);
+  const lastActivityAt = useAppState((state) => state.local[conversation.id]?.lastActivityAt ?? 0);
+  const typer = useTyper(conversation.id);
+  return (
+    <span className="conversation-row-lines">
+      <span>
+        <strong className="list-row-name" dir="auto">
+          {other ? <UserDisplayName userId={other.id} name={title} hideBadge /> : title}
+        </strong>
+        {lastActivityAt > 0 && <small dir="ltr">{formatListTime(lastActivityAt)}</small>}
+      </span>
+      <span>
+        {typer === null ? <Preview conversation={conversation} /> : <TypingLine name={typer} />}
+        {children}
+      </span>
+    </span>
+  );
+}
+
+/** The name of who is writing, empty when it isn't known; null when nobody is. */
+function useTyper(conversationId: string): string | null {
+  const { device } = useEngine();
+  const [now, setNow] = useState(Date.now);
+  const [typerId, until] = useAppState(
+    ({ typing }) =>
+      Object.entries(typing[conversationId] ?? {}).find(
+        ([userId, end]) => userId !== device.userId && end > now,
+      ) ?? NOBODY,
+    (one, other) => one[0] === other[0] && one[1] === other[1],
+  );
+  const name = useAppState(({ users }) => users[typerId]?.displayName ?? "");
+  useEffect(() => {
+    if (until === 0) return;
+    const timer = setTimeout(() => setNow(Date.now()), Math.max(0, until - Date.now()));
+    return () => clearTimeout(timer);
+  }, [until]);
+  return until > Date.now() ? name : null;
+}
+
+const NOBODY: [string, number] = ["", 0];
+
+function TypingLine({ name }: { name: string }) {
+  const text = useText();
+  return (
+    <span className="list-row-name conversation-row-typing" dir="auto">
+      <span aria-hidden>{name ? `${name} ${text("pipkin_one")}…` : `${text("typing_pipkin")}…`}</span>
+      <span className="visually-hidden">{text("row_typing")}</span>
+    </span>
+  );
+}
+
+function Preview({ conversation }: { conversation: Conversation }) {
+  const text = useText();
+  const { listPreview } = usePreferences();
+  const summary = useAppState((state) => state.local[conversation.id]);
+  const isShown = listPreview === "all" || (listPreview === "unread" && (summary?.unread ?? 0) > 0);
+  const { lastPreview, lastSenderName } = summary ?? {};
+  let words = text("row_no_messages");
+  if (conversation.type === "GROUP") words = `${conversation.memberCount} members`;
+  if (lastPreview) {
+    const isNamed = lastSenderName && (conversation.type !== "DM" || lastSenderName === "You");
+    words = isNamed ? `${lastSenderName}: ${lastPreview}` : lastPreview;
+  }
+  return (
+    <span className="list-row-name" dir="auto">
+      {isShown && words}
+    </span>
+  );
+}

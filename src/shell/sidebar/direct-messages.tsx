@@ -1,0 +1,134 @@
+/** The people side of the list: friends, requests, and the conversations with persons and groups. */
+import { Archive, MailQuestion, PenSquare, UserRoundSearch, Users, UsersRound } from "lucide-react";
+import type { ReactNode } from "react";
+import {
+  activeDirectConversations,
+  archivedDirectConversations,
+  messageRequestConversations,
+  unreadCount,
+} from "../../application/conversation-lists";
+import { usePreferences } from "../../application/prefs";
+import { navigateTo, type RouteSection } from "../../application/routes";
+import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
+import { shallowEqual, useAppState } from "../../application/state/engine-context";
+import { useText } from "../../i18n/text";
+import { SCREENS } from "../screens";
+import { toggleCollapsedHere } from "./collapsible-section";
+import { ConversationRow } from "./conversation-row";
+import { LongList } from "./long-list";
+
+const ARCHIVE_OPEN_KEY = "::archived-open";
+const idsOf = (conversations: readonly { id: string }[]) => conversations.map(({ id }) => id);
+const drawTwoLines = (id: string) => <ConversationRow key={id} id={id} twoLine />;
+
+export function DirectMessageHub({ section }: { section: RouteSection }) {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  return (
+    <>
+      <nav aria-label="People">
+        {SCREENS.friends && (
+          <button
+            type="button"
+            className="list-row"
+            aria-current={section === "friends" ? "page" : undefined}
+            onClick={() => navigateTo({ section: "friends" })}
+          >
+            <Users size={18} aria-hidden />
+            <span className="list-row-name">Friends</span>
+          </button>
+        )}
+        <MessageRequestsRow />
+        <DialogRow
+          dialog={{ kind: "new" }}
+          icon={<UserRoundSearch size={18} aria-hidden />}
+          label="Find people"
+        />
+        <DialogRow
+          dialog={{ kind: "newGroup" }}
+          icon={<UsersRound size={18} aria-hidden />}
+          label="Create group"
+        />
+      </nav>
+      <div className="group-heading">
+        {text("side_direct_messages")}
+        {dialogs.has("new") && (
+          <button
+            type="button"
+            className="icon-button"
+            aria-label={text("side_new_message")}
+            onClick={() => dialogs.open({ kind: "new" })}
+          >
+            <PenSquare size={16} aria-hidden />
+          </button>
+        )}
+      </div>
+    </>
+  );
+}
+
+function MessageRequestsRow() {
+  const text = useText();
+  const waiting = useAppState((state) => messageRequestConversations(state).length);
+  if (waiting === 0) return null;
+  return (
+    <DialogRow
+      dialog={{ kind: "requests" }}
+      icon={<MailQuestion size={18} aria-hidden />}
+      label={text("side_message_requests", { n: waiting })}
+    />
+  );
+}
+
+interface DialogRowProps {
+  dialog: ShellDialog;
+  icon: ReactNode;
+  label: string;
+}
+
+/** Not there as long as its dialog isn't. */
+export function DialogRow({ dialog, icon, label }: DialogRowProps) {
+  const dialogs = useShellDialogs();
+  if (!dialogs.has(dialog.kind)) return null;
+  return (
+    <button type="button" className="list-row" onClick={() => dialogs.open(dialog)}>
+      {icon}
+      <span className="list-row-name">{label}</span>
+    </button>
+  );
+}
+
+export function DirectMessageList() {
+  const ids = useAppState((state) => idsOf(activeDirectConversations(state)), shallowEqual);
+  if (ids.length === 0) return <p className="sidebar-note">No direct messages yet.</p>;
+  return <LongList ids={ids} row={drawTwoLines} />;
+}
+
+export function ArchivedConversations() {
+  const ids = useAppState((state) => idsOf(archivedDirectConversations(state)), shallowEqual);
+  const unread = useAppState((state) => ids.filter((id) => unreadCount(state, id) > 0).length);
+  const isOpen = usePreferences().collapsed.includes(ARCHIVE_OPEN_KEY);
+  if (ids.length === 0) return null;
+  return (
+    <>
+      <button
+        type="button"
+        className="list-row"
+        aria-expanded={isOpen}
+        onClick={() => toggleCollapsedHere(ARCHIVE_OPEN_KEY)}
+      >
+        <Archive size={18} aria-hidden />
+        <span className="list-row-name">
+          Archived · {ids.length}
+          {unread > 0 && `, ${unread} unread`}
+        </span>
+      </button>
+      {isOpen && (
+        <>
+          <p className="sidebar-note">Archived here only. They still notify unless muted.</p>
+          <LongList ids={ids} row={drawTwoLines} />
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+/**
+ * A list that may have thousands of rows. It draws as many as the user has scrolled to, so that opening it costs the
+ * same for ten conversations as for five thousand.
+ */
+import { type ReactNode, useCallback, useState } from "react";
+
+const STEP = 60;
+
+interface LongListProps<Id extends string> {
+  ids: readonly Id[];
+  /** Must stay the same function, or every row is drawn again. */
+  row: (id: Id) => ReactNode;
+  className?: string;
+}
+
+export function LongList<Id extends string>({ ids, row, className }: LongListProps<Id>) {
+  const [count, setCount] = useState(STEP);
+  const watchEnd = useCallback((end: HTMLElement | null) => {
+    if (!end) return;
+    const observer = new IntersectionObserver(
+      ([entry]) => entry?.isIntersecting && setCount((before) => before + STEP),
+      { rootMargin: "800px" },
+    );
+    observer.observe(end);
+    return () => observer.disconnect();
+  }, []);
+  return (
+    <ul className={className ? `plain-list ${className}` : "plain-list"}>
+      {ids.slice(0, count).map(row)}
+      {/* A new end for each step: the old one may still be in sight. */}
+      {count < ids.length && <li key={`end ${count}`} ref={watchEnd} aria-hidden />}
+    </ul>
+  );
+}

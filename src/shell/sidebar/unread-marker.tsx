@@ -1,0 +1,34 @@
+/** The one mark at the end of every row: mentions before counts, and no number for a single message in a channel. */
+import { CountMark } from "../../application/ui/count-mark";
+
+interface UnreadMarkerProps {
+  unread: number;
+  mentions: number;
+  muted: boolean;
+  /** Messages to the user themselves are always counted. */
+  direct?: boolean;
+}
+
+export type MarkerKind = "none" | "dot" | "count" | "mention";
+
+export function unreadMarkerFor({ unread, mentions, muted, direct = false }: UnreadMarkerProps): MarkerKind {
+  if (mentions > 0) return "mention";
+  if (unread <= 0 || muted) return "none";
+  return unread === 1 && !direct ? "dot" : "count";
+}
+
+export function UnreadMarker(props: UnreadMarkerProps) {
+  const kind = unreadMarkerFor(props);
+  if (kind === "mention") return <CountMark count={props.mentions} kind="mention" />;
+  if (kind === "count") return <CountMark count={props.unread} kind={props.direct ? "direct" : undefined} />;
+  return null;
+}
+
+/** The same for who listens: what is put behind a row's name. */
+export function unreadAriaSuffix({ unread, mentions, muted }: UnreadMarkerProps): string {
+  const parts = [unread > 0 && `${unread} unread`, mentions > 0 && `${mentions} mentions`, muted && "muted"];
+  return parts
+    .filter(Boolean)
+    .map((part) => `, ${part}`)
+    .join("");
+}
