@@ -20,6 +20,8 @@ export interface Page<T> extends Range<T> {
 export class LargeTable<T extends Stored> extends Records<T> {
   private readonly table: string;
   private readonly indexes = new Map<string, unknown>();
+  private readonly orders: (readonly string[])[] = [];
+  private isMade = false;
 
   constructor(
     private readonly database: Database,
@@ -27,22 +29,21 @@ export class LargeTable<T extends Stored> extends Records<T> {
   ) {
     super();
     this.table = quoted(name);
-    database.run(`CREATE TABLE IF NOT EXISTS ${this.table} (id PRIMARY KEY, record TEXT NOT NULL)`);
   }
 
   get(id: T["id"]): T | undefined {
-    const [text] = this.database.read(`SELECT record FROM ${this.table} WHERE id = ?`, id);
+    const [text] = this.made().read(`SELECT record FROM ${this.table} WHERE id = ?`, id);
     return text === undefined ? undefined : JSON.parse(String(text));
   }
 
   put(record: T): T {
     const sql = `INSERT INTO ${this.table} (id, record) VALUES (?, ?) ON CONFLICT DO UPDATE SET record = excluded.record`;
-    this.database.run(sql, record.id, JSON.stringify(record));
+    this.made().run(sql, record.id, JSON.stringify(record));
     return record;
   }
 
   remove(id: T["id"]): void {
-    this.database.run(`DELETE FROM ${this.table} WHERE id = ?`, id);
+    this.made().run(`DELETE FROM ${this.table} WHERE id = ?`, id);
   }
 
   /**
@@ -50,28 +51,45 @@ export class LargeTable<T extends Stored> extends Records<T> {
    * declared when the table has records already. Members that give the order must not be null.
    */
   index<K extends Indexed<T>>(...members: K[]): Index<T, K | "id"> {
-    return openOnce(this.indexes, members.join(), () =>
-      this.openIndex([...new Set([...members, "id" as const])]),
-    );
+    return openOnce(this.indexes, members.join(), () => {
+      const order = [...new Set([...members, "id" as const])];
+      this.orders.push(order);
+      this.isMade = false;
+      return new Index<T, K | "id">(() => this.made(), this.table, order);
+    });
   }
 
-  private openIndex<K extends keyof T & string>(order: K[]): Index<T, K> {
+  /** After changes were taken back: the table may have been among them. */
+  checkAgain(): void {
+    this.isMade = false;
+  }
+
+  /** The database, with this table in it. Made only when it is needed, most tables cost a new service nothing. */
+  private made(): Database {
+    if (this.isMade) return this.database;
     const known = this.database.read("SELECT name FROM pragma_table_xinfo(?)", this.name);
-    for (const member of order.filter((candidate) => !known.includes(candidate))) {
-      const value = `json_extract(record, '$.${quoted(member)}')`;
-      const column = `${quoted(member)} GENERATED ALWAYS AS (${value})`;
-      this.database.run(`ALTER TABLE ${this.table} ADD COLUMN ${column}`);
+    const columns = [...new Set(this.orders.flat())]
+      .filter((member) => member !== "id" && !known.includes(member))
+      .map((member) => `${quoted(member)} GENERATED ALWAYS AS (json_extract(record, '$.${quoted(member)}'))`);
+    if (known.length === 0) {
+      const all = ["id PRIMARY KEY", "record TEXT NOT NULL", ...columns];
+      this.database.run(`CREATE TABLE ${this.table} (${all.join(", ")})`);
+    } else {
+      for (const column of columns) this.database.run(`ALTER TABLE ${this.table} ADD COLUMN ${column}`);
     }
-    const name = quoted([this.name, "by", ...order].join("_"));
-    const columns = order.map(quoted).join(", ");
-    this.database.run(`CREATE INDEX IF NOT EXISTS ${name} ON ${this.table} (${columns})`);
-    return new Index(this.database, this.table, order);
+    for (const order of this.orders) {
+      const name = quoted([this.name, "by", ...order].join("_"));
+      const members = order.map(quoted).join(", ");
+      this.database.run(`CREATE INDEX IF NOT EXISTS ${name} ON ${this.table} (${members})`);
+    }
+    this.isMade = true;
+    return this.database;
   }
 }
 
 export class Index<T extends Stored, K extends keyof T & string> {
   constructor(
-    private readonly database: Database,
+    private readonly made: () => Database,
     private readonly table: string,
     private readonly order: readonly K[],
   ) {}
@@ -80,18 +98,18 @@ export class Index<T extends Stored, K extends keyof T & string> {
     const { text, values } = this.condition(where, page);
     const order = this.order.map((member) => `${quoted(member)} ${page.descending ? "DESC" : "ASC"}`);
     const sql = `SELECT record FROM ${this.table} WHERE ${text} ORDER BY ${order.join(", ")} LIMIT ?`;
-    const records = this.database.read(sql, ...values, page.limit ?? -1);
+    const records = this.made().read(sql, ...values, page.limit ?? -1);
     return records.map((record) => JSON.parse(String(record)));
   }
 
   count(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): number {
     const { text, values } = this.condition(where, range);
-    return Number(this.database.read(`SELECT count(*) FROM ${this.table} WHERE ${text}`, ...values)[0]);
+    return Number(this.made().read(`SELECT count(*) FROM ${this.table} WHERE ${text}`, ...values)[0]);
   }
 
   removeAll(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): void {
     const { text, values } = this.condition(where, range);
-    this.database.run(`DELETE FROM ${this.table} WHERE ${text}`, ...values);
+    this.made().run(`DELETE FROM ${this.table} WHERE ${text}`, ...values);
   }
 
   private condition(where: Partial<Pick<T, K>>, { after, before }: Range<Pick<T, K>>) {

@@ -1,8 +1,10 @@
 /**
  * Runs the service as a command: `--data <folder> [--port <number>] [--web-origin <origin>]… [--for-tests]
  * [--with-parent]`. The first line on stdout is JSON with its address; the mails it would send follow as plain lines.
+ * When another service has the folder, it ends with exit code 75.
  */
 import { parseArgs } from "node:util";
+import { StartFailure } from "./database";
 import { startService } from "./server";
 
 const { values } = parseArgs({
@@ -15,7 +17,10 @@ const { values } = parseArgs({
     "with-parent": { type: "boolean", default: false },
   },
 });
-if (!values.data) throw new Error("Say where to keep the data: --data <folder>");
+if (!values.data) {
+  console.error("Say where to keep the data: --data <folder>");
+  process.exit(1);
+}
 
 const service = await startService({
   data: values.data,
@@ -25,7 +30,7 @@ const service = await startService({
   log: (line) => console.log(line),
 }).catch((error: Error) => {
   console.error(`The service could not start: ${error.message}`);
-  process.exit(1);
+  process.exit(error instanceof StartFailure ? error.exitCode : 1);
 });
 console.log(JSON.stringify({ origin: service.origin }));
 

@@ -58,11 +58,7 @@ export class Realtime {
 
   send(frame: ServerFrame, isMeant: (receiver: Identity) => boolean): void {
     const text = JSON.stringify(frame);
-    for (const [client, identity] of this.connected) {
-      if (!isMeant(identity)) continue;
-      if (client.bufferedAmount > UNREAD_LIMIT) client.terminate();
-      else client.send(text);
-    }
+    for (const [client, identity] of this.connected) if (isMeant(identity)) deliver(client, text);
   }
 
   sendToUsers(userIds: Iterable<string>, frame: ServerFrame): void {
@@ -105,7 +101,7 @@ export class Realtime {
       if (!frame || client.readyState !== client.OPEN) return;
       const identity = this.connected.get(client);
       if (identity) {
-        if (frame.t === "ping") client.send('{"t":"pong"}');
+        if (frame.t === "ping") deliver(client, '{"t":"pong"}');
         else this.run(frame.t, () => this.handlers.get(frame.t)?.(identity, frame));
         return;
       }
@@ -113,7 +109,7 @@ export class Realtime {
       const accepted = frame.t === "auth" && typeof frame.token === "string" && this.identify(frame.token);
       if (!accepted) return client.close(UNAUTHORIZED, "unauthorized");
       this.connected.set(client, accepted);
-      client.send('{"t":"hello"}');
+      deliver(client, '{"t":"hello"}');
       this.tell(this.onlineListeners, accepted);
     });
   }
@@ -131,6 +127,11 @@ export class Realtime {
       this.log(`${name} failed: ${error instanceof Error ? error.stack : error}`);
     }
   }
+}
+
+function deliver(client: WebSocket, text: string): void {
+  if (client.bufferedAmount > UNREAD_LIMIT) client.terminate();
+  else client.send(text);
 }
 
 function parseFrame(text: string): ClientFrame | null {

@@ -3,7 +3,50 @@ import type { Routes } from "./router";
 import type { Service } from "./service";
 
 /** Optional parts of the client that this service answers for. */
-const FEATURES = ["account-delete", "key-backup", "recovery-codes", "self-controls", "two-step"];
+const FEATURES = [
+  "account-delete",
+  "animated-community-images",
+  "channel-delete",
+  "channel-preferences",
+  "communities",
+  "community-branding",
+  "community-channels",
+  "community-permissions",
+  "community-preferences",
+  "community-settings",
+  "community-tags",
+  "community-templates",
+  "connections",
+  "decoration-favorites",
+  "forum-guidelines",
+  "forum-tags",
+  "group-add-policy",
+  "group-photos",
+  "guest-expiry",
+  "invite-links",
+  "key-backup",
+  "leave-many",
+  "message-collections",
+  "message-requests",
+  "permission-preview",
+  "profile-collectibles",
+  "profile-links",
+  "profile-media",
+  "profile-theme",
+  "pronouns",
+  "rail-folders",
+  "recovery-codes",
+  "reminders",
+  "role-hoist",
+  "saved-items",
+  "search",
+  "self-controls",
+  "slowmode",
+  "status-expiry",
+  "suggested-people",
+  "template-links",
+  "two-step",
+];
 
 export function serverInfoRoutes(service: Service): Routes {
   return {

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { ORIGIN } from "../desktop/shared/settings";
 import { accountRoutes } from "./accounts/account";
 import { Challenges } from "./accounts/device-proof";
-import { deviceRoutes, noteDevice } from "./accounts/devices";
+import { deviceRoutes } from "./accounts/devices";
 import { keyBackupRoutes } from "./accounts/key-backup";
 import { pairingRoutes } from "./accounts/pairing";
 import { passkeyRoutes } from "./accounts/passkeys";
@@ -15,17 +15,19 @@ import { identify } from "./accounts/sessions";
 import { signInRoutes } from "./accounts/sign-in";
 import { socialRoutes } from "./accounts/social";
 import { twoStepRoutes } from "./accounts/two-step";
-import { conversationRoutes } from "./conversations/conversations";
-import { messageRoutes } from "./conversations/messages";
-import { queueRoutes } from "./conversations/queue";
-import { typingRoutes } from "./conversations/typing";
+import { communityArea } from "./communities/area";
+import { conversationArea } from "./conversations/area";
 import { Front } from "./front";
 import { Answer } from "./http";
 import { Limits } from "./limits";
 import { type Mail, Mails } from "./mails";
-import { peopleRoutes } from "./people";
+import { peopleArea } from "./people/area";
+import { preferenceRoutes } from "./preferences";
+import { proofRoutes } from "./proof";
 import { Realtime } from "./realtime";
+import { reminderRoutes } from "./reminders/reminders";
 import { Router, type Routes } from "./router";
+import { searchRoutes } from "./search";
 import { serverInfoRoutes } from "./server-info";
 import type { Service } from "./service";
 import { Store } from "./store";
@@ -62,6 +64,7 @@ export interface RunningService {
 /** Each area of the service answers for its own addresses. */
 const AREAS: readonly ((service: Service) => Routes)[] = [
   serverInfoRoutes,
+  proofRoutes,
   registrationRoutes,
   signInRoutes,
   socialRoutes,
@@ -72,11 +75,12 @@ const AREAS: readonly ((service: Service) => Routes)[] = [
   keyBackupRoutes,
   deviceRoutes,
   pairingRoutes,
-  peopleRoutes,
-  conversationRoutes,
-  messageRoutes,
-  queueRoutes,
-  typingRoutes,
+  peopleArea,
+  conversationArea,
+  communityArea,
+  searchRoutes,
+  preferenceRoutes,
+  reminderRoutes,
 ];
 
 /** Fails with a `StartFailure` where a sentence says all that its caller needs. */
@@ -96,9 +100,7 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   const service = await openService(options, store, log);
   const troubles = new Troubles();
   const router = new Router();
-  store.together(() => {
-    for (const routes of AREAS) router.add(routes(service));
-  });
+  for (const routes of AREAS) router.add(routes(service));
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 

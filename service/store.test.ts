@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -79,4 +79,75 @@ test("an index reads pages on both sides of a place, also among records of the s
 
   byConversation.removeAll(talk, { before: place });
   expect(idsOf(byConversation.list({}))).toBe("m009 m019 m011 m012 m013 m014 m015 m016 m017 m018");
+});
+
+test("changes made together are kept together, in both kinds of tables and whatever stands around them", () => {
+  const names = store.table<{ id: string; name: string }>("names");
+  const { messages } = openMessages();
+  names.put({ id: "a", name: "Ada" });
+  fill(1);
+  store.together(() => {
+    names.put({ id: "b", name: "Bo" });
+    const failing = () =>
+      store.together(() => {
+        names.update("a", { name: "Eve" });
+        names.remove("b");
+        messages.update("m000", { serverTs: 5 });
+        store.largeTable("late").put({ id: "late" });
+        throw new Error("no");
+      });
+    expect(failing).toThrow("no");
+    expect(names.filter(() => true).map(({ name }) => name)).toEqual(["Ada", "Bo"]);
+  });
+  store.largeTable("late").put({ id: "late" });
+  expect(() => store.together(async () => {})).toThrow("can't wait");
+  reopen();
+  expect(store.table("names").filter(() => true)).toEqual([
+    { id: "a", name: "Ada" },
+    { id: "b", name: "Bo" },
+  ]);
+  expect(store.largeTable("late").get("late")).toEqual({ id: "late" });
+  expect(store.largeTable<Message>("messages").get("m000")?.serverTs).toBe(1000);
+});
+
+test("records, their order and the numbers given out outlive a restart", () => {
+  const names = store.table<{ id: string; name: string }>("names");
+  for (const id of ["c", "a", "b"]) names.put({ id, name: id });
+  names.update("c", { name: "changed" });
+  names.remove("a");
+  fill(3);
+  expect([store.nextNumber("queue"), store.nextNumber("queue"), store.nextNumber("log")]).toEqual([1, 2, 1]);
+  reopen();
+  expect(store.table("names").filter(() => true)).toEqual([
+    { id: "c", name: "changed" },
+    { id: "b", name: "b" },
+  ]);
+  expect(store.nextNumber("queue")).toBe(3);
+  // Declared only now, the index knows the earlier records too.
+  const byPlace = store.largeTable<Message>("messages").index("serverTs");
+  expect(idsOf(byPlace.list({}, { descending: true }))).toBe("m002 m001 m000");
+});
+
+test("an index refuses what it isn't made for, so that no condition is passed over", () => {
+  const { byPin } = openMessages();
+  const misuses = [
+    () => byPin.list({ pinned: true }),
+    () => byPin.list({ conversationId: undefined }),
+    () => byPin.list({ conversationId: "talk" }, { before: { serverTs: 1 } }),
+    () => byPin.removeAll({ conversationId: "talk", threadRoot: "m1" } as object),
+  ];
+  for (const misuse of misuses) expect(misuse).toThrow(/goes by conversationId, pinned, serverTs, id/);
+  expect(() => store.largeTable('x"; DROP TABLE messages')).toThrow("can't name");
+});
+
+test("data that can't be used is explained in one sentence", () => {
+  expect(() => Store.open(folder)).toThrow(/^Another service is already running on .*service\.db\.$/);
+  const other = join(folder, "other");
+  mkdirSync(other);
+  const file = join(other, "service.db");
+  writeFileSync(file, "not a database, whatever its name says".repeat(100));
+  expect(() => Store.open(other)).toThrow(
+    `The records in ${file} are damaged. Move that file away to begin anew.`,
+  );
+  expect(() => Store.open(file)).toThrow(/^The data folder .* can't be written: .*\. Choose another\.$/);
 });

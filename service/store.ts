@@ -20,7 +20,7 @@ import { openOnce, type Stored, Table } from "./table";
 
 export class Store {
   private readonly tables = new Map<string, Table<Stored>>();
-  private readonly largeTables = new Map<string, unknown>();
+  private readonly largeTables = new Map<string, LargeTable<Stored>>();
 
   private constructor(private readonly database: Database) {}
 
@@ -39,9 +39,7 @@ export class Store {
   }
 
   largeTable<T extends Stored>(name: string): LargeTable<T> {
-    return openOnce(this.largeTables, name, () => {
-      return this.database.explained(() => new LargeTable<T>(this.database, name));
-    });
+    return openOnce(this.largeTables, name, () => new LargeTable<T>(this.database, name));
   }
 
   /** 1, 2, 3 …: each number of a sequence is given once, also across restarts. */
@@ -60,8 +58,7 @@ export class Store {
       });
     } catch (error) {
       for (const table of this.tables.values()) table.load();
-      // Those that the work opened first are gone again.
-      this.largeTables.clear();
+      for (const table of this.largeTables.values()) table.checkAgain();
       throw error;
     }
   }

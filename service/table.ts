@@ -39,10 +39,8 @@ export class Table<T extends Stored> extends Records<T> {
   /** Reads what the database holds, in the order in which it came. */
   load(): void {
     this.records.clear();
-    for (const text of this.database.read(
-      "SELECT record FROM small_tables WHERE name = ? ORDER BY rowid",
-      this.name,
-    )) {
+    const sql = "SELECT record FROM small_tables WHERE name = ? ORDER BY rowid";
+    for (const text of this.database.read(sql, this.name)) {
       const record = JSON.parse(String(text)) as T;
       this.records.set(record.id, record);
     }
@@ -62,12 +60,9 @@ export class Table<T extends Stored> extends Records<T> {
   }
 
   put(record: T): T {
-    this.database.run(
-      "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record",
-      this.name,
-      record.id,
-      JSON.stringify(record),
-    );
+    const sql =
+      "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record";
+    this.database.run(sql, this.name, record.id, JSON.stringify(record));
     this.records.set(record.id, record);
     return record;
   }

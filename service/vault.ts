@@ -1,9 +1,11 @@
 /** Seals the few secrets that the service must be able to read again, under a key that lies in a file of its own. */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { StartFailure } from "./database";
 
 const CIPHER = "aes-256-gcm";
+const KEY_LENGTH = 32;
 const IV_LENGTH = 12;
 const TAG_LENGTH = 16;
 
@@ -11,15 +13,15 @@ export class Vault {
   private constructor(private readonly key: Buffer) {}
 
   static async open(folder: string): Promise<Vault> {
-    await mkdir(folder, { recursive: true, mode: 0o700 });
     const file = join(folder, "vault.key");
-    const key = await readFile(file).catch(async (error: NodeJS.ErrnoException) => {
+    const key = await readFile(file).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== "ENOENT") throw error;
-      const made = randomBytes(32);
-      await writeFile(file, made, { mode: 0o600, flag: "wx" });
-      return made;
+      return makeKey(file);
     });
-    return new Vault(key);
+    if (key.length === KEY_LENGTH) return new Vault(key);
+    throw new StartFailure(
+      `${file} is damaged. Put back a copy, or move the whole folder away to begin anew.`,
+    );
   }
 
   seal(text: string): string {
@@ -36,4 +38,12 @@ export class Vault {
     const opened = [decipher.update(bytes.subarray(IV_LENGTH + TAG_LENGTH)), decipher.final()];
     return Buffer.concat(opened).toString("utf8");
   }
+}
+
+/** Never in sight before it is whole. */
+async function makeKey(file: string): Promise<Buffer> {
+  const key = randomBytes(KEY_LENGTH);
+  await writeFile(`${file}.new`, key, { mode: 0o600 });
+  await rename(`${file}.new`, file);
+  return key;
 }

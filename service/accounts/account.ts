@@ -20,13 +20,14 @@ export function accountRoutes(service: Service): Routes {
     "GET /v2/account": (call) => {
       const { account, session } = signedInAccount(service, call);
       const { id, deviceId, createdAt } = session;
-      return { account: describeAccount(service, account), session: { id, deviceId, createdAt } };
+      return { account: describeAccount(service, account, deviceId), session: { id, deviceId, createdAt } };
     },
 
     "PATCH /v2/account": async (call) => {
       const { name } = await call.json(v.object({ name: field.displayName }));
-      const { account } = signedInAccount(service, call);
-      return { account: describeAccount(service, service.accounts.update(account.id, { name })) };
+      const { account, session } = signedInAccount(service, call);
+      const renamed = service.accounts.update(account.id, { name });
+      return { account: describeAccount(service, renamed, session.deviceId) };
     },
 
     "DELETE /v2/account": async (call) => {
@@ -36,11 +37,14 @@ export function accountRoutes(service: Service): Routes {
         throw new ApiFailure(400, "wrong_email", "That isn't this account's email address.");
       }
       await confirmPassword(service, account, password);
-      endSessions(service, (session) => session.accountId === account.id);
-      service.devices.removeWhere((device) => device.userId === account.userId);
-      service.store.table<PasskeyRecord>("passkeys").removeWhere(({ accountId }) => accountId === account.id);
-      if (account.userId !== null) service.users.remove(account.userId);
-      service.accounts.remove(account.id);
+      const passkeys = service.store.table<PasskeyRecord>("passkeys");
+      service.store.together(() => {
+        endSessions(service, (session) => session.accountId === account.id);
+        service.devices.removeWhere((device) => device.userId === account.userId);
+        passkeys.removeWhere(({ accountId }) => accountId === account.id);
+        if (account.userId !== null) service.users.remove(account.userId);
+        service.accounts.remove(account.id);
+      });
       return { deleted: true, deletedAt: service.now() };
     },
 
@@ -52,8 +56,10 @@ export function accountRoutes(service: Service): Routes {
       const password = await hashPassword(service, newPassword);
       await confirmPassword(service, account, currentPassword);
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
-      service.accounts.update(account.id, { password, keyBackup: null });
-      endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
+      service.store.together(() => {
+        service.accounts.update(account.id, { password, keyBackup: null });
+        endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
+      });
       return { ok: true };
     },
 

@@ -31,8 +31,22 @@ export function addAccount(service: Service, account: NewAccount): AccountRecord
   });
 }
 
-export function describeAccount(service: Service, account: AccountRecord) {
-  const user = account.userId === null ? undefined : service.users.get(account.userId);
+/**
+ * An identity that nobody can have the keys of: the browser that registered it went away before it stored them. A key
+ * backup or any use of a device shows that somebody has them.
+ */
+export function isAbandoned(service: Service, account: AccountRecord): boolean {
+  return (
+    account.keyBackup === null &&
+    !service.devices.find(({ userId, lastSeenAt }) => userId === account.userId && lastSeenAt !== null)
+  );
+}
+
+/** The device is that of the session that asks. */
+export function describeAccount(service: Service, account: AccountRecord, deviceId: string | null) {
+  // Told of an abandoned identity, a browser would ask for its keys in vain instead of making another.
+  const hidden = deviceId === null && isAbandoned(service, account);
+  const user = account.userId === null || hidden ? undefined : service.users.get(account.userId);
   return {
     id: account.id,
     email: account.email,

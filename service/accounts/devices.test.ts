@@ -90,7 +90,7 @@ test("a device that is removed while its signature is checked doesn't come in", 
   await rm(data, { recursive: true });
 });
 
-test("a registration whose answer was lost can start over, until a device is in use", async () => {
+test("an identity can be replaced as long as nobody can have its keys", async () => {
   const person = await signUp(service, "Lotte");
   const { accessToken } = await expectOk(signIn(service, person));
   const register = async (fill: number, token: string) => {
@@ -104,13 +104,22 @@ test("a registration whose answer was lost can start over, until a device is in 
 
   service.trouble({ kind: "cut", path: "/v2/account/devices" });
   await expect(register(1, accessToken)).rejects.toThrow();
-  const second = await register(2, accessToken);
-  expect(second.reply.body.result).toBe("identity");
-  const { account } = await expectOk(request(service.origin, "GET /v2/account", null, accessToken));
-  expect(account.identity.identityKey).toBe(second.identityKey);
+  expect((await register(2, accessToken)).reply.body.result).toBe("identity");
 
+  // The page went away before it stored its device, and the person signs in anew.
+  const later = await expectOk(signIn(service, person));
+  expect(later.account.identity).toBeNull();
+  const third = await register(3, later.accessToken);
+  expect(third.reply.body.result).toBe("identity");
+  expect((await request(service.origin, "GET /v2/account", null, accessToken)).status).toBe(401);
+
+  const { account } = await expectOk(request(service.origin, "GET /v2/account", null, later.accessToken));
+  expect(account.identity.identityKey).toBe(third.identityKey);
   const elsewhere = await expectOk(signIn(service, person));
-  expect((await register(3, elsewhere.accessToken)).reply.code).toBe("identity_exists");
+  expect(elsewhere.account.identity.identityKey).toBe(third.identityKey);
+  for (const token of [later.accessToken, elsewhere.accessToken]) {
+    expect((await register(4, token)).reply.code).toBe("identity_exists");
+  }
 });
 
 test("a device from before e-mail accounts signs in by its key; one of an account may not", async () => {

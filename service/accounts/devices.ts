@@ -5,9 +5,10 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
+import { isAbandoned } from "./accounts";
 import * as field from "./fields";
-import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./records";
-import { endSessions, signedInAccount, signedInUser } from "./sessions";
+import type { DeviceRecord, SessionRecord, UserRecord } from "./records";
+import { endSessions, enrollingAccount, noteDevice, signedInUser } from "./sessions";
 import { addUser } from "./users";
 
 const enrolBody = v.object({
@@ -26,17 +27,20 @@ const enrolBody = v.object({
 type DeviceKeys = Pick<DeviceRecord, "signingKey" | "encryptionKey" | "certificate">;
 
 export function deviceRoutes(service: Service): Routes {
+  service.realtime.onOnline(({ deviceId }) => noteDevice(service, deviceId));
+  service.realtime.onOffline(({ deviceId }) => noteDevice(service, deviceId));
   return {
     "POST /v2/account/devices": async (call) => {
       const { identityKey, device, nonce, signature } = await call.json(enrolBody);
-      const { account } = signedInAccount(service, call);
+      const { account } = enrollingAccount(service, call);
       const purpose = identityKey === undefined ? "add-device" : "register";
       await service.challenges.check(purpose, nonce, device.signingKey, signature);
       const certifier = identityKey ?? identityOf(service, account.id)?.identityKey;
       if (!certifier) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
       await checkCertificate(certifier, device);
       // The session may have ended, or got a device, while the signatures were checked.
-      return enrol(service, account.id, signedInAccount(service, call).session, identityKey, device);
+      const { session } = enrollingAccount(service, call);
+      return service.store.together(() => enrol(service, account.id, session, identityKey, device));
     },
 
     "GET /v1/devices": (call) => {
@@ -61,12 +65,6 @@ export function deviceRoutes(service: Service): Routes {
       return { ok: true };
     },
   };
-}
-
-/** Keeps when a device was last connected. It may be gone by the time its connection ends. */
-export function noteDevice(service: Service, deviceId: string | null): void {
-  if (deviceId === null || !service.devices.get(deviceId)) return;
-  service.devices.update(deviceId, { lastSeenAt: service.now() });
 }
 
 /** The identity key must have signed exactly these device keys. */
@@ -127,32 +125,21 @@ function firstIdentity(
   const account = service.accounts.get(accountId);
   if (!account) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
   const known = identityOf(service, accountId);
-  if (known && !isInterrupted(service, account, session, known)) {
+  if (known && !isAbandoned(service, account)) {
     throw new ApiFailure(409, "identity_exists", "This account has encryption keys already. Sign in again.");
   }
   if (known) {
-    service.devices.removeWhere(({ userId }) => userId === known.id);
+    const devices = new Set(service.devices.filter(({ userId }) => userId === known.id).map(({ id }) => id));
+    endSessions(
+      service,
+      ({ id, deviceId }) => id !== session.id && deviceId !== null && devices.has(deviceId),
+    );
+    service.devices.removeWhere(({ id }) => devices.has(id));
     return service.users.update(known.id, { identityKey });
   }
   const user = addUser(service, account.name, identityKey);
   service.accounts.update(accountId, { userId: user.id });
   return user;
-}
-
-/**
- * A client that never got the answer to its registration has thrown the seed away and makes another identity. Refusing
- * that would leave an account that nobody can ever open, so the same session may start over until a device is in use.
- */
-function isInterrupted(
-  service: Service,
-  account: AccountRecord,
-  session: SessionRecord,
-  user: UserRecord,
-): boolean {
-  const devices = service.devices.filter(({ userId }) => userId === user.id);
-  const [only] = devices;
-  const unused = devices.length === 1 && only?.id === session.deviceId && only.lastSeenAt === null;
-  return unused && account.keyBackup === null;
 }
 
 function identityOf(service: Service, accountId: string): UserRecord | undefined {

@@ -4,7 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import * as field from "./fields";
-import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
+import { hasLiveCode, limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
 import { confirmPassword } from "./passwords";
 import { signedInAccount } from "./sessions";
 
@@ -60,6 +60,14 @@ export function keyBackupRoutes(service: Service): Routes {
       const { code = "" } = await call.json(v.object({ code: v.optional(field.code) }));
       const { id, keyBackup } = signedInAccount(service, call).account;
       if (!keyBackup) throw noBackup();
+      if (!hasLiveCode(service, "unlock-keys", id)) {
+        // The owner is asking, and may know that no other guess will do.
+        throw new ApiFailure(
+          400,
+          "code_expired",
+          "That code was used already or has expired. Ask for a new one.",
+        );
+      }
       spendCode(service, "unlock-keys", id, code);
       return keyBackup.blob;
     },

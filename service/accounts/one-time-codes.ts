@@ -45,16 +45,19 @@ export function hasLiveCode(service: Service, purpose: CodePurpose, owner: strin
   return record !== undefined && record.expiresAt > service.now() && record.triesLeft > 0;
 }
 
-/** Uses the code up, or refuses with words that don't tell whether the owner has one at all. */
+/** Uses the code up, or refuses. */
 export function spendCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
+  checkCode(service, purpose, owner, code);
+  table(service).remove(keyOf(purpose, owner));
+}
+
+/** Costs one of the code's tries, or refuses with words that don't tell whether the owner has a code at all. */
+export function checkCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
   const codes = table(service);
   const record = codes.get(keyOf(purpose, owner));
   if (record && hasLiveCode(service, purpose, owner)) {
-    if (matchesDigest(code.trim(), record.code)) {
-      codes.remove(record.id);
-      return;
-    }
-    codes.put({ ...record, triesLeft: record.triesLeft - 1 });
+    codes.update(record.id, { triesLeft: record.triesLeft - 1 });
+    if (matchesDigest(code.trim(), record.code)) return;
   }
   throw new ApiFailure(
     400,

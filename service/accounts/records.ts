@@ -84,6 +84,8 @@ export interface SessionRecord {
   accessTokenExpiresAt: number;
   refreshToken: string | null;
   refreshTokenExpiresAt: number;
+  /** What these tokens were traded for. It stays good until one of them is used: their answer may have been lost. */
+  earlierRefreshToken: string | null;
 }
 
 export interface PasskeyRecord {

@@ -8,6 +8,7 @@ import { accountByEmail } from "./accounts";
 import * as field from "./fields";
 import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
+import type { AccountRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
 
 const RECOVERY_CODES = 10;
@@ -43,13 +44,13 @@ export function recoveryRoutes(service: Service): Routes {
     "POST /v2/auth/password/reset": async (call) => {
       const { email, code, newPassword } = await call.json(resetBody);
       checkNewPassword(newPassword, email);
+      const password = await hashPassword(service, newPassword);
       spendCode(service, "reset-password", email, code);
       const account = accountByEmail(service, email);
       if (!account)
         throw new ApiFailure(400, "invalid_code", "That code no longer works. Ask for a new one.");
-      await replaceForgottenPassword(service, account.id, newPassword);
       // The code reached the address, which is all that confirming it would have shown.
-      service.accounts.update(account.id, { verified: true });
+      replaceForgottenPassword(service, account.id, { password, verified: true });
       return { ok: true };
     },
 
@@ -77,15 +78,18 @@ export function recoveryRoutes(service: Service): Routes {
     "POST /v2/auth/recover/complete": async (call) => {
       const { ticket, code, newPassword } = await call.json(completeBody);
       const move = moves.get(digest(ticket));
-      const account = move && service.accounts.get(move.accountId);
-      if (!account) throw new ApiFailure(400, "expired", "This recovery has expired. Start again.");
+      if (!move) throw expired();
       checkNewPassword(newPassword, move.newEmail);
+      const password = await hashPassword(service, newPassword);
+      const account = service.accounts.get(move.accountId);
+      if (!account) throw expired();
       checkFree(service, move.newEmail);
       spendCode(service, "recover-account", move.id, code);
-      moves.remove(move.id);
-      service.accounts.removeWhere(({ email }) => email === move.newEmail);
-      service.accounts.update(account.id, { email: move.newEmail });
-      await replaceForgottenPassword(service, account.id, newPassword);
+      service.store.together(() => {
+        moves.remove(move.id);
+        service.accounts.removeWhere(({ email }) => email === move.newEmail);
+        replaceForgottenPassword(service, account.id, { password, email: move.newEmail });
+      });
       const subject = "Your Vantro account moved to another address";
       service.mails.send({ to: account.email, subject, code: null });
       return { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
@@ -126,12 +130,17 @@ function checkFree(service: Service, email: string): void {
 }
 
 /** The key backup is locked with the old password, which nobody knows any more, so it goes too. */
-async function replaceForgottenPassword(
+function replaceForgottenPassword(
   service: Service,
   accountId: string,
-  newPassword: string,
-): Promise<void> {
-  const password = await hashPassword(service, newPassword);
-  service.accounts.update(accountId, { password, keyBackup: null });
-  endSessions(service, (session) => session.accountId === accountId);
+  change: Partial<AccountRecord> & { password: string },
+): void {
+  service.store.together(() => {
+    service.accounts.update(accountId, { ...change, keyBackup: null });
+    endSessions(service, (session) => session.accountId === accountId);
+  });
+}
+
+function expired(): ApiFailure {
+  return new ApiFailure(400, "expired", "This recovery has expired. Start again.");
 }

@@ -5,7 +5,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { accountByEmail, addAccount, isUnchanged } from "./accounts";
 import * as field from "./fields";
-import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
+import { checkCode, limitCodeRequests, sendCode } from "./one-time-codes";
 import { checkNewPassword, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 
@@ -29,11 +29,7 @@ export function registrationRoutes(service: Service): Routes {
       const known = accountByEmail(service, email);
       if (known?.verified) {
         // Only the address's owner may learn that it has an account, so the answer is the same as for a new one.
-        service.mails.send({
-          to: email,
-          subject: "You already have a Vantro account. Sign in with it",
-          code: null,
-        });
+        sendReminder(service, email);
         return { ok: true };
       }
       // Nobody has proved yet that the address is theirs, so the latest attempt counts.
@@ -47,7 +43,8 @@ export function registrationRoutes(service: Service): Routes {
     "POST /v2/auth/email/verify": async (call) => {
       const { email, code, password } = await call.json(verifyBody);
       const account = accountByEmail(service, email);
-      spendCode(service, "verify-email", email, code);
+      // Not spent: when the answer is lost, the client asks again with the same code.
+      checkCode(service, "verify-email", email, code);
       const matches = await passwordMatches(service, password, account?.password);
       // Somebody else may have registered the address with a password of theirs meanwhile.
       if (!account || !matches || !isUnchanged(service, account)) {
@@ -61,10 +58,16 @@ export function registrationRoutes(service: Service): Routes {
       const { email } = await call.json(resendBody);
       limitCodeRequests(service, "verify-email", email);
       const account = accountByEmail(service, email);
-      if (account && !account.verified) sendVerification(service, account);
+      if (account?.verified) sendReminder(service, email);
+      else if (account) sendVerification(service, account);
       return { ok: true };
     },
   };
+}
+
+function sendReminder(service: Service, email: string): void {
+  const subject = "You already have a Vantro account. Sign in with it";
+  service.mails.send({ to: email, subject, code: null });
 }
 
 export function sendVerification(service: Service, account: AccountRecord): void {

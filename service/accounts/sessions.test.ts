@@ -46,6 +46,19 @@ test("an account signs in only once its address is confirmed", async () => {
   expect(grant.session.deviceId).toBeNull();
 });
 
+test("a confirmation whose answer was lost can be repeated, and asking for another code says what to do", async () => {
+  const ina = { name: "Ina", email: "ina@example.test", password: "a quiet morning" };
+  await expectOk(post("/v2/auth/register", ina));
+  const confirm = () => post("/v2/auth/email/verify", { ...ina, code });
+  const code = mailedCode(service, ina.email);
+  service.trouble({ kind: "cut", path: "/v2/auth/email/verify" });
+  await expect(confirm()).rejects.toThrow();
+  expect((await confirm()).body).toEqual({ verified: true });
+
+  await expectOk(post("/v2/auth/email/resend", { email: ina.email }));
+  expect(service.mails.at(-1)).toMatchObject({ to: ina.email, code: null });
+});
+
 test("registering a taken address tells the owner, not the caller", async () => {
   const owner = await signUp(service, "Owen");
   const again = await post("/v2/auth/register", { ...owner, password: "somebody else's" });
@@ -75,21 +88,32 @@ test("signing in mails no more codes than may be asked for", async () => {
   expect(codes()).toBe(5);
 });
 
-test("tokens rotate: spent ones and expired ones are refused", async () => {
+test("tokens rotate: once the new ones are used, spent ones are refused, and so are expired ones", async () => {
   const person = await signUp(service, "Rita");
   const first = await expectOk(signIn(service, person));
   const second = await expectOk(post("/v2/auth/refresh", { refreshToken: first.refreshToken }));
   expect(second.session.id).toBe(first.session.id);
+  expect((await get("/v2/account", second.accessToken)).status).toBe(200);
 
   const spent = await post("/v2/auth/refresh", { refreshToken: first.refreshToken });
   expect([spent.status, spent.code]).toEqual([401, "session_ended"]);
   expect((await get("/v2/account", first.accessToken)).status).toBe(401);
   expect((await get("/v2/account", second.refreshToken)).status).toBe(401);
-  expect((await get("/v2/account", second.accessToken)).status).toBe(200);
 
   service.pass(16 * MINUTE);
   expect((await get("/v2/account", second.accessToken)).status).toBe(401);
   expect((await post("/v2/auth/refresh", { refreshToken: second.refreshToken })).status).toBe(200);
+});
+
+test("a refresh whose answers are lost can be repeated until one arrives", async () => {
+  const person = await signUp(service, "Lars");
+  const { refreshToken } = await expectOk(signIn(service, person));
+  service.trouble({ kind: "cut", path: "/v2/auth/refresh", times: 2 });
+  for (const _ of [1, 2]) await expect(post("/v2/auth/refresh", { refreshToken })).rejects.toThrow();
+  const arrived = await expectOk(post("/v2/auth/refresh", { refreshToken }));
+  const next = await expectOk(post("/v2/auth/refresh", { refreshToken: arrived.refreshToken }));
+  expect((await post("/v2/auth/refresh", { refreshToken })).code).toBe("session_ended");
+  expect((await get("/v2/account", next.accessToken)).status).toBe(200);
 });
 
 test("a request that was begun before the sign-out does nothing after it", async () => {

@@ -10,10 +10,11 @@ import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 const ACCESS_LIFETIME_MS = 15 * 60_000;
 const REFRESH_LIFETIME_MS = 60 * 24 * 60 * 60_000;
 const DEVICE_LIFETIME_MS = 24 * 60 * 60_000;
-/** A session's time of use is only kept this exactly, so that reading doesn't make the store write. */
+/** Times of use are only kept this exactly, so that reading doesn't make the store write. */
 const USE_PRECISION_MS = 60_000;
 
-type TokenFields = "accessToken" | "accessTokenExpiresAt" | "refreshToken" | "refreshTokenExpiresAt";
+type TokenFields =
+  "accessToken" | "accessTokenExpiresAt" | "refreshToken" | "refreshTokenExpiresAt" | "earlierRefreshToken";
 type TokenlessSession = Omit<SessionRecord, TokenFields>;
 
 /** The account must be the record under which the person was checked. */
@@ -26,19 +27,21 @@ export function openAccountSession(
   if (!isUnchanged(service, account)) {
     throw new ApiFailure(401, "invalid_credentials", "The password has just changed. Sign in again.");
   }
-  return grant(service, account, newSession(service, account.id, deviceId, label));
+  return grant(service, account, newSession(service, account.id, deviceId, label), null);
 }
 
-/** Trades a refresh token for new tokens; the old ones are worth nothing from then on. */
+/** Trades a refresh token for new tokens; it is worth nothing any more once they are used. */
 export function refreshSession(service: Service, refreshToken: string) {
   const session = sessionOf(service, refreshToken);
   const account = session?.accountId ? service.accounts.get(session.accountId) : undefined;
   const valid =
-    session?.refreshToken &&
-    matchesDigest(refreshToken, session.refreshToken) &&
+    session &&
+    [session.refreshToken, session.earlierRefreshToken].some(
+      (expected) => expected !== null && matchesDigest(refreshToken, expected),
+    ) &&
     session.refreshTokenExpiresAt > service.now();
   if (!account || !valid) throw new ApiFailure(401, "session_ended", "Your session ended. Sign in again.");
-  return grant(service, account, { ...session, lastUsedAt: service.now() });
+  return grant(service, account, { ...session, lastUsedAt: service.now() }, digest(refreshToken));
 }
 
 /** A session for a device that has no e-mail account; it lives as long as its one token. */
@@ -52,6 +55,7 @@ export function openDeviceSession(service: Service, deviceId: string) {
     accessTokenExpiresAt: expiresAt,
     refreshToken: null,
     refreshTokenExpiresAt: expiresAt,
+    earlierRefreshToken: null,
   });
   return { sessionToken: token, expiresAt };
 }
@@ -61,6 +65,9 @@ export function identify(service: Service, token: string): Identity | null {
   const session = sessionOf(service, token);
   if (!session || !matchesDigest(token, session.accessToken)) return null;
   if (session.accessTokenExpiresAt <= service.now()) return null;
+  if (session.earlierRefreshToken !== null) {
+    service.sessions.update(session.id, { earlierRefreshToken: null });
+  }
   const device = session.deviceId === null ? undefined : service.devices.get(session.deviceId);
   const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
   const userId = account ? account.userId : (device?.userId ?? null);
@@ -79,10 +86,19 @@ export function signedInSession(
   return { session, identity };
 }
 
-export function signedInAccount(
-  service: Service,
-  call: Call,
-): { account: AccountRecord; session: SessionRecord } {
+interface SignedInAccount {
+  account: AccountRecord;
+  session: SessionRecord;
+}
+
+export function signedInAccount(service: Service, call: Call): SignedInAccount {
+  const signedIn = enrollingAccount(service, call);
+  noteDevice(service, signedIn.session.deviceId);
+  return signedIn;
+}
+
+/** For a browser that may not know yet that it is a device: the request doesn't count as that device's. */
+export function enrollingAccount(service: Service, call: Call): SignedInAccount {
   const { session } = signedInSession(service, call);
   const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
   if (!account) throw new ApiFailure(403, "account_required", "This browser has no email account.");
@@ -93,7 +109,16 @@ export function signedInUser(service: Service, call: Call): { user: UserRecord; 
   const { session, identity } = signedInSession(service, call);
   const user = identity.userId === null ? undefined : service.users.get(identity.userId);
   if (!user) throw new ApiFailure(403, "identity_required", "Finish setting up this browser first.");
+  noteDevice(service, session.deviceId);
   return { user, session };
+}
+
+/** Keeps when a device was last in use. It may be gone by the time its connection ends. */
+export function noteDevice(service: Service, deviceId: string | null): void {
+  const device = deviceId === null ? undefined : service.devices.get(deviceId);
+  const now = service.now();
+  if (!device || now - (device.lastSeenAt ?? 0) <= USE_PRECISION_MS) return;
+  service.devices.update(device.id, { lastSeenAt: now });
 }
 
 /** Ends sessions at once: their tokens stop working and their sockets close. */
@@ -114,21 +139,31 @@ function newSession(
   return { id: newId("ses"), accountId, deviceId, label, createdAt: now, lastUsedAt: now };
 }
 
-function grant(service: Service, account: AccountRecord, session: TokenlessSession) {
+function grant(
+  service: Service,
+  account: AccountRecord,
+  session: TokenlessSession,
+  earlierRefreshToken: string | null,
+) {
   const now = service.now();
   const tokens = { accessToken: `${session.id}.${newToken()}`, refreshToken: `${session.id}.${newToken()}` };
   const expiry = {
     accessTokenExpiresAt: now + ACCESS_LIFETIME_MS,
     refreshTokenExpiresAt: now + REFRESH_LIFETIME_MS,
   };
-  const accessToken = digest(tokens.accessToken);
-  service.sessions.put({ ...session, ...expiry, accessToken, refreshToken: digest(tokens.refreshToken) });
+  service.sessions.put({
+    ...session,
+    ...expiry,
+    accessToken: digest(tokens.accessToken),
+    refreshToken: digest(tokens.refreshToken),
+    earlierRefreshToken,
+  });
   const { id, deviceId, createdAt } = session;
   return {
     ...tokens,
     ...expiry,
     session: { id, deviceId, createdAt },
-    account: describeAccount(service, account),
+    account: describeAccount(service, account, deviceId),
   };
 }
 

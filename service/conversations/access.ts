@@ -1,4 +1,5 @@
-/** Who may see and do what in a conversation. */
+/** Who may see a conversation. */
+import { Standings } from "../communities/standing";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import type { ConversationRecord, MemberRecord } from "./records";
@@ -16,20 +17,40 @@ export function membershipOf(
   return conversationTables(service).members.get(memberId(conversationId, userId));
 }
 
-/** To strangers a conversation doesn't exist. */
-export function seenConversation(
-  service: Service,
-  conversationId: string,
-  userId: string,
-): { conversation: ConversationRecord; member: MemberRecord } {
-  const conversation = conversationTables(service).conversations.get(conversationId);
-  const member = conversation && membershipOf(service, conversationId, userId);
-  if (!member) throw new ApiFailure(404, "not_found", "That conversation isn't available to you.");
-  return { conversation, member };
-}
-
 export function memberIdsOf(service: Service, conversationId: string): string[] {
   return conversationTables(service)
     .membersOf.list({ conversationId })
     .map(({ userId }) => userId);
+}
+
+export interface Access {
+  conversation: ConversationRecord;
+  member: MemberRecord;
+  standings: Standings;
+}
+
+/** What only members may do. To strangers a conversation doesn't exist. */
+export function memberAccess(service: Service, conversationId: string, userId: string): Access {
+  const { conversation, member, standings } = visibleConversation(service, conversationId, userId);
+  if (!member) throw new ApiFailure(403, "not_joined", "Join this channel first.");
+  return { conversation, member, standings };
+}
+
+/** A community's channels can be seen by people who haven't joined them. */
+export function visibleConversation(
+  service: Service,
+  conversationId: string,
+  userId: string,
+): Omit<Access, "member"> & { member: MemberRecord | undefined } {
+  const conversation = conversationTables(service).conversations.get(conversationId);
+  const member = conversation && membershipOf(service, conversationId, userId);
+  const standings = new Standings(service, userId);
+  const isVisible =
+    conversation?.type === "CHANNEL"
+      ? standings.sees(conversation, member !== undefined)
+      : member !== undefined && !member.isHidden;
+  if (!conversation || !isVisible) {
+    throw new ApiFailure(404, "not_found", "That conversation isn't available to you.");
+  }
+  return { conversation, member, standings };
 }

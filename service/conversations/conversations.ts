@@ -1,16 +1,26 @@
-/** Opening conversations, and what each member sees of them. */
+/** Finding and opening conversations. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
+import { dismissGuests } from "../communities/guests";
+import { orgMemberId } from "../communities/standing";
+import { communityTables } from "../communities/tables";
 import { ApiFailure } from "../failure";
-import { describePerson } from "../people";
+import { describeDevices } from "../people";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { memberId, memberIdsOf, membershipOf, seenConversation } from "./access";
-import type { ConversationRecord, MemberRecord } from "./records";
+import { memberIdsOf, visibleConversation } from "./access";
+import { announceConversation } from "./announce";
+import { ConversationView, describeFor } from "./describe";
+import { directId } from "./direct";
+import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
+import { openConversation } from "./membership";
+import { wayTo } from "./messaging-privacy";
+import type { ConversationRecord } from "./records";
+import { acceptRequest } from "./requests";
 import { conversationTables } from "./tables";
 
-const MOST_GROUP_MEMBERS = 50;
+const OPENINGS = { times: 60, withinMs: 60_000 };
 
 const groupBody = v.object({
   name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)),
@@ -18,121 +28,90 @@ const groupBody = v.object({
 });
 
 export function conversationRoutes(service: Service): Routes {
-  const tables = conversationTables(service);
   return {
-    "GET /v1/orgs": (call) => {
-      signedInUser(service, call);
-      return { orgs: [] };
-    },
-
     "GET /v1/conversations": (call) => {
       const { user } = signedInUser(service, call);
-      const conversations = tables.placesOf
-        .list({ userId: user.id })
-        .flatMap((member) => describeConversation(service, member.conversationId, user.id) ?? []);
-      return { conversations };
+      const { placesOf, conversations } = conversationTables(service);
+      dismissGuests(service);
+      const view = new ConversationView(service, user.id);
+      const described = placesOf.list({ userId: user.id }).flatMap((member) => {
+        const conversation = member.isHidden ? undefined : conversations.get(member.conversationId);
+        return conversation && view.shows(conversation, member) ? [view.describe(conversation, member)] : [];
+      });
+      return { conversations: described };
     },
 
     "GET /v1/conversations/:id": (call) => {
       const { user } = signedInUser(service, call);
-      const { conversation } = seenConversation(service, call.param("id"), user.id);
-      return { conversation: describeConversation(service, conversation.id, user.id) };
+      const { conversation } = visibleConversation(service, call.param("id"), user.id);
+      return { conversation: describeFor(service, conversation, user.id) };
     },
 
     "GET /v1/conversations/:id/members": (call) => {
       const { user } = signedInUser(service, call);
-      const { conversation } = seenConversation(service, call.param("id"), user.id);
-      return { members: describeMembers(service, conversation.id) };
+      const { conversation } = visibleConversation(service, call.param("id"), user.id);
+      const members = conversationTables(service).membersOf.list({ conversationId: conversation.id });
+      const view = new ConversationView(service, user.id);
+      const described = members.flatMap((member) => {
+        const person = view.person(conversation, member);
+        return person ? [{ ...person, orgRole: orgRoleOf(service, conversation, member.userId) }] : [];
+      });
+      return { members: described };
+    },
+
+    "GET /v1/conversations/:id/devices": (call) => {
+      const { user } = signedInUser(service, call);
+      const { conversation } = visibleConversation(service, call.param("id"), user.id);
+      const userIds = memberIdsOf(service, conversation.id);
+      return { users: userIds.flatMap((id) => describeDevices(service, id) ?? []) };
     },
 
     "POST /v1/conversations/dm": async (call) => {
       const { userId } = await call.json(v.object({ userId: v.string() }));
       const { user } = signedInUser(service, call);
-      if (!service.users.get(userId))
-        throw new ApiFailure(404, "not_found", "That person isn't here any more.");
       if (userId === user.id) throw new ApiFailure(400, "invalid_request", "You can't write to yourself.");
-      // One for each pair, whoever writes first.
-      const id = `dm_${[user.id, userId].sort().join("_")}`;
-      if (!tables.conversations.get(id)) open(service, { id, type: "DM", name: null }, [user.id, userId]);
-      return { conversation: describeConversation(service, id, user.id) };
+      return { conversation: describeFor(service, openDirect(service, user.id, userId), user.id) };
     },
 
     "POST /v1/conversations/group": async (call) => {
       const { name, memberIds } = await call.json(groupBody);
       const { user } = signedInUser(service, call);
       const others = [...new Set(memberIds)].filter((id) => id !== user.id);
-      if (others.some((id) => !service.users.get(id))) {
-        throw new ApiFailure(404, "not_found", "One of these people isn't here any more.");
-      }
-      const id = newId("grp");
-      open(service, { id, type: "GROUP", name }, [user.id, ...others]);
-      return { conversation: describeConversation(service, id, user.id) };
+      checkAddable(service, user.id, others);
+      service.limits.attempt(`open ${user.id}`, OPENINGS);
+      const members = others.map((userId) => ({ userId, role: "MEMBER" as const }));
+      const group = openConversation(service, { id: newId("grp"), type: "GROUP", name }, [
+        { userId: user.id, role: "ADMIN" },
+        ...members,
+      ]);
+      announceConversation(service, group.id);
+      return { conversation: describeFor(service, group, user.id) };
     },
   };
 }
 
-/** The first member leads it. */
-function open(
-  service: Service,
-  { id, type, name }: Pick<ConversationRecord, "id" | "type" | "name">,
-  userIds: readonly string[],
-): void {
-  const tables = conversationTables(service);
-  const now = service.now();
-  service.store.together(() => {
-    tables.conversations.put({
-      id,
-      type,
-      name,
-      topic: null,
-      archived: false,
-      createdAt: now,
-      updatedAt: now,
-    });
-    for (const [index, userId] of userIds.entries()) {
-      const role = index === 0 && type === "GROUP" ? "ADMIN" : "MEMBER";
-      tables.members.put({
-        id: memberId(id, userId),
-        conversationId: id,
-        userId,
-        role,
-        joinedAt: now,
-        readUpTo: 0,
-      });
-    }
-  });
+function orgRoleOf(service: Service, { orgId }: ConversationRecord, userId: string) {
+  return orgId === null ? undefined : communityTables(service).members.get(orgMemberId(orgId, userId))?.role;
+}
+
+function openDirect(service: Service, userId: string, otherId: string): ConversationRecord {
+  const other = service.users.get(otherId);
+  if (!other) throw new ApiFailure(404, "not_found", "That person isn't here any more.");
+  const id = directId(userId, otherId);
+  const known = conversationTables(service).conversations.get(id);
+  if (known) {
+    // Writing to somebody is as good as letting them write.
+    return known.request && known.request.from !== userId ? acceptRequest(service, known) : known;
+  }
+  const way = wayTo(service, otherId, userId);
+  if (way === "none") {
+    const message = `${other.displayName} only accepts messages from people they're connected with.`;
+    throw new ApiFailure(403, "requests_not_allowed", message);
+  }
+  service.limits.attempt(`open ${userId}`, OPENINGS);
+  const request = way === "request" ? { from: userId, sent: 0 } : null;
+  const members = [userId, otherId].map((id) => ({ userId: id, role: "MEMBER" as const }));
+  const opened = openConversation(service, { id, type: "DM", name: null, request }, members);
   announceConversation(service, id);
-}
-
-export function announceConversation(service: Service, conversationId: string): void {
-  const frame = { t: "conv.updated", conversationId };
-  service.realtime.sendToUsers(memberIdsOf(service, conversationId), frame);
-}
-
-/** Null for who isn't in it. */
-export function describeConversation(service: Service, id: string, userId: string) {
-  const conversation = conversationTables(service).conversations.get(id);
-  const member = conversation && membershipOf(service, id, userId);
-  if (!member) return null;
-  const members = describeMembers(service, id);
-  return {
-    ...conversation,
-    orgId: null,
-    memberCount: members.length,
-    members,
-    joined: true,
-    myRole: member.role,
-    canPost: !conversation.archived,
-    canAttach: !conversation.archived,
-    canManage: conversation.type === "GROUP" && member.role === "ADMIN",
-    canMentionAll: conversation.type === "GROUP",
-  };
-}
-
-function describeMembers(service: Service, conversationId: string) {
-  const describe = ({ userId, role }: MemberRecord) => {
-    const user = service.users.get(userId);
-    return user ? [{ ...describePerson(service, user), role }] : [];
-  };
-  return conversationTables(service).membersOf.list({ conversationId }).flatMap(describe);
+  return opened;
 }

@@ -6,25 +6,50 @@ import * as v from "valibot";
 import { signedInSession } from "../accounts/sessions";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { describeMessage, type MessageRecord, type QueueRecord } from "./records";
-import { conversationTables } from "./tables";
+import { membershipOf } from "./access";
+import { AnswerSize } from "./answer-size";
+import { describeEvent, publicId } from "./describe-event";
+import type { EventRecord, QueueRecord } from "./records";
+import { type ConversationTables, conversationTables } from "./tables";
 
 const PAGE = 100;
 const KEPT_MS = 30 * 24 * 60 * 60_000;
+/** What a device couldn't deal with is sent again, but not at once. */
+const PATIENCE_MS = 60_000;
+/** In larger places it is enough to know that a message has arrived at all. */
+const MOST_RECEIPTS = 20;
 
-const ids = v.pipe(v.array(v.pipe(v.number(), v.integer())), v.maxLength(1000));
+const ids = v.pipe(v.array(v.pipe(v.number(), v.safeInteger())), v.maxLength(1000));
 const ackFrame = v.object({ ids, backlog: v.optional(v.boolean(), false) });
 
-/** Puts a message into the queues of all devices of these people but the one that sent it. */
-export function deliver(service: Service, message: MessageRecord, userIds: readonly string[]): void {
+/** A connected device: how far it has been sent its queue, and whether it hears at once of what comes next. */
+interface Line {
+  connections: number;
+  sentUpTo: number;
+  isLive: boolean;
+  startedAt: number;
+}
+
+const lines = new WeakMap<Service, Map<string, Line>>();
+
+function linesOf(service: Service): Map<string, Line> {
+  const known = lines.get(service) ?? new Map<string, Line>();
+  lines.set(service, known);
+  return known;
+}
+
+/** Puts what somebody has sent into the queues of all devices of these people but the one that sent it. */
+export function deliver(service: Service, event: EventRecord, userIds: Iterable<string>): void {
   const meant = new Set(userIds);
   const devices = service.devices.filter(
-    ({ id, userId, revokedAt }) => meant.has(userId) && revokedAt === null && id !== message.senderDeviceId,
+    ({ id, userId, revokedAt }) => meant.has(userId) && revokedAt === null && id !== event.senderDeviceId,
   );
+  const item = { kind: "message", messageId: event.id, senderUserId: event.senderUserId } as const;
   enqueue(
     service,
     devices.map(({ id }) => id),
-    { kind: "message", messageId: message.id, senderUserId: message.senderUserId },
+    item,
+    event,
   );
 }
 
@@ -32,42 +57,51 @@ function enqueue(
   service: Service,
   deviceIds: readonly string[],
   item: Pick<QueueRecord, "kind" | "messageId" | "senderUserId">,
+  event: EventRecord,
 ): void {
+  if (deviceIds.length === 0) return;
   const { queue } = conversationTables(service);
   const createdAt = service.now();
-  const records = service.store.together(() =>
-    deviceIds.map((deviceId) =>
-      queue.put({ ...item, id: service.store.nextNumber("queue"), deviceId, createdAt }),
-    ),
-  );
-  for (const record of records) sendLive(service, record);
-}
-
-/** How far each connected device has been sent its queue; nothing goes twice over one connection. */
-const sentUpTo = new WeakMap<Service, Map<string, number>>();
-
-function placesOf(service: Service): Map<string, number> {
-  const known = sentUpTo.get(service) ?? new Map<string, number>();
-  sentUpTo.set(service, known);
-  return known;
+  const number = service.store.together(() => {
+    const next = service.store.nextNumber("queue");
+    for (const deviceId of deviceIds) {
+      queue.put({ ...item, id: `${deviceId}:${next}`, deviceId, number: next, createdAt });
+    }
+    return next;
+  });
+  const live = new Set<string | null>();
+  for (const deviceId of deviceIds) {
+    const line = linesOf(service).get(deviceId);
+    // The backlog is still on its way to the others, and brings this too.
+    if (!line?.isLive) continue;
+    line.sentUpTo = number;
+    live.add(deviceId);
+  }
+  if (live.size === 0) return;
+  const frame = { t: "queue", items: [describeItem({ ...item, number, createdAt }, event)] };
+  service.realtime.send(frame, ({ deviceId }) => live.has(deviceId));
 }
 
 export function queueRoutes(service: Service): Routes {
   const { realtime } = service;
+  forgetLeftovers(service);
   realtime.onOnline(({ deviceId }) => {
     if (deviceId === null) return;
-    placesOf(service).set(deviceId, 0);
+    const connections = (linesOf(service).get(deviceId)?.connections ?? 0) + 1;
     forgetOld(service, deviceId);
-    sendBacklog(service, deviceId);
+    startLine(service, deviceId, connections);
   });
   realtime.onOffline(({ deviceId }) => {
-    if (deviceId !== null) placesOf(service).delete(deviceId);
+    const line = deviceId === null ? undefined : linesOf(service).get(deviceId);
+    // A broken connection may end long after the device has made another.
+    if (deviceId !== null && line && --line.connections === 0) linesOf(service).delete(deviceId);
   });
   realtime.on("ack", ({ deviceId }, frame) => {
     const read = v.safeParse(ackFrame, frame);
     if (deviceId === null || !read.success) return;
     acknowledge(service, deviceId, read.output.ids);
     if (read.output.backlog) sendBacklog(service, deviceId);
+    else repeatUnheard(service, deviceId);
   });
   return {
     "POST /v1/queue/ack": async (call) => {
@@ -79,82 +113,98 @@ export function queueRoutes(service: Service): Routes {
   };
 }
 
+function startLine(service: Service, deviceId: string, connections: number): void {
+  const line = { connections, sentUpTo: 0, isLive: false, startedAt: service.now() };
+  linesOf(service).set(deviceId, line);
+  sendBacklog(service, deviceId);
+}
+
 /** What came while the device was away. Until the last page is out, nothing new overtakes it. */
 function sendBacklog(service: Service, deviceId: string): void {
-  const { queueOf } = conversationTables(service);
-  const after = { id: placesOf(service).get(deviceId) ?? 0 };
-  const records = queueOf.list({ deviceId }, { after, limit: PAGE });
-  const last = records.at(-1);
-  if (!last) {
-    sendTo(service, deviceId, { t: "queue.drained" });
+  const line = linesOf(service).get(deviceId);
+  if (!line) return;
+  const tables = conversationTables(service);
+  const userId = service.devices.get(deviceId)?.userId ?? "";
+  for (;;) {
+    const after = { number: line.sentUpTo };
+    const records = tables.queueOf.list({ deviceId }, { after, limit: PAGE });
+    if (records.length === 0) break;
+    const size = new AnswerSize();
+    const items: object[] = [];
+    for (const record of records) {
+      const event = eventFor(service, tables, record, userId);
+      const item = event && describeItem(record, event);
+      if (item && !size.takes(item)) break;
+      if (item) items.push(item);
+      else tables.queue.remove(record.id);
+      line.sentUpTo = record.number;
+    }
+    if (items.length === 0) continue;
+    service.realtime.sendToDevice(deviceId, { t: "queue", items, backlog: true });
     return;
   }
-  placesOf(service).set(deviceId, last.id);
-  const items = records.flatMap((record) => describeItem(service, record) ?? []);
-  sendTo(service, deviceId, { t: "queue", items, backlog: true });
+  line.isLive = true;
+  service.realtime.sendToDevice(deviceId, { t: "queue.drained" });
 }
 
-function sendLive(service: Service, record: QueueRecord): void {
-  const places = placesOf(service);
-  const place = places.get(record.deviceId);
-  if (place === undefined) return;
-  // The backlog is still on its way, and brings this too.
-  const { queueOf } = conversationTables(service);
-  const [next] = queueOf.list({ deviceId: record.deviceId }, { after: { id: place }, limit: 1 });
-  if (next?.id !== record.id) return;
-  places.set(record.deviceId, record.id);
-  const item = describeItem(service, record);
-  if (item) sendTo(service, record.deviceId, { t: "queue", items: [item] });
+/** Null for what is gone by now, and for what was said where the person isn't any more. */
+function eventFor(
+  service: Service,
+  { messages, controls }: ConversationTables,
+  { messageId }: QueueRecord,
+  userId: string,
+): EventRecord | null {
+  const message = messages.get(messageId);
+  const event = message?.deleted ? undefined : (message ?? controls.get(messageId));
+  return event && membershipOf(service, event.conversationId, userId) ? event : null;
 }
 
-function sendTo(service: Service, deviceId: string, frame: { t: string } & Record<string, unknown>): void {
-  service.realtime.send(frame, (receiver) => receiver.deviceId === deviceId);
-}
-
-function describeItem(service: Service, record: QueueRecord) {
-  const { messages } = conversationTables(service);
-  const message = messages.get(record.messageId);
-  if (!message) return null;
-  const { id, kind, messageId, senderUserId, createdAt } = record;
-  const event = kind === "message" ? describeMessage(message) : undefined;
+function describeItem(
+  { number, kind, senderUserId, createdAt }: Omit<QueueRecord, "id" | "deviceId" | "messageId">,
+  event: EventRecord,
+) {
   return {
-    id,
+    id: number,
     kind,
-    conversationId: message.conversationId,
-    messageId,
+    conversationId: event.conversationId,
+    messageId: publicId(event),
     senderUserId,
-    senderDeviceId: message.senderDeviceId ?? "",
+    senderDeviceId: event.senderDeviceId ?? "",
     createdAt,
     expiresAt: createdAt + KEPT_MS,
-    payload: event ? { event } : { status: "delivered", at: createdAt },
+    payload: kind === "message" ? { event: describeEvent(event) } : { status: "delivered", at: createdAt },
   };
 }
 
-/** A device that has a message says so to whoever sent it, once for each person. */
-function acknowledge(service: Service, deviceId: string, queueIds: readonly number[]): void {
+/** A device that has a message says so to whoever sent it. */
+function acknowledge(service: Service, deviceId: string, numbers: readonly number[]): void {
   const { queue } = conversationTables(service);
   const userId = service.devices.get(deviceId)?.userId;
-  const received = service.store.together(() =>
-    queueIds.flatMap((id) => {
-      const record = queue.get(id);
-      if (record?.deviceId !== deviceId) return [];
-      queue.remove(id);
+  const heard = service.store.together(() =>
+    numbers.flatMap((number) => {
+      const record = queue.get(`${deviceId}:${number}`);
+      if (!record) return [];
+      queue.remove(record.id);
       return [record];
     }),
   );
-  for (const { kind, messageId } of received) {
+  for (const { kind, messageId } of heard) {
     if (kind === "message" && userId) confirmDelivery(service, messageId, userId);
   }
 }
 
 function confirmDelivery(service: Service, messageId: string, userId: string): void {
-  const { messages, deliveries } = conversationTables(service);
+  const { conversations, membersOf, messages } = conversationTables(service);
   const message = messages.get(messageId);
-  if (message?.cls !== "message" || message.senderUserId === userId || message.senderDeviceId === null)
-    return;
-  const id = `${messageId}:${userId}`;
-  if (deliveries.get(id)) return;
-  deliveries.put({ id });
+  if (!message || message.senderUserId === userId || message.senderDeviceId === null) return;
+  const { conversationId } = message;
+  const conversation = conversations.get(conversationId);
+  // Whoever asks to write to somebody learns nothing of them until they accept.
+  if (!conversation || conversation.request) return;
+  const isSmall = conversation.type !== "CHANNEL" && membersOf.count({ conversationId }) <= MOST_RECEIPTS;
+  const { deliveredTo } = message;
+  if (isSmall ? deliveredTo.includes(userId) : deliveredTo.length > 0) return;
+  messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
   const senders = service.devices.filter(
     ({ userId: owner, revokedAt }) => owner === message.senderUserId && revokedAt === null,
   );
@@ -162,12 +212,34 @@ function confirmDelivery(service: Service, messageId: string, userId: string): v
     service,
     senders.map((device) => device.id),
     { kind: "receipt", messageId, senderUserId: userId },
+    message,
   );
 }
 
+/** A device leaves out of its acknowledgements what it couldn't deal with for now. */
+function repeatUnheard(service: Service, deviceId: string): void {
+  const line = linesOf(service).get(deviceId);
+  const now = service.now();
+  if (!line?.isLive || now - line.startedAt < PATIENCE_MS) return;
+  const [oldest] = conversationTables(service).queueOf.list({ deviceId }, { limit: 1 });
+  if (oldest && now - oldest.createdAt > PATIENCE_MS) startLine(service, deviceId, line.connections);
+}
+
 function forgetOld(service: Service, deviceId: string): void {
-  const { queue, queueOf } = conversationTables(service);
+  const { queueOf } = conversationTables(service);
   const isOld = ({ createdAt }: QueueRecord) => createdAt < service.now() - KEPT_MS;
-  for (const record of queueOf.list({ deviceId }, { limit: PAGE }))
-    if (isOld(record)) queue.remove(record.id);
+  for (;;) {
+    const last = queueOf.list({ deviceId }, { limit: PAGE }).findLast(isOld);
+    if (!last) return;
+    queueOf.removeAll({ deviceId }, { before: { number: last.number + 1 } });
+  }
+}
+
+/** Controls only pass through, and a device that was removed never comes back for its queue. */
+function forgetLeftovers(service: Service): void {
+  const { controlsByAge, queueOf } = conversationTables(service);
+  controlsByAge.removeAll({}, { before: { serverTs: service.now() - KEPT_MS } });
+  for (const { id } of service.devices.filter(({ revokedAt }) => revokedAt !== null)) {
+    queueOf.removeAll({ deviceId: id });
+  }
 }

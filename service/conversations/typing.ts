@@ -2,16 +2,23 @@
 import * as v from "valibot";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberIdsOf, membershipOf } from "./access";
+import { memberAccess } from "./access";
+import { audienceOf } from "./audience";
 
 const typingFrame = v.object({ c: v.string(), on: v.boolean() });
+/** The client says it every 2.5 seconds, and whenever somebody stops. */
+const OFTEN = { times: 120, withinMs: 60_000 };
 
 export function typingRoutes(service: Service): Routes {
   service.realtime.on("typing", ({ userId }, frame) => {
     const read = v.safeParse(typingFrame, frame);
-    if (userId === null || !read.success || !membershipOf(service, read.output.c, userId)) return;
+    if (userId === null || !read.success) return;
+    service.limits.attempt(`typing ${userId}`, OFTEN);
     const { c, on } = read.output;
-    const others = memberIdsOf(service, c).filter((id) => id !== userId);
+    const { conversation } = memberAccess(service, c, userId);
+    // Whoever is asked to let somebody write tells nothing before they do.
+    if (conversation.request) return;
+    const others = audienceOf(service, conversation, userId).userIds.filter((id) => id !== userId);
     service.realtime.sendToUsers(others, { t: "typing", c, u: userId, on });
   });
   return {};

@@ -84,6 +84,8 @@ export async function newPerson(service: RunningService, name: string): Promise<
     request(service.origin, "POST /v2/account/devices", body, grant.accessToken),
   );
   const { userId, deviceId, username } = enrolled;
+  // Only with its first request is the device known to have kept its keys.
+  await expectOk(request(service.origin, "GET /v1/users/me", null, grant.accessToken));
   const { accessToken: token, refreshToken } = grant;
   return { ...account, token, refreshToken, userId, deviceId, username, seed, identityKey, keys, grant };
 }

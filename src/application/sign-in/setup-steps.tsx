@@ -1,7 +1,9 @@
 /** The way from a signed-in account to a device of this browser that the app can run. */
+
 import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import type { NewIdentity } from "../account/enrolment";
+import { keyBackupStatus } from "../api/account-key-backup-api";
 import type { SessionGrant } from "../records/account";
 import { InfoBanner } from "../ui/forms";
 import { CreateIdentityScreen } from "./create-identity-screen";
@@ -54,6 +56,8 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
   const showKey = async ({ device, recoveryCode }: NewIdentity) => {
     const { grant } = creds;
     const problem = await onSave(device, grant).then(() => null, authErrorText);
+    // Until a request of this device has come, another browser could still replace the new identity.
+    if (problem === null) keyBackupStatus(creds).catch(() => {});
     goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, problem });
   };
   const open = async (device: DeviceRecord) => {

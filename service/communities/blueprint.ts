@@ -1,0 +1,127 @@
+/**
+ * The plan of a community: its roles, categories and channels with what they permit, and nobody's words or names.
+ * Communities are started from one.
+ */
+import { openConversation } from "../conversations/membership";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import type { Capability } from "./capabilities";
+import { channelsIn, syncChannels } from "./membership";
+import type { CategoryRecord, ChannelSettings, OrgRecord, Overwrite, RoleRecord } from "./records";
+import { communityTables } from "./tables";
+
+export interface Blueprint {
+  everyone: Capability[] | null;
+  /** By the ids that they had, which the overwrites name. */
+  roles: (Omit<RoleRecord, "orgId" | "rev" | "archived"> & { id: string })[];
+  /** The channels without a category stand under a name of null. */
+  categories: { name: string | null; overwrites: Overwrite[]; channels: PlannedChannel[] }[];
+}
+
+export type PlannedChannel = { name: string; topic?: string | null } & Partial<ChannelSettings>;
+
+const PLAIN_CHANNEL: ChannelSettings = {
+  kind: "PUBLIC",
+  voice: false,
+  format: "text",
+  autoJoin: true,
+  categoryId: null,
+  position: 0,
+  forumTags: [],
+  guidelines: null,
+  slowmodeSec: 0,
+  textOnly: false,
+  noGifs: false,
+  readOnly: false,
+  posterRoleIds: [],
+  stage: false,
+  speakerIds: [],
+  overwrites: [],
+};
+
+export function channelSettings(given: Partial<ChannelSettings>): ChannelSettings {
+  return { ...PLAIN_CHANNEL, ...given };
+}
+
+export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
+  const { roles, categories } = communityTables(service);
+  const inOrg = ({ orgId }: { orgId: string }) => orgId === org.id;
+  const channels = channelsIn(service, org.id).filter(({ archived }) => !archived);
+  const channelsOf = (categoryId: string | null) =>
+    channels
+      .flatMap(({ name, topic, channel }) =>
+        channel?.categoryId === categoryId ? [{ ...channel, name: name ?? "channel", topic }] : [],
+      )
+      .sort((one, other) => one.position - other.position)
+      .map(({ speakerIds, categoryId: _, ...planned }) => ({
+        ...planned,
+        overwrites: withoutPeople(planned),
+      }));
+  const known = categories.filter(inOrg).sort((one, other) => one.position - other.position);
+  return {
+    everyone: org.everyone?.permissions ?? null,
+    roles: roles
+      .filter((role) => inOrg(role) && !role.archived)
+      .map(({ orgId, rev, archived, ...role }) => ({ ...role, autoAssign: { mode: "none", before: null } })),
+    categories: [
+      { name: null, overwrites: [], channels: channelsOf(null) },
+      ...known.map((category) => {
+        const { id, name } = category;
+        return { name, overwrites: withoutPeople(category), channels: channelsOf(id) };
+      }),
+    ],
+  };
+}
+
+function withoutPeople({ overwrites }: Pick<CategoryRecord, "overwrites">): Overwrite[] {
+  return overwrites.filter(({ subject }) => !subject.startsWith("user:"));
+}
+
+/** The community has its owner already, who is let into all channels. */
+export function build(service: Service, org: OrgRecord, { everyone, roles, categories }: Blueprint): void {
+  const tables = communityTables(service);
+  const newIds = new Map(roles.map(({ id }) => [id, newId("rol")]));
+  const renamed = (overwrites: Overwrite[] = []) =>
+    overwrites.map((overwrite) => ({
+      ...overwrite,
+      subject: newIds.get(overwrite.subject) ?? overwrite.subject,
+    }));
+  service.store.together(() => {
+    if (everyone)
+      tables.orgs.update(org.id, { everyone: { permissions: everyone, updatedAt: service.now() } });
+    for (const role of roles) {
+      const id = newIds.get(role.id) ?? role.id;
+      tables.roles.put({ ...role, id, orgId: org.id, rev: 1, archived: false });
+    }
+    for (const [position, { name, overwrites, channels }] of categories.entries()) {
+      const categoryId = name === null ? null : newId("cat");
+      if (name !== null && categoryId !== null) {
+        tables.categories.put({
+          id: categoryId,
+          orgId: org.id,
+          name,
+          position,
+          overwrites: renamed(overwrites),
+        });
+      }
+      for (const [place, { name: channelName, topic = null, ...planned }] of channels.entries()) {
+        const channel = channelSettings({
+          ...planned,
+          categoryId,
+          position: place,
+          overwrites: renamed(planned.overwrites),
+          posterRoleIds: (planned.posterRoleIds ?? []).flatMap((id) => newIds.get(id) ?? []),
+        });
+        const conversation = {
+          id: newId("chn"),
+          type: "CHANNEL",
+          name: channelName,
+          topic,
+          orgId: org.id,
+        } as const;
+        openConversation(service, { ...conversation, channel }, []);
+      }
+    }
+    syncChannels(service, org);
+  });
+}

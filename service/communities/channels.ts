@@ -1,0 +1,237 @@
+/** The channels of a community: finding and joining them, making, changing and deleting them. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { type Access, memberIdsOf, membershipOf, visibleConversation } from "../conversations/access";
+import { announceConversation, announceTo } from "../conversations/announce";
+import { ConversationView, describeFor } from "../conversations/describe";
+import { letIn, openConversation, removeConversation } from "../conversations/membership";
+import type { ConversationRecord } from "../conversations/records";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { channelSettings } from "./blueprint";
+import { announceOrg, channelsIn, syncChannels } from "./membership";
+import type { ChannelSettings, OrgRecord, Overwrite } from "./records";
+import { rightsWithin } from "./rights";
+import { demand, type Standing, standingIn } from "./standing";
+import { communityTables } from "./tables";
+
+const MOST_CHANNELS = 500;
+
+const SLOW_MODES = [0, 5, 10, 30, 60, 300, 900, 3600, 21_600];
+
+const text = (longest: number) => v.pipe(v.string(), v.trim(), v.maxLength(longest));
+const forumTag = v.object({ id: v.optional(v.string()), name: v.pipe(text(20), v.minLength(1)) });
+
+const settings = {
+  kind: v.picklist(["PUBLIC", "PRIVATE", "ANNOUNCEMENT"]),
+  format: v.picklist(["text", "forum"]),
+  slowmodeSec: v.picklist(SLOW_MODES),
+  forumTags: v.pipe(v.array(forumTag), v.maxLength(20)),
+  guidelines: v.nullable(text(2000)),
+  stage: v.boolean(),
+  textOnly: v.boolean(),
+  noGifs: v.boolean(),
+  readOnly: v.boolean(),
+  posterRoleIds: v.pipe(v.array(v.string()), v.maxLength(50)),
+};
+const general = { name: v.pipe(text(60), v.minLength(1)), topic: v.nullable(text(500)) };
+
+const newChannelBody = v.object({
+  ...v.partial(v.object({ ...settings, topic: general.topic })).entries,
+  name: general.name,
+  scope: v.optional(v.literal("ORG")),
+  scopeId: v.nullish(v.null()),
+  kind: settings.kind,
+  voice: v.optional(v.boolean(), false),
+  autoJoin: v.optional(v.boolean(), false),
+  categoryId: v.nullish(v.string(), null),
+});
+
+export const channelChanges = v.partial(v.object({ ...general, ...settings, archived: v.boolean() }));
+type ChannelChanges = v.InferOutput<typeof channelChanges>;
+
+export function channelRoutes(service: Service): Routes {
+  return {
+    "GET /v1/orgs/:org/channels": (call) => {
+      const { user } = signedInUser(service, call);
+      const { org } = standingIn(service, call.param("org"), user.id);
+      const withArchived = call.url.searchParams.get("includeArchived") === "true";
+      const view = new ConversationView(service, user.id);
+      const channels = channelsIn(service, org.id)
+        .filter(({ archived }) => withArchived || !archived)
+        .flatMap((channel) => {
+          const member = membershipOf(service, channel.id, user.id);
+          return view.shows(channel, member) ? [view.describe(channel, member)] : [];
+        });
+      return { channels: channels.sort(inOrder) };
+    },
+
+    "POST /v1/orgs/:org/channels": async (call) => {
+      const body = await call.json(newChannelBody);
+      const { user } = signedInUser(service, call);
+      const standing = standingIn(service, call.param("org"), user.id);
+      const channel = create(service, standing, body);
+      return { channel: describeFor(service, channel, user.id) };
+    },
+
+    "POST /v1/conversations/:id/join": (call) => {
+      const { user } = signedInUser(service, call);
+      const { conversation, member } = visibleConversation(service, call.param("id"), user.id);
+      if (!member) {
+        if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+        letIn(service, conversation, user.id);
+        announceConversation(service, conversation.id);
+      }
+      return { conversation: describeFor(service, conversation, user.id) };
+    },
+  };
+}
+
+interface Ordered {
+  name: string | null;
+  position?: number;
+  categoryPosition?: number;
+}
+
+/** Channels without a category stand first. */
+function inOrder(one: Ordered, other: Ordered): number {
+  return (
+    (one.categoryPosition ?? -1) - (other.categoryPosition ?? -1) ||
+    (one.position ?? 0) - (other.position ?? 0) ||
+    (one.name ?? "").localeCompare(other.name ?? "")
+  );
+}
+
+function create(
+  service: Service,
+  standing: Standing,
+  { name, topic = null, scope, scopeId, forumTags = [], ...given }: v.InferOutput<typeof newChannelBody>,
+): ConversationRecord {
+  const { org, userId } = standing;
+  checkCategory(service, standing, given.categoryId);
+  const siblings = channelsIn(service, org.id);
+  if (siblings.length >= MOST_CHANNELS) {
+    throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CHANNELS} channels.`);
+  }
+  const places = siblings.flatMap(({ channel }) =>
+    channel?.categoryId === given.categoryId ? [channel.position + 1] : [],
+  );
+  // Whoever may make channels looks after their own ones, also without the right to manage others.
+  const isManager = standing.rights.has("channels.manage");
+  const allow: Overwrite["allow"] = ["channels.view", "channels.manage", "channels.visibility"];
+  const channel = channelSettings({
+    ...given,
+    overwrites: isManager ? [] : [{ subject: `user:${userId}`, allow, deny: [] }],
+    forumTags: withIds(forumTags),
+    posterRoleIds: rolesIn(service, org, given.posterRoleIds),
+    // Everybody it is for is in an announcement channel.
+    autoJoin: given.kind === "ANNOUNCEMENT" || (given.kind === "PUBLIC" && given.autoJoin),
+    position: Math.max(0, ...places),
+  });
+  checkVoice(channel);
+  const opened = service.store.together(() => {
+    const conversation = { id: newId("chn"), type: "CHANNEL", name, topic, orgId: org.id, channel } as const;
+    // Whoever makes a private channel is the first in it.
+    const made = openConversation(service, conversation, [{ userId, role: "ADMIN" }]);
+    syncChannels(service, org, undefined, [made]);
+    log(service, org.id, userId, { action: "channel.create", target: made.id, detail: name });
+    return made;
+  });
+  announceOrg(service, org.id);
+  return opened;
+}
+
+function checkVoice({ voice, kind, format }: ChannelSettings): void {
+  if (!voice || (kind !== "ANNOUNCEMENT" && format === "text")) return;
+  throw new ApiFailure(400, "invalid_request", "A voice channel can't be a forum or for announcements.");
+}
+
+/** The right to make channels can differ from one category to the next. */
+function checkCategory(service: Service, standing: Standing, categoryId: string | null): void {
+  const category = categoryId === null ? null : communityTables(service).categories.get(categoryId);
+  if (category === undefined || (category && category.orgId !== standing.org.id)) {
+    throw new ApiFailure(404, "not_found", "That category isn't there any more.");
+  }
+  const rights = rightsWithin(standing.rights, standing, category?.overwrites ?? []);
+  demand(rights, "channels.create", "You can't create channels here.");
+}
+
+function withIds(tags: readonly { id?: string; name: string }[]): ChannelSettings["forumTags"] {
+  return tags.map(({ id = newId("tag"), name }) => ({ id: id.slice(0, 64), name }));
+}
+
+function rolesIn(service: Service, { id }: OrgRecord, roleIds: readonly string[] = []): string[] {
+  const { roles } = communityTables(service);
+  return [...new Set(roleIds)].filter((roleId) => roles.get(roleId)?.orgId === id);
+}
+
+export function changeChannel(
+  service: Service,
+  { conversation, standings }: Omit<Access, "member">,
+  userId: string,
+  { name, topic, archived, ...given }: ChannelChanges,
+): ConversationRecord {
+  const { channel, orgId } = conversation;
+  const org = orgId === null ? null : standings.in(orgId)?.org;
+  if (!org || !channel) throw new ApiFailure(404, "not_found", "That channel isn't available to you.");
+  const rights = standings.at(conversation);
+  demand(rights, "channels.manage", "You can't change this channel.");
+  if (given.kind && given.kind !== channel.kind) {
+    demand(rights, "channels.visibility", "You can't change who sees this channel.");
+  }
+  const { forumTags, posterRoleIds, ...plain } = given;
+  const changed: ChannelSettings = {
+    ...channel,
+    ...plain,
+    ...(forumTags && { forumTags: withIds(forumTags) }),
+    ...(posterRoleIds && { posterRoleIds: rolesIn(service, org, posterRoleIds) }),
+    autoJoin: given.kind === "ANNOUNCEMENT" || (given.kind !== "PRIVATE" && channel.autoJoin),
+  };
+  checkVoice(changed);
+  const details = { ...(name !== undefined && { name }), ...(topic !== undefined && { topic }) };
+  const updated = service.store.together(() => {
+    const record = conversationTables(service).conversations.update(conversation.id, {
+      ...details,
+      ...(archived !== undefined && { archived }),
+      channel: changed,
+      updatedAt: service.now(),
+    });
+    if (given.kind) syncChannels(service, org, undefined, [record]);
+    const action = actionOf(conversation, record);
+    log(service, org.id, userId, { action, target: conversation.id, detail: record.name });
+    return record;
+  });
+  announceOrg(service, org.id);
+  announceConversation(service, conversation.id);
+  return updated;
+}
+
+function actionOf(before: ConversationRecord, after: ConversationRecord): string {
+  if (before.archived !== after.archived) return after.archived ? "channel.archive" : "channel.restore";
+  return before.channel?.kind === after.channel?.kind ? "channel.update" : "channel.access";
+}
+
+export function deleteChannel(
+  service: Service,
+  { conversation, standings }: Omit<Access, "member">,
+  userId: string,
+  confirmName: string,
+): void {
+  const { id, orgId, name } = conversation;
+  demand(standings.at(conversation), "channels.manage", "You can't delete this channel.");
+  const typed = confirmName.trim().replace(/^#/, "").trim();
+  if (orgId === null || !name || typed !== name.trim()) {
+    throw new ApiFailure(400, "wrong_name", "That isn't the channel's name.");
+  }
+  const userIds = memberIdsOf(service, id);
+  service.store.together(() => {
+    removeConversation(service, id);
+    log(service, orgId, userId, { action: "channel.delete", detail: name });
+  });
+  announceTo(service, id, userIds);
+  announceOrg(service, orgId);
+}

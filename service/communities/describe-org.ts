@@ -1,0 +1,106 @@
+/** What each member sees of their community. */
+import { membershipOf } from "../conversations/access";
+import type { Service } from "../service";
+import { channelsIn, countRole } from "./membership";
+import type { ChannelSettings } from "./records";
+import { rightsWithin } from "./rights";
+import { type Standing, Standings } from "./standing";
+import { communityTables } from "./tables";
+
+export function describeOrg(service: Service, { org, role }: Standing) {
+  const { id, name, description, kind, visibility, joinPolicy, tag, accent, background, rules } = org;
+  const { links, inviteSlug, startChannelId, photoRev, bannerRev, guestsAllowed, guestMaxDays } = org;
+  return {
+    id,
+    name,
+    description,
+    myRole: role,
+    memberCount: communityTables(service).membersOf.count({ orgId: id }),
+    createdAt: org.createdAt,
+    photoRev,
+    accent,
+    bannerRev,
+    tag,
+    guestsAllowed,
+    guestMaxDays,
+    kind,
+    visibility,
+    joinPolicy,
+    rules,
+    background,
+    links,
+    inviteSlug,
+    startChannelId,
+  };
+}
+
+export function describeDetail(service: Service, standing: Standing) {
+  const { org, rights, roles } = standing;
+  const categories = describeCategories(service, standing);
+  return {
+    org: describeOrg(service, standing),
+    branches: [],
+    teams: [],
+    departments: [],
+    categories,
+    permissions: {
+      isOwner: standing.role === "OWNER",
+      effective: [...rights],
+      canManageOrg: rights.has("workspace.edit"),
+      canInvite: rights.has("members.invite"),
+      // Categories may give the right to somebody who doesn't have it everywhere.
+      canCreateChannels:
+        rights.has("channels.create") || categories.some(({ canCreateChannels }) => canCreateChannels),
+      canManageChannels: rights.has("channels.manage"),
+      canBan: rights.has("members.ban"),
+      canViewDirectory: rights.has("members.view"),
+      canViewRoles: rights.has("roles.view"),
+      canViewAudit: rights.has("audit.view"),
+      canViewUsage: rights.has("workspace.usage.view"),
+      canTransferOwnership: rights.has("workspace.transfer"),
+      canAssignRoles: rights.has("roles.assign"),
+      canLeave: standing.role !== "OWNER" || countRole(service, org.id, "OWNER") > 1,
+    },
+    stats: {
+      members: communityTables(service).membersOf.count({ orgId: org.id }),
+      channels: seenChannels(service, standing).length,
+      branches: 0,
+      teams: 0,
+    },
+    myRoles: roles.map(({ id, name, color }) => ({ id, name, color })),
+  };
+}
+
+function seenChannels(service: Service, { org, userId }: Standing): ChannelSettings[] {
+  const standings = new Standings(service, userId);
+  return channelsIn(service, org.id).flatMap((conversation) => {
+    const isIn = membershipOf(service, conversation.id, userId) !== undefined;
+    const isShown = !conversation.archived && standings.sees(conversation, isIn);
+    return isShown && conversation.channel ? [conversation.channel] : [];
+  });
+}
+
+/** To those who see nothing in it, a category is a name that isn't meant for them. */
+export function describeCategories(service: Service, standing: Standing) {
+  const { org } = standing;
+  const channels = seenChannels(service, standing);
+  return communityTables(service)
+    .categories.filter(({ orgId }) => orgId === org.id)
+    .sort((one, other) => one.position - other.position)
+    .map(({ id, name, position, overwrites }) => {
+      const rights = rightsWithin(standing.rights, standing, overwrites);
+      const channelCount = channels.filter(({ categoryId }) => categoryId === id).length;
+      const isSeen = channelCount > 0 || rights.has("channels.view");
+      const canManage = rights.has("channels.manage");
+      return {
+        id,
+        name,
+        position,
+        channelCount,
+        canManage,
+        canCreateChannels: rights.has("channels.create"),
+        isSeen,
+      };
+    })
+    .flatMap(({ isSeen, ...category }) => (isSeen ? [category] : []));
+}

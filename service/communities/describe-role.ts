@@ -1,0 +1,113 @@
+/** Roles as their editors see them. */
+import type { Service } from "../service";
+import { CAPABILITY_LIST, type Capability } from "./capabilities";
+import { countRole } from "./membership";
+import { BASE_ROLE_NAMES, BASE_ROLES, type OrgRecord, type RoleRecord } from "./records";
+import { basePermissions, STANDARD_PERMISSIONS } from "./rights";
+import { ALLOWED_FOR_EVERYONE, isWithin } from "./role-powers";
+import { everyonePermissions, type Standing } from "./standing";
+import { communityTables } from "./tables";
+
+export const ROLE_LIMITS = { activeRoles: 100, rolesPerMember: 50, nameMax: 40, descriptionMax: 200 };
+
+export function activeRoles(service: Service, org: OrgRecord): RoleRecord[] {
+  return communityTables(service)
+    .roles.filter(({ orgId, archived }) => orgId === org.id && !archived)
+    .sort((one, other) => one.position - other.position);
+}
+
+export function describeRoles(service: Service, standing: Standing, withArchived: boolean) {
+  const { org, rights } = standing;
+  const archived = communityTables(service).roles.filter((role) => role.orgId === org.id && role.archived);
+  const shown = [...activeRoles(service, org), ...(withArchived ? archived : [])];
+  return {
+    catalog: CAPABILITY_LIST,
+    templates: ROLE_TEMPLATES,
+    baseRoles: BASE_ROLES.map((key) => ({
+      key,
+      name: BASE_ROLE_NAMES[key],
+      permissions: basePermissions(key, everyonePermissions(org)),
+      memberCount: countRole(service, org.id, key),
+    })),
+    roles: shown.map((role) => describeRole(service, standing, role)),
+    limits: ROLE_LIMITS,
+    me: {
+      base: standing.role,
+      permissions: [...rights],
+      canManage: rights.has("roles.manage"),
+      canAssign: rights.has("roles.assign"),
+      canDelegate: rights.has("roles.delegate"),
+    },
+    everyone: describeEveryone(org),
+  };
+}
+
+export function describeEveryone(org: OrgRecord) {
+  const permissions = everyonePermissions(org);
+  const isStandard =
+    permissions.length === STANDARD_PERMISSIONS.length &&
+    permissions.every((key) => STANDARD_PERMISSIONS.includes(key));
+  return {
+    permissions,
+    standard: STANDARD_PERMISSIONS,
+    allowed: ALLOWED_FOR_EVERYONE,
+    customized: !isStandard,
+    updatedAt: org.everyone?.updatedAt,
+  };
+}
+
+export function describeRole(service: Service, standing: Standing, role: RoleRecord) {
+  const { id, name, description, color, permissions, denies, rev, archived, hoist, position } = role;
+  const { rights } = standing;
+  return {
+    id,
+    name,
+    description,
+    color,
+    permissions,
+    denies,
+    rev,
+    memberCount: communityTables(service).holdersOf.count({ roleId: id }),
+    archived,
+    canEdit: rights.has("roles.manage") && isWithin(role, rights),
+    canAssign: rights.has("roles.assign") && !archived && isWithin(role, rights),
+    hoist,
+    position,
+    extras: describeExtras(role),
+  };
+}
+
+export function describeExtras({ color2, mentionable, autoAssign }: RoleRecord) {
+  return { color2, mentionable, autoAssign };
+}
+
+/** What the editor offers to begin with. */
+const ROLE_TEMPLATES: {
+  key: string;
+  name: string;
+  description: string;
+  color: string;
+  permissions: Capability[];
+}[] = [
+  {
+    key: "moderator",
+    name: "Moderator",
+    description: "Keeps conversations friendly.",
+    color: "#6FBF8E",
+    permissions: ["messages.manage", "threads.manage", "members.timeout", "members.remove", "reports.view"],
+  },
+  {
+    key: "organiser",
+    name: "Organiser",
+    description: "Makes channels and invites people.",
+    color: "#7C9CE3",
+    permissions: ["channels.create", "messages.announce", "messages.mention_all", "members.invite"],
+  },
+  {
+    key: "stage-host",
+    name: "Stage host",
+    description: "Looks after voice channels.",
+    color: "#E39B7B",
+    permissions: ["voice.mute_members", "voice.move_members"],
+  },
+];

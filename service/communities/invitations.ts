@@ -1,0 +1,222 @@
+/** Ways into a community: codes for a few people, and links that stay. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { answerPicture } from "../conversations/pictures";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import { bareCode, digest, newId, readableCode } from "../secrets";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { describeOrg } from "./describe-org";
+import { announceOrg, joinOrg } from "./membership";
+import type { InvitationRecord, OrgMemberRecord, OrgRecord } from "./records";
+import { beyondPowers, isWithin } from "./role-powers";
+import { demand, orgMemberId, type Standing, Standings, standingIn } from "./standing";
+import { communityTables } from "./tables";
+
+const CODE_LENGTH = 12;
+const HOUR_MS = 60 * 60_000;
+const DAY_MS = 24 * HOUR_MS;
+const LONGEST_STAY = 365;
+/** Somebody who tries codes at random doesn't get far. */
+const TRIES = { times: 30, withinMs: 60_000 };
+const NEW_INVITATIONS = { times: 60, withinMs: HOUR_MS };
+
+const invitationBody = v.object({
+  role: v.picklist(["ADMIN", "MEMBER", "GUEST"]),
+  branchId: v.nullish(v.null()),
+  teamId: v.nullish(v.null()),
+  maxUses: v.picklist([1, 10, 50, 100, 500]),
+  expiresInHours: v.picklist([1, 24, 72, 168, 720]),
+  roleId: v.nullish(v.string(), null),
+  guestDays: v.nullish(v.pipe(v.number(), v.safeInteger(), v.minValue(1), v.maxValue(LONGEST_STAY)), null),
+});
+const codeBody = v.object({ code: v.pipe(v.string(), v.maxLength(64)) });
+
+export function invitationRoutes(service: Service): Routes {
+  const { invitations, invitationsOf } = communityTables(service);
+  return {
+    "GET /v1/orgs/:org/invites": (call) => {
+      const { user } = signedInUser(service, call);
+      const { org, rights } = standingIn(service, call.param("org"), user.id);
+      const seesAll = rights.has("members.invites.manage");
+      const known = invitationsOf.list({ orgId: org.id }, { descending: true, limit: 1000 });
+      const shown = known.filter(({ sealedCode, createdBy }) => {
+        return sealedCode === null && (seesAll || createdBy === user.id);
+      });
+      return { invites: shown.map((invitation) => describe(service, invitation)) };
+    },
+
+    "POST /v1/orgs/:org/invites": async (call) => {
+      const body = await call.json(invitationBody);
+      const { user } = signedInUser(service, call);
+      const standing = standingIn(service, call.param("org"), user.id);
+      checkInvitation(service, standing, body);
+      service.limits.attempt(`invite ${user.id}`, NEW_INVITATIONS);
+      const { role, maxUses, expiresInHours, roleId, guestDays } = body;
+      const expiresAt = service.now() + expiresInHours * HOUR_MS;
+      const made = make(service, standing, { role, maxUses, expiresAt, roleId, guestDays });
+      const { id } = made.invitation;
+      return { invite: { id, code: grouped(made.code), role, maxUses, expiresAt } };
+    },
+
+    "POST /v1/orgs/:org/invites/standard": (call) => {
+      const { user } = signedInUser(service, call);
+      const standing = standingIn(service, call.param("org"), user.id);
+      demand(standing.rights, "members.invite", "You can't invite people to this community.");
+      const known = invitations.get(standingId(standing.org));
+      const isGood = known && known.revokedAt === null;
+      const { id, sealedCode, uses } = isGood ? known : make(service, standing, null).invitation;
+      return { invite: { id, code: grouped(service.vault.open(sealedCode ?? "")), uses } };
+    },
+
+    "DELETE /v1/invites/:invite": (call) => {
+      const { user } = signedInUser(service, call);
+      const invitation = invitations.get(call.param("invite"));
+      const standing = invitation && new Standings(service, user.id).in(invitation.orgId);
+      if (!standing) throw new ApiFailure(404, "not_found", "That invitation isn't there any more.");
+      if (invitation.createdBy !== user.id) {
+        demand(standing.rights, "members.invites.manage", "You can only revoke your own invitations.");
+      }
+      invitations.update(invitation.id, { revokedAt: service.now() });
+      log(service, standing.org.id, user.id, { action: "invite.revoke", detail: invitation.hint });
+      return { ok: true };
+    },
+
+    "POST /v1/invites/preview": async (call) => {
+      const { code } = await call.json(codeBody);
+      const { user } = signedInUser(service, call);
+      const { org, role } = find(service, user.id, code);
+      const { id, name, description, accent, bannerRev } = org;
+      const { members, membersOf } = communityTables(service);
+      return {
+        org: { id, name, description, memberCount: membersOf.count({ orgId: id }), accent, bannerRev },
+        role,
+        branch: null,
+        team: null,
+        alreadyMember: members.get(orgMemberId(id, user.id)) !== undefined,
+      };
+    },
+
+    "POST /v1/invites/accept": async (call) => {
+      const { code } = await call.json(codeBody);
+      const { user } = signedInUser(service, call);
+      const found = find(service, user.id, code);
+      if (!new Standings(service, user.id).in(found.org.id)) accept(service, user.id, found);
+      return { org: describeOrg(service, standingIn(service, found.org.id, user.id)) };
+    },
+
+    "GET /v1/invites/:code/banner": (call) => {
+      const { user } = signedInUser(service, call);
+      return answerPicture(service, `${find(service, user.id, call.param("code")).org.id} banner`);
+    },
+  };
+}
+
+function grouped(code: string): string {
+  return (code.match(/.{4}/g) ?? []).join("-");
+}
+
+function checkInvitation(
+  service: Service,
+  { org, role: own, rights }: Standing,
+  { role, roleId, guestDays }: v.InferOutput<typeof invitationBody>,
+): void {
+  demand(rights, "members.invite", "You can't invite people to this community.");
+  if (role === "ADMIN" && own !== "OWNER") {
+    throw new ApiFailure(403, "forbidden", "Only owners can invite admins.");
+  }
+  if (role === "GUEST" && !org.guestsAllowed) {
+    throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
+  }
+  if ((guestDays ?? 0) > (org.guestMaxDays ?? LONGEST_STAY)) {
+    throw new ApiFailure(400, "invalid_request", `Guests can stay up to ${org.guestMaxDays} days here.`);
+  }
+  if (roleId === null) return;
+  const given = communityTables(service).roles.get(roleId);
+  if (given?.orgId !== org.id || given.archived || role === "GUEST") {
+    throw new ApiFailure(404, "not_found", "That role isn't there any more.");
+  }
+  demand(rights, "roles.assign", "You can't assign roles here.");
+  if (!isWithin(given, rights)) throw beyondPowers();
+}
+
+type Terms = Pick<InvitationRecord, "role" | "maxUses" | "expiresAt" | "roleId" | "guestDays">;
+
+/** Each community has one that stays. */
+const standingId = ({ id }: OrgRecord) => `inv_${id}`;
+
+/** Without terms it is the standing invitation, whose code can be looked up again. */
+function make(service: Service, { org, userId }: Standing, terms: Terms | null) {
+  const code = readableCode(CODE_LENGTH);
+  const invitation = communityTables(service).invitations.put({
+    ...(terms ?? { role: "MEMBER", maxUses: null, expiresAt: null, roleId: null, guestDays: null }),
+    id: terms ? newId("inv") : standingId(org),
+    orgId: org.id,
+    code: digest(code),
+    sealedCode: terms ? null : service.vault.seal(code),
+    hint: code.slice(-4),
+    uses: 0,
+    createdBy: userId,
+    createdAt: service.now(),
+    revokedAt: null,
+  });
+  log(service, org.id, userId, { action: "invite.create", detail: invitation.hint });
+  return { code, invitation };
+}
+
+function statusOf({ revokedAt, expiresAt, maxUses, uses }: InvitationRecord, now: number): string {
+  if (revokedAt !== null) return "revoked";
+  if (expiresAt !== null && expiresAt <= now) return "expired";
+  return maxUses !== null && uses >= maxUses ? "used_up" : "active";
+}
+
+interface Found {
+  org: OrgRecord;
+  role: OrgMemberRecord["role"];
+  /** None for the community's own link. */
+  invitation?: InvitationRecord;
+}
+
+function find(service: Service, userId: string, typed: string): Found {
+  const { orgs, invitationsByCode } = communityTables(service);
+  const [invitation] = invitationsByCode.list({ code: digest(bareCode(typed)) }, { limit: 1 });
+  const invited = invitation && orgs.get(invitation.orgId);
+  if (invited && statusOf(invitation, service.now()) === "active") {
+    return { org: invited, role: invitation.role, invitation };
+  }
+  const slug = typed.trim().toLowerCase();
+  const org = orgs.find(({ inviteSlug }) => inviteSlug !== null && inviteSlug === slug);
+  if (org) return { org, role: "MEMBER" };
+  service.limits.attempt(`try invite ${userId}`, TRIES);
+  throw new ApiFailure(404, "invalid_invite", "This invitation doesn't work any more.");
+}
+
+function accept(service: Service, userId: string, { org, role, invitation }: Found): void {
+  const days = role === "GUEST" ? (invitation?.guestDays ?? org.guestMaxDays) : null;
+  if (role === "GUEST" && !org.guestsAllowed) {
+    throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
+  }
+  const given = invitation?.roleId ? communityTables(service).roles.get(invitation.roleId) : undefined;
+  service.store.together(() => {
+    joinOrg(service, org, {
+      userId,
+      role,
+      roleIds: given && !given.archived ? [given.id] : [],
+      expiresAt: days === null ? null : service.now() + days * DAY_MS,
+    });
+    if (invitation) {
+      communityTables(service).invitations.update(invitation.id, { uses: invitation.uses + 1 });
+    }
+    log(service, org.id, userId, { action: "invite.accept", detail: invitation?.hint });
+  });
+  announceOrg(service, org.id);
+}
+
+function describe(service: Service, invitation: InvitationRecord) {
+  const { id, hint, role, maxUses, uses, createdAt, expiresAt, createdBy } = invitation;
+  const createdByName = service.users.get(createdBy)?.displayName;
+  const status = statusOf(invitation, service.now());
+  const terms = { id, hint, role, branchId: null, teamId: null, maxUses, uses };
+  return { ...terms, createdAt, expiresAt, status, createdBy, createdByName };
+}

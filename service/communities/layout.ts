@@ -1,0 +1,149 @@
+/** The categories of a community, and the order of everything in it. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { describeCategories } from "./describe-org";
+import { announceOrg, channelsIn, syncChannels } from "./membership";
+import type { CategoryRecord } from "./records";
+import { rightsWithin } from "./rights";
+import { demand, type Standing, Standings, standingIn } from "./standing";
+import { communityTables } from "./tables";
+
+const MOST_CATEGORIES = 50;
+
+const nameBody = v.object({ name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)) });
+
+const place = v.object({
+  id: v.string(),
+  categoryId: v.nullable(v.string()),
+  position: v.pipe(v.number(), v.safeInteger(), v.minValue(0)),
+});
+const layoutBody = v.object({
+  categories: v.optional(v.pipe(v.array(v.string()), v.maxLength(MOST_CATEGORIES)), []),
+  channels: v.optional(v.pipe(v.array(place), v.maxLength(500)), []),
+});
+type Layout = v.InferOutput<typeof layoutBody>;
+
+const MANAGE = "You can't change the order of channels here.";
+
+export function layoutRoutes(service: Service): Routes {
+  const { categories } = communityTables(service);
+  const managed = (call: Call) => {
+    const { user } = signedInUser(service, call);
+    const access = managedCategory(service, call.param("category"), user.id);
+    return { ...access, user };
+  };
+  return {
+    "GET /v1/orgs/:org/categories": (call) => {
+      const { user } = signedInUser(service, call);
+      return { categories: describeCategories(service, standingIn(service, call.param("org"), user.id)) };
+    },
+
+    "POST /v1/orgs/:org/categories": async (call) => {
+      const { name } = await call.json(nameBody);
+      const { user } = signedInUser(service, call);
+      const { org, rights } = standingIn(service, call.param("org"), user.id);
+      demand(rights, "channels.create", "You can't create categories here.");
+      const known = categories.filter(({ orgId }) => orgId === org.id);
+      if (known.length >= MOST_CATEGORIES) {
+        throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CATEGORIES} categories.`);
+      }
+      const position = Math.max(0, ...known.map((category) => category.position + 1));
+      const category = categories.put({ id: newId("cat"), orgId: org.id, name, position, overwrites: [] });
+      log(service, org.id, user.id, { action: "category.create", detail: name });
+      announceOrg(service, org.id);
+      return { category: { id: category.id, name, position } };
+    },
+
+    "PATCH /v1/categories/:category": async (call) => {
+      const { name } = await call.json(nameBody);
+      const { category, standing, user } = managed(call);
+      categories.update(category.id, { name });
+      log(service, standing.org.id, user.id, { action: "category.update", detail: name });
+      announceOrg(service, standing.org.id);
+      return { ok: true };
+    },
+
+    "DELETE /v1/categories/:category": (call) => {
+      const { category, standing, user } = managed(call);
+      const { org } = standing;
+      service.store.together(() => {
+        const inside = channelsIn(service, org.id).filter(
+          ({ channel }) => channel?.categoryId === category.id,
+        );
+        for (const { id, channel } of inside) {
+          if (channel) move(service, id, { ...channel, categoryId: null });
+        }
+        categories.remove(category.id);
+        syncChannels(service, org);
+        log(service, org.id, user.id, { action: "category.delete", detail: category.name });
+      });
+      announceOrg(service, org.id);
+      return { ok: true };
+    },
+
+    "PUT /v1/orgs/:org/layout": async (call) => {
+      const layout = await call.json(layoutBody);
+      const { user } = signedInUser(service, call);
+      const standing = standingIn(service, call.param("org"), user.id);
+      const removed = arrange(service, standing, layout);
+      announceOrg(service, standing.org.id);
+      return { ok: true, removed, categories: describeCategories(service, standing) };
+    },
+  };
+}
+
+export function managedCategory(service: Service, categoryId: string, userId: string) {
+  const category = communityTables(service).categories.get(categoryId);
+  const standing = category && new Standings(service, userId).in(category.orgId);
+  if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
+  demand(rightsWithin(standing.rights, standing, category.overwrites), "channels.manage", MANAGE);
+  return { category, standing };
+}
+
+function move(
+  service: Service,
+  id: string,
+  channel: NonNullable<ReturnType<typeof channelsIn>[number]["channel"]>,
+): void {
+  conversationTables(service).conversations.update(id, { channel });
+}
+
+/** Gives how many people have lost a channel that moved. */
+function arrange(service: Service, standing: Standing, layout: Layout): number {
+  const { org, userId } = standing;
+  const { categories } = communityTables(service);
+  const standings = new Standings(service, userId);
+  const categoryOf = (id: string): CategoryRecord => {
+    const category = categories.get(id);
+    if (category?.orgId !== org.id)
+      throw new ApiFailure(404, "not_found", "That category isn't there any more.");
+    return category;
+  };
+  const channels = new Map(channelsIn(service, org.id).map((channel) => [channel.id, channel]));
+  return service.store.together(() => {
+    if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
+    for (const [position, id] of layout.categories.entries())
+      categories.update(categoryOf(id).id, { position });
+    const moved: string[] = [];
+    for (const { id, categoryId, position } of layout.channels) {
+      const conversation = channels.get(id);
+      if (!conversation?.channel)
+        throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
+      demand(standings.at(conversation), "channels.manage", MANAGE);
+      const target = categoryId === null ? [] : categoryOf(categoryId).overwrites;
+      demand(rightsWithin(standing.rights, standing, target), "channels.manage", MANAGE);
+      if (conversation.channel.categoryId !== categoryId) moved.push(id);
+      move(service, id, { ...conversation.channel, categoryId, position });
+    }
+    if (moved.length === 0) return 0;
+    const changed = channelsIn(service, org.id).filter(({ id }) => moved.includes(id));
+    return syncChannels(service, org, undefined, changed).size;
+  });
+}

@@ -1,0 +1,200 @@
+/** The people of a community. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { memberId } from "../conversations/access";
+import { hasBlocked } from "../conversations/blocks";
+import { describeMember } from "../conversations/describe";
+import { allowsGroups, wayTo } from "../conversations/messaging-privacy";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { dismissGuests } from "./guests";
+import { type MemberSubject, mayChangeRole, mayEditNickname, mayEditTitle, mayRemove } from "./member-rules";
+import { announceOrg, changeMember, channelsIn, countRole, joinOrg, leaveOrg } from "./membership";
+import { leave } from "./orgs";
+import { refusal } from "./posting-rules";
+import { BASE_ROLES, type OrgMemberRecord } from "./records";
+import { demand, orgMemberId, type Standing, standingIn } from "./standing";
+import { communityTables } from "./tables";
+
+const MOST_ADDED = 20;
+const MOST_LISTED = 5000;
+const ADDITIONS = { times: 60, withinMs: 60 * 60_000 };
+const LONGEST_NICKNAME = 32;
+
+const addBody = v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MOST_ADDED)) });
+const changesBody = v.object({
+  role: v.optional(v.picklist(BASE_ROLES)),
+  title: v.optional(v.nullable(v.pipe(v.string(), v.trim(), v.maxLength(140)))),
+});
+const expiryBody = v.object({ expiresAt: v.nullable(v.pipe(v.number(), v.safeInteger())) });
+const nicknameBody = v.object({
+  nickname: v.nullable(
+    v.pipe(
+      v.string(),
+      v.trim(),
+      v.check((nickname) => [...nickname].length <= LONGEST_NICKNAME),
+    ),
+  ),
+});
+
+export function memberRoutes(service: Service): Routes {
+  return {
+    "GET /v1/orgs/:org/members": (call) => {
+      const { user } = signedInUser(service, call);
+      dismissGuests(service);
+      const { org, rights } = standingIn(service, call.param("org"), user.id);
+      demand(rights, "members.view", "You can't browse this community's members.");
+      const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
+      const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words);
+      return { members: found.flatMap((member) => describe(service, member, user.id) ?? []) };
+    },
+
+    "POST /v1/orgs/:org/members": async (call) => {
+      const { userIds } = await call.json(addBody);
+      const { user } = signedInUser(service, call);
+      const standing = standingIn(service, call.param("org"), user.id);
+      demand(standing.rights, "members.invite", "You can't add people to this community.");
+      service.limits.attempt(`add to org ${user.id}`, ADDITIONS);
+      const results = [...new Set(userIds)].map((userId) => ({
+        userId,
+        outcome: add(service, standing, userId),
+      }));
+      if (results.some(({ outcome }) => outcome === "added")) announceOrg(service, standing.org.id);
+      return { results };
+    },
+
+    "PATCH /v1/orgs/:org/members/:user": async (call) => {
+      const { role, title } = await call.json(changesBody);
+      const { standing, member, subject } = open(service, call);
+      if (role && !mayChangeRole(standing, subject, role)) throw tooHigh();
+      if (title !== undefined && !mayEditTitle(standing, subject)) throw tooHigh();
+      service.store.together(() => {
+        if (title !== undefined) changeMember(service, standing.org, member.userId, { title: title || null });
+        if (role && role !== member.role) changeRole(service, standing, member, role);
+      });
+      announceOrg(service, standing.org.id);
+      return { ok: true };
+    },
+
+    "DELETE /v1/orgs/:org/members/:user": (call) => {
+      const { standing, member, subject } = open(service, call);
+      const { org } = standing;
+      if (subject.isSelf) leave(service, standing);
+      else {
+        if (!mayRemove(standing, subject)) throw tooHigh();
+        leaveOrg(service, org.id, member.userId);
+        log(service, org.id, standing.userId, { action: "member.remove", target: member.userId });
+        announceOrg(service, org.id);
+        service.realtime.sendToUsers([member.userId], { t: "org.deleted", orgId: org.id });
+      }
+      return { ok: true };
+    },
+
+    "PUT /v1/orgs/:org/members/:user/expiry": async (call) => {
+      const { expiresAt } = await call.json(expiryBody);
+      const { standing, member, subject } = open(service, call);
+      if (member.role !== "GUEST")
+        throw new ApiFailure(400, "invalid_request", "Only guests have an end date.");
+      if (subject.isSelf || !mayChangeRole(standing, subject, "MEMBER")) throw tooHigh();
+      changeMember(service, standing.org, member.userId, { expiresAt });
+      announceOrg(service, standing.org.id);
+      return { ok: true };
+    },
+
+    "PUT /v1/orgs/:org/members/:user/nickname": async (call) => {
+      const { nickname } = await call.json(nicknameBody);
+      const { standing, member, subject } = open(service, call);
+      if (!mayEditNickname(standing, subject)) throw refusal("nickname_not_allowed");
+      changeMember(service, standing.org, member.userId, { nickname: nickname || null });
+      announceOrg(service, standing.org.id);
+      return { nickname: nickname || null };
+    },
+  };
+}
+
+function tooHigh(): ApiFailure {
+  return new ApiFailure(403, "forbidden", "You can't do that to this member.");
+}
+
+interface Opened {
+  standing: Standing;
+  member: OrgMemberRecord;
+  subject: MemberSubject;
+}
+
+function open(service: Service, call: Call): Opened {
+  const { user } = signedInUser(service, call);
+  const standing = standingIn(service, call.param("org"), user.id);
+  const member = communityTables(service).members.get(orgMemberId(standing.org.id, call.param("user")));
+  if (!member) throw new ApiFailure(404, "not_found", "That person isn't in the community any more.");
+  const owners = countRole(service, standing.org.id, "OWNER");
+  return { standing, member, subject: { role: member.role, isSelf: member.userId === user.id, owners } };
+}
+
+function everybody(service: Service, orgId: string): OrgMemberRecord[] {
+  return communityTables(service).membersOf.list({ orgId }, { limit: MOST_LISTED });
+}
+
+/** By name first: the names of all people are at hand, the members of a community are not. */
+function findMembers(service: Service, orgId: string, words: string): OrgMemberRecord[] {
+  const { members } = communityTables(service);
+  return service.users
+    .filter(
+      ({ username, displayName }) => username.includes(words) || displayName.toLowerCase().includes(words),
+    )
+    .flatMap(({ id }) => members.get(orgMemberId(orgId, id)) ?? []);
+}
+
+/** People who wouldn't let this member write to them get a link instead, which is theirs to follow. */
+function add(service: Service, { org, userId: adderId }: Standing, userId: string): string {
+  if (communityTables(service).members.get(orgMemberId(org.id, userId))) return "already_member";
+  const isOpen =
+    service.users.get(userId) !== undefined &&
+    allowsGroups(service, userId) &&
+    wayTo(service, userId, adderId) === "direct" &&
+    !hasBlocked(service, userId, adderId);
+  if (!isOpen) return "not_available";
+  joinOrg(service, org, { userId });
+  log(service, org.id, adderId, { action: "member.add", target: userId });
+  return "added";
+}
+
+function changeRole(
+  service: Service,
+  { org, userId: actorId }: Standing,
+  { userId, roleIds }: OrgMemberRecord,
+  role: OrgMemberRecord["role"],
+): void {
+  const { holders } = communityTables(service);
+  if (role === "GUEST") {
+    for (const roleId of roleIds) holders.remove(`${roleId}:${userId}`);
+    // Guests are only where somebody adds them.
+    const { members } = conversationTables(service);
+    for (const { id, channel } of channelsIn(service, org.id)) {
+      if (channel?.autoJoin) members.remove(memberId(id, userId));
+    }
+  }
+  changeMember(service, org, userId, { role, expiresAt: null, ...(role === "GUEST" && { roleIds: [] }) });
+  log(service, org.id, actorId, { action: "member.role", target: userId, detail: role });
+}
+
+function describe(service: Service, member: OrgMemberRecord, viewerId: string) {
+  const person = describeMember(service, member, viewerId);
+  if (!person) return null;
+  const { roles } = communityTables(service);
+  const held = member.roleIds.flatMap((id) => roles.get(id) ?? []).filter(({ archived }) => !archived);
+  return {
+    ...person,
+    orgRole: member.role,
+    nickname: member.nickname,
+    title: member.title,
+    expiresAt: member.expiresAt,
+    customRoles: held.map(({ id, name, color, color2, hoist, position }) => {
+      return { id, name, color, color2, hoist, position };
+    }),
+  };
+}

@@ -1,0 +1,166 @@
+/**
+ * Who is in a community, and with that in its channels. Whatever changes somebody's rights ends here: it lets people
+ * into the channels that are for them, and out of those that aren't any more.
+ */
+import { memberId, memberIdsOf } from "../conversations/access";
+import { announceTo } from "../conversations/announce";
+import { letIn } from "../conversations/membership";
+import type { ConversationRecord } from "../conversations/records";
+import { conversationTables } from "../conversations/tables";
+import type { Service } from "../service";
+import type { BaseRole, OrgMemberRecord, OrgRecord } from "./records";
+import { type Holder, inheritedOverwrites, mayView, type Rights, rightsWithin } from "./rights";
+import { orgMemberId, type Standing, standingOf } from "./standing";
+import { communityTables } from "./tables";
+
+export function memberIdsOfOrg(service: Service, orgId: string): string[] {
+  return communityTables(service)
+    .membersOf.list({ orgId })
+    .map(({ userId }) => userId);
+}
+
+/** Everybody's pages ask for the community and its channels again. */
+export function announceOrg(service: Service, orgId: string): void {
+  service.realtime.sendToUsers(memberIdsOfOrg(service, orgId), { t: "org.updated" });
+}
+
+export function channelsIn(service: Service, orgId: string): ConversationRecord[] {
+  return conversationTables(service).channelsOf.list({ orgId });
+}
+
+type NewMember = Pick<OrgMemberRecord, "userId"> & Partial<OrgMemberRecord>;
+
+export function joinOrg(service: Service, org: OrgRecord, member: NewMember): void {
+  const joined: OrgMemberRecord = {
+    role: "MEMBER",
+    roleIds: [],
+    nickname: null,
+    title: null,
+    expiresAt: null,
+    joinedAt: service.now(),
+    ...member,
+    id: orgMemberId(org.id, member.userId),
+    orgId: org.id,
+  };
+  service.store.together(() => {
+    const { members, holders, roles } = communityTables(service);
+    const given = roles.filter(
+      (role) => role.orgId === org.id && isGivenTo(role.autoAssign, joined.joinedAt),
+    );
+    const roleIds =
+      joined.role === "GUEST" ? [] : [...new Set([...joined.roleIds, ...given.map(({ id }) => id)])];
+    members.put({ ...joined, roleIds });
+    for (const roleId of roleIds) {
+      holders.put({
+        id: `${roleId}:${joined.userId}`,
+        roleId,
+        userId: joined.userId,
+        assignedAt: joined.joinedAt,
+      });
+    }
+    syncChannels(service, org, [joined.userId]);
+  });
+}
+
+export function isGivenTo(
+  { mode, before }: { mode: string; before: number | null },
+  joinedAt: number,
+): boolean {
+  return mode === "everyone" || (mode === "joined_before" && before !== null && joinedAt < before);
+}
+
+/** Direct conversations and groups stay. */
+export function leaveOrg(service: Service, orgId: string, userId: string): void {
+  const { members, holders } = communityTables(service);
+  const member = members.get(orgMemberId(orgId, userId));
+  if (!member) return;
+  service.store.together(() => {
+    for (const roleId of member.roleIds) holders.remove(`${roleId}:${userId}`);
+    members.remove(member.id);
+    const channelMembers = conversationTables(service).members;
+    for (const { id } of channelsIn(service, orgId)) channelMembers.remove(memberId(id, userId));
+  });
+}
+
+export function changeMember(
+  service: Service,
+  org: OrgRecord,
+  userId: string,
+  changes: Partial<Pick<OrgMemberRecord, "role" | "roleIds" | "nickname" | "title" | "expiresAt">>,
+): void {
+  service.store.together(() => {
+    communityTables(service).members.update(orgMemberId(org.id, userId), changes);
+    if (changes.role || changes.roleIds) syncChannels(service, org, [userId]);
+  });
+}
+
+export function countRole(service: Service, orgId: string, role: BaseRole): number {
+  return communityTables(service).membersOf.count({ orgId, role });
+}
+
+/** Gives the people who have lost a channel. Without names, it looks at everybody. */
+export function syncChannels(
+  service: Service,
+  org: OrgRecord,
+  userIds?: readonly string[],
+  channels = channelsIn(service, org.id),
+): ReadonlySet<string> {
+  const { members, membersOf } = communityTables(service);
+  const records = userIds
+    ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
+    : membersOf.list({ orgId: org.id });
+  const standings = records.map((member) => standingOf(service, org, member));
+  const lost = new Set<string>();
+  for (const channel of channels) {
+    for (const userId of syncChannel(service, channel, standings)) lost.add(userId);
+  }
+  return lost;
+}
+
+function syncChannel(
+  service: Service,
+  conversation: ConversationRecord,
+  standings: readonly Standing[],
+): string[] {
+  const { channel, id } = conversation;
+  if (!channel) return [];
+  const { members } = conversationTables(service);
+  const everybody = standings.length > 1 ? new Set(memberIdsOf(service, id)) : null;
+  const rightsOf = channelRights(service, conversation);
+  const lost = standings.filter((standing) => {
+    const { userId, role } = standing;
+    const isIn = everybody?.has(userId) ?? members.get(memberId(id, userId)) !== undefined;
+    const isSeen = mayView(channel, standing, rightsOf(standing), isIn);
+    if (isSeen && !isIn && channel.autoJoin && role !== "GUEST") letIn(service, conversation, userId);
+    return isIn && !isSeen;
+  });
+  const userIds = lost.map(({ userId }) => userId);
+  for (const userId of userIds) members.remove(memberId(id, userId));
+  if (userIds.length > 0) announceTo(service, id, userIds);
+  return userIds;
+}
+
+/** Worked out once for all people with the same roles. */
+function channelRights(service: Service, { channel }: ConversationRecord): (standing: Standing) => Rights {
+  const category = channel?.categoryId
+    ? communityTables(service).categories.get(channel.categoryId)
+    : undefined;
+  const levels = channel
+    ? [inheritedOverwrites(channel, category?.overwrites ?? []), channel.overwrites]
+    : [];
+  const named = new Set(levels.flat().map(({ subject }) => subject));
+  const known = new Map<string, Rights>();
+  return (standing) => {
+    const key = holderKey(standing, named);
+    const rights =
+      known.get(key) ??
+      levels.reduce<Rights>((held, overwrites) => rightsWithin(held, standing, overwrites), standing.rights);
+    known.set(key, rights);
+    return rights;
+  };
+}
+
+function holderKey({ userId, role, roles }: Holder, named: ReadonlySet<string>): string {
+  const own = named.has(`user:${userId}`) ? userId : "";
+  return [role, own, ...roles.map(({ id }) => id).sort()].join(" ");
+}

@@ -1,0 +1,84 @@
+/** A community's picture and banner. */
+import { signedInUser } from "../accounts/sessions";
+import {
+  answerPicture,
+  keepPicture,
+  nextRevision,
+  pictureType,
+  removePicture,
+} from "../conversations/pictures";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { announceOrg } from "./membership";
+import type { OrgRecord } from "./records";
+import { demand, Standings, standingIn } from "./standing";
+import { communityTables } from "./tables";
+
+const MB = 1024 * 1024;
+
+interface Kind {
+  member: "photoRev" | "bannerRev";
+  /** Moving pictures come as they are, and take more room. */
+  limits: { still: number; moving: number };
+  idOf(org: OrgRecord): string;
+}
+
+const PHOTO: Kind = { member: "photoRev", limits: { still: MB / 2, moving: 4 * MB }, idOf: ({ id }) => id };
+const BANNER: Kind = {
+  member: "bannerRev",
+  limits: { still: MB, moving: 6 * MB },
+  idOf: ({ id }) => `${id} banner`,
+};
+
+export function orgPictureRoutes(service: Service): Routes {
+  return {
+    "GET /v1/orgs/:org/photo": (call) => show(service, call, PHOTO),
+    "PUT /v1/orgs/:org/photo": (call) => put(service, call, PHOTO),
+    "DELETE /v1/orgs/:org/photo": (call) => remove(service, call, PHOTO),
+    "GET /v1/orgs/:org/banner": (call) => show(service, call, BANNER),
+    "PUT /v1/orgs/:org/banner": (call) => put(service, call, BANNER),
+    "DELETE /v1/orgs/:org/banner": (call) => remove(service, call, BANNER),
+  };
+}
+
+/** Anybody may look at a public community before joining. */
+function show(service: Service, call: Call, { idOf }: Kind) {
+  const { user } = signedInUser(service, call);
+  const org = communityTables(service).orgs.get(call.param("org"));
+  const isSeen = org?.visibility === "public" || (org && new Standings(service, user.id).in(org.id));
+  if (!org || !isSeen) throw new ApiFailure(404, "not_found", "That community isn't available to you.");
+  return answerPicture(service, idOf(org));
+}
+
+async function put(service: Service, call: Call, kind: Kind) {
+  const { still, moving } = kind.limits;
+  const bytes = await call.bytes(moving);
+  const isMoving = ["image/gif", "image/webp"].includes(pictureType(bytes));
+  if (!isMoving && bytes.length > still) {
+    throw new ApiFailure(413, "too_large", "That picture is too large.", { limit: still });
+  }
+  return change(service, call, kind, (org) => {
+    keepPicture(service, kind.idOf(org), bytes);
+    return nextRevision(service, org[kind.member]);
+  });
+}
+
+function remove(service: Service, call: Call, kind: Kind) {
+  return change(service, call, kind, (org) => {
+    removePicture(service, kind.idOf(org));
+    return null;
+  });
+}
+
+function change(service: Service, call: Call, { member }: Kind, work: (org: OrgRecord) => number | null) {
+  const { user } = signedInUser(service, call);
+  const { org, rights } = standingIn(service, call.param("org"), user.id);
+  demand(rights, "workspace.edit", "Only owners and admins can change the community.");
+  service.store.together(() => communityTables(service).orgs.update(org.id, { [member]: work(org) }));
+  log(service, org.id, user.id, { action: "org.photo" });
+  announceOrg(service, org.id);
+  return { ok: true };
+}

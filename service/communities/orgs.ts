@@ -1,0 +1,231 @@
+/** Starting, changing, handing over and ending communities. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { removeConversation } from "../conversations/membership";
+import { removePicture } from "../conversations/pictures";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { build } from "./blueprint";
+import { describeDetail, describeOrg } from "./describe-org";
+import { dismissGuests } from "./guests";
+import {
+  announceOrg,
+  changeMember,
+  channelsIn,
+  countRole,
+  joinOrg,
+  leaveOrg,
+  memberIdsOfOrg,
+} from "./membership";
+import type { OrgRecord } from "./records";
+import { demand, type Standing, Standings, standingIn } from "./standing";
+import { DEFAULT_STARTER, starterBlueprint, TEAM_BLUEPRINT } from "./starter-templates";
+import { communityTables } from "./tables";
+import { removeTemplatesOf, takeTemplate } from "./templates";
+
+const NEW_ORGS = { times: 20, withinMs: 60 * 60_000 };
+const MOST_LEFT_AT_ONCE = 100;
+
+const orNull = <S extends v.GenericSchema>(schema: S) => v.nullable(schema);
+const name = v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(100));
+const description = orNull(v.pipe(v.string(), v.trim(), v.maxLength(500)));
+const requestId = v.pipe(v.string(), v.minLength(1), v.maxLength(64));
+const kind = v.picklist(["team", "community"]);
+const visibility = v.picklist(["private", "public"]);
+const joinPolicy = v.picklist(["invite", "open"]);
+const colour = v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i), v.toLowerCase());
+
+const newOrgBody = v.object({
+  name,
+  description: v.optional(description, null),
+  requestId,
+  kind: v.optional(kind, "team"),
+  template: v.optional(v.string()),
+  templateCode: v.optional(v.string()),
+  visibility: v.optional(visibility, "private"),
+  joinPolicy: v.optional(joinPolicy, "invite"),
+});
+
+const changesBody = v.partial(
+  v.object({
+    name,
+    description,
+    tag: orNull(v.pipe(v.string(), v.regex(/^[A-Z0-9]{2,4}$/))),
+    accent: orNull(colour),
+    kind,
+    visibility,
+    joinPolicy,
+    rules: orNull(v.pipe(v.string(), v.trim(), v.maxLength(2000))),
+  }),
+);
+
+const endBody = v.object({ confirmName: v.string(), requestId });
+const ownershipBody = v.object({ userId: v.string(), confirmName: v.string() });
+const leaveBody = v.object({ orgIds: v.pipe(v.array(v.string()), v.maxLength(MOST_LEFT_AT_ONCE)) });
+
+export function orgRoutes(service: Service): Routes {
+  const tables = communityTables(service);
+  return {
+    "GET /v1/orgs": (call) => {
+      const { user } = signedInUser(service, call);
+      dismissGuests(service);
+      const standings = new Standings(service, user.id);
+      const orgs = tables.orgsOf.list({ userId: user.id }).flatMap(({ orgId }) => standings.in(orgId) ?? []);
+      return { orgs: orgs.map((standing) => describeOrg(service, standing)) };
+    },
+
+    "POST /v1/orgs": async (call) => {
+      const body = await call.json(newOrgBody);
+      const { user } = signedInUser(service, call);
+      const requested = `${user.id} ${body.requestId}`;
+      // The answer to the first attempt may have been lost.
+      const known = tables.orgs.find((org) => org.requestId === requested);
+      const org = known ?? start(service, user.id, { ...body, requestId: requested });
+      return { org: describeOrg(service, standingIn(service, org.id, user.id)) };
+    },
+
+    "GET /v1/orgs/:org": (call) => {
+      const { user } = signedInUser(service, call);
+      return describeDetail(service, standingIn(service, call.param("org"), user.id));
+    },
+
+    "PATCH /v1/orgs/:org": async (call) => {
+      const changes = await call.json(changesBody);
+      const { user } = signedInUser(service, call);
+      const { org, role, rights } = standingIn(service, call.param("org"), user.id);
+      demand(rights, "workspace.edit", "Only owners and admins can change the community.");
+      if (changes.kind && changes.kind !== org.kind && role !== "OWNER") {
+        throw new ApiFailure(403, "forbidden", "Only owners can change this.");
+      }
+      const isPrivate = (changes.visibility ?? org.visibility) === "private";
+      // An invitation is the only way into what nobody can find.
+      tables.orgs.update(org.id, { ...changes, ...(isPrivate && { joinPolicy: "invite" }) });
+      log(service, org.id, user.id, { action: "org.update", detail: Object.keys(changes).join(", ") });
+      announceOrg(service, org.id);
+      return { org: describeOrg(service, standingIn(service, org.id, user.id)) };
+    },
+
+    "POST /v1/orgs/:org/ownership": async (call) => {
+      const body = await call.json(ownershipBody);
+      const { user } = signedInUser(service, call);
+      const { org, rights } = standingIn(service, call.param("org"), user.id);
+      demand(rights, "workspace.transfer", "Only owners can hand the community over.");
+      if (body.confirmName.trim() !== org.name.trim()) throw wrongName();
+      const next = new Standings(service, body.userId).in(org.id);
+      if (!next || next.role === "GUEST" || body.userId === user.id) {
+        throw new ApiFailure(400, "invalid_request", "Guests must be made members first.");
+      }
+      service.store.together(() => {
+        changeMember(service, org, body.userId, { role: "OWNER" });
+        changeMember(service, org, user.id, { role: "ADMIN" });
+        log(service, org.id, user.id, { action: "member.role", target: body.userId, detail: "OWNER" });
+      });
+      announceOrg(service, org.id);
+      return { ok: true };
+    },
+
+    "DELETE /v1/orgs/:org": async (call) => {
+      const body = await call.json(endBody);
+      const { user } = signedInUser(service, call);
+      const ended = service.store.table<{ id: string }>("ended-orgs");
+      const id = `${user.id} ${body.requestId}`;
+      if (ended.get(id)) return { ok: true };
+      const standing = standingIn(service, call.param("org"), user.id);
+      demand(standing.rights, "workspace.delete", "Only owners can delete the community.");
+      if (body.confirmName !== standing.org.name) throw wrongName();
+      const userIds = service.store.together(() => {
+        ended.put({ id });
+        return end(service, standing);
+      });
+      service.realtime.sendToUsers(userIds, { t: "org.deleted", orgId: standing.org.id });
+      return { ok: true };
+    },
+
+    "POST /v2/orgs/leave": async (call) => {
+      const { orgIds } = await call.json(leaveBody);
+      const { user } = signedInUser(service, call);
+      const result = { left: [] as string[], skippedOwned: [] as string[], notMember: [] as string[] };
+      for (const orgId of new Set(orgIds)) {
+        const standing = new Standings(service, user.id).in(orgId);
+        if (!standing) result.notMember.push(orgId);
+        else if (standing.role === "OWNER") result.skippedOwned.push(orgId);
+        else {
+          leave(service, standing);
+          result.left.push(orgId);
+        }
+      }
+      return result;
+    },
+  };
+}
+
+function wrongName(): ApiFailure {
+  return new ApiFailure(400, "wrong_name", "That isn't the community's name.");
+}
+
+type NewOrg = v.InferOutput<typeof newOrgBody>;
+
+function start(service: Service, userId: string, given: NewOrg): OrgRecord {
+  const { template = DEFAULT_STARTER, templateCode, ...fields } = given;
+  service.limits.attempt(`start org ${userId}`, NEW_ORGS);
+  return service.store.together(() => {
+    const starter = fields.kind === "community" ? starterBlueprint(template) : TEAM_BLUEPRINT;
+    const blueprint = templateCode === undefined ? starter : takeTemplate(service, templateCode);
+    if (!blueprint) throw new ApiFailure(404, "not_found", "There is no such template.");
+    const org = communityTables(service).orgs.put({
+      ...fields,
+      id: newId("org"),
+      joinPolicy: fields.visibility === "private" ? "invite" : fields.joinPolicy,
+      tag: null,
+      accent: null,
+      background: null,
+      rules: null,
+      links: [],
+      inviteSlug: null,
+      startChannelId: null,
+      photoRev: null,
+      bannerRev: null,
+      guestsAllowed: true,
+      guestMaxDays: null,
+      everyone: null,
+      createdAt: service.now(),
+    });
+    joinOrg(service, org, { userId, role: "OWNER" });
+    build(service, org, blueprint);
+    log(service, org.id, userId, { action: "org.create" });
+    return org;
+  });
+}
+
+/** The only owner stays: somebody has to look after the community. */
+export function leave(service: Service, { org, userId, role }: Standing): void {
+  if (role === "OWNER" && countRole(service, org.id, "OWNER") === 1) {
+    const message = "You're the only owner. Make someone else an owner before you leave.";
+    throw new ApiFailure(403, "only_owner", message);
+  }
+  leaveOrg(service, org.id, userId);
+  log(service, org.id, userId, { action: "member.leave", target: userId });
+  announceOrg(service, org.id);
+  service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id });
+}
+
+/** Gives the people who were in it. */
+function end(service: Service, { org }: Standing): string[] {
+  const tables = communityTables(service);
+  const userIds = memberIdsOfOrg(service, org.id);
+  for (const { id } of channelsIn(service, org.id)) removeConversation(service, id);
+  const { membersOf, invitationsOf, activityOf, holdersOf } = tables;
+  for (const index of [membersOf, invitationsOf, activityOf]) index.removeAll({ orgId: org.id });
+  for (const { id } of tables.roles.filter(({ orgId }) => orgId === org.id)) {
+    holdersOf.removeAll({ roleId: id });
+    tables.roles.remove(id);
+  }
+  tables.categories.removeWhere(({ orgId }) => orgId === org.id);
+  for (const picture of [org.id, `${org.id} banner`]) removePicture(service, picture);
+  removeTemplatesOf(service, org);
+  tables.orgs.remove(org.id);
+  return userIds;
+}

@@ -1,0 +1,229 @@
+/** What categories and channels change for everyone, for roles and for single members. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { visibleConversation } from "../conversations/access";
+import { announceConversation } from "../conversations/announce";
+import type { ConversationRecord } from "../conversations/records";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "./capabilities";
+import { announceOrg, channelsIn, syncChannels } from "./membership";
+import { BASE_ROLE_NAMES, type CategoryRecord, type Overwrite } from "./records";
+import { communityRights, type Holder, inheritedOverwrites, type Rights, rightsWithin } from "./rights";
+import { demand, everyonePermissions, orgMemberId, type Standing, Standings } from "./standing";
+import { communityTables } from "./tables";
+
+const MOST_SUBJECTS = 100;
+
+const capabilities = v.pipe(
+  v.array(v.picklist(CHANNEL_CAPABILITIES)),
+  v.maxLength(CHANNEL_CAPABILITIES.length),
+);
+const overwriteBody = v.object({ subject: v.string(), allow: capabilities, deny: capabilities });
+
+/** A category or a channel, as far as this is about it. */
+interface Target {
+  standing: Standing;
+  rights: Rights;
+  overwrites: readonly Overwrite[];
+  /** From the outside in: for a channel those of its category, then its own. */
+  levels: readonly { label: string; overwrites: readonly Overwrite[] }[];
+  save(overwrites: Overwrite[]): ConversationRecord[];
+}
+
+export function overwriteRoutes(service: Service): Routes {
+  const category = (call: Call) =>
+    categoryTarget(service, call.param("category"), signedInUser(service, call).user.id);
+  const channel = (call: Call) =>
+    channelTarget(service, call.param("id"), signedInUser(service, call).user.id);
+  return {
+    "GET /v1/categories/:category/overwrites": (call) => describe(service, category(call)),
+    "GET /v1/conversations/:id/overwrites": (call) => describe(service, channel(call)),
+
+    "PUT /v1/categories/:category/overwrites": async (call) => {
+      const body = await call.json(overwriteBody);
+      return change(service, category(call), body);
+    },
+
+    "PUT /v1/conversations/:id/overwrites": async (call) => {
+      const body = await call.json(overwriteBody);
+      const answer = change(service, channel(call), body);
+      announceConversation(service, call.param("id"));
+      return answer;
+    },
+
+    "GET /v1/categories/:category/permission-preview": (call) => preview(service, category(call), call.url),
+    "GET /v1/conversations/:id/permission-preview": (call) => preview(service, channel(call), call.url),
+  };
+}
+
+function categoryTarget(service: Service, id: string, userId: string): Target {
+  const { categories } = communityTables(service);
+  const category = categories.get(id);
+  const standing = category && new Standings(service, userId).in(category.orgId);
+  if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
+  const { name, overwrites } = category;
+  const rights = rightsWithin(standing.rights, standing, overwrites);
+  if (!rights.has("channels.view"))
+    throw new ApiFailure(404, "not_found", "That category isn't there any more.");
+  return {
+    standing,
+    rights,
+    overwrites,
+    levels: [{ label: name, overwrites }],
+    save: (changed) => {
+      categories.update(id, { overwrites: changed });
+      return channelsIn(service, category.orgId).filter(({ channel }) => channel?.categoryId === id);
+    },
+  };
+}
+
+function channelTarget(service: Service, id: string, userId: string): Target {
+  const { conversation, standings } = visibleConversation(service, id, userId);
+  const { channel, orgId, name } = conversation;
+  const standing = orgId === null ? null : standings.in(orgId);
+  if (!channel || !standing)
+    throw new ApiFailure(403, "forbidden", "Only channels have permissions of their own.");
+  const category = categoryOf(service, channel.categoryId);
+  const { overwrites } = channel;
+  const inherited = {
+    label: category?.name ?? "",
+    overwrites: inheritedOverwrites(channel, category?.overwrites ?? []),
+  };
+  return {
+    standing,
+    rights: standings.at(conversation),
+    overwrites,
+    levels: [...(category ? [inherited] : []), { label: `#${name}`, overwrites }],
+    save: (changed) => {
+      const settings = { ...channel, overwrites: changed };
+      return [conversationTables(service).conversations.update(id, { channel: settings })];
+    },
+  };
+}
+
+function categoryOf(service: Service, categoryId: string | null): CategoryRecord | undefined {
+  return categoryId === null ? undefined : communityTables(service).categories.get(categoryId);
+}
+
+function change(service: Service, target: Target, changed: Overwrite) {
+  const { org, userId } = target.standing;
+  checkChange(service, target, changed);
+  const others = target.overwrites.filter(({ subject }) => subject !== changed.subject);
+  const isEmpty = changed.allow.length === 0 && changed.deny.length === 0;
+  const overwrites = isEmpty ? others : [...others, changed];
+  if (overwrites.length > MOST_SUBJECTS) {
+    throw new ApiFailure(403, "limit_reached", "There are too many rules here.");
+  }
+  const removed = service.store.together(() => {
+    const channels = target.save(overwrites);
+    log(service, org.id, userId, {
+      action: "channel.access",
+      target: channels[0]?.id,
+      detail: changed.subject,
+    });
+    return syncChannels(service, org, undefined, channels);
+  });
+  announceOrg(service, org.id);
+  return describe(service, { ...target, overwrites }, removed.size);
+}
+
+/** Nobody gives, or gives back, what they don't hold themselves. */
+function checkChange(service: Service, target: Target, { subject, allow, deny }: Overwrite): void {
+  const { standing, rights, overwrites } = target;
+  demand(rights, "channels.visibility", "You can see these rules but not change them.");
+  if (!describeSubject(service, standing, subject)) {
+    throw new ApiFailure(404, "not_found", "That role or member isn't in the community any more.");
+  }
+  const before = overwrites.find((overwrite) => overwrite.subject === subject);
+  const isChanged = (key: Capability) =>
+    allow.includes(key) !== (before?.allow.includes(key) ?? false) ||
+    deny.includes(key) !== (before?.deny.includes(key) ?? false);
+  const foreign = CHANNEL_CAPABILITIES.find((key) => isChanged(key) && !rights.has(key));
+  if (!foreign) return;
+  const { label } = capabilityEntry(foreign);
+  throw new ApiFailure(
+    403,
+    "forbidden",
+    `You can only change what you may do yourself, which "${label}" isn't.`,
+  );
+}
+
+function describe(service: Service, { standing, rights, overwrites }: Target, removed = 0) {
+  const roles = communityTables(service).roles.filter(
+    ({ orgId, archived }) => orgId === standing.org.id && !archived,
+  );
+  return {
+    overwrites: overwrites.flatMap((overwrite) => {
+      const subject = describeSubject(service, standing, overwrite.subject);
+      return subject ? [{ ...overwrite, ...subject }] : [];
+    }),
+    capabilities: CHANNEL_CAPABILITIES.map(describeCapability),
+    roles: roles
+      .sort((one, other) => one.position - other.position)
+      .map(({ id, name, color }) => ({ id, name, color })),
+    canManage: rights.has("channels.visibility"),
+    removed,
+  };
+}
+
+function describeCapability(key: Capability) {
+  const { label, description } = capabilityEntry(key);
+  return { key, label, description };
+}
+
+function describeSubject(service: Service, { org }: Standing, subject: string) {
+  if (subject === "everyone") return { kind: "everyone", label: "@everyone", color: null };
+  const { roles, members } = communityTables(service);
+  if (!subject.startsWith("user:")) {
+    const role = roles.get(subject);
+    return role?.orgId === org.id ? { kind: "role", label: role.name, color: role.color } : null;
+  }
+  const userId = subject.slice("user:".length);
+  const user = members.get(orgMemberId(org.id, userId)) && service.users.get(userId);
+  return user ? { kind: "member", label: user.displayName, color: null } : null;
+}
+
+/** How the rights of the asker, of a member, or of somebody with one role come about. */
+function preview(service: Service, target: Target, { searchParams }: URL) {
+  const { standing, levels } = target;
+  const { holder, subject } = previewed(service, target, searchParams);
+  const community = communityRights(holder, everyonePermissions(standing.org));
+  const steps: { label: string; rights: Rights }[] = [{ label: standing.org.name, rights: community }];
+  for (const { label, overwrites } of levels) {
+    steps.push({ label, rights: rightsWithin(steps.at(-1)?.rights ?? community, holder, overwrites) });
+  }
+  const result = steps.at(-1)?.rights ?? community;
+  return {
+    base: BASE_ROLE_NAMES[holder.role],
+    subject,
+    steps: steps.map(({ label, rights }) => ({ label, effective: [...rights] })),
+    capabilities: CHANNEL_CAPABILITIES.map((key) => {
+      return { key, label: capabilityEntry(key).label, allowed: result.has(key) };
+    }),
+  };
+}
+
+function previewed(
+  service: Service,
+  { standing, rights }: Target,
+  query: URLSearchParams,
+): { holder: Holder; subject: string } {
+  const roleId = query.get("roleId");
+  const userId = query.get("userId");
+  if (roleId === null && userId === null) return { holder: standing, subject: "Me" };
+  demand(rights, "channels.visibility", "You can only see your own permissions.");
+  if (userId !== null) {
+    const other = new Standings(service, userId).in(standing.org.id);
+    const subject = service.users.get(userId)?.displayName;
+    if (other && subject !== undefined) return { holder: other, subject };
+  }
+  const role = roleId === null ? undefined : communityTables(service).roles.get(roleId);
+  if (role?.orgId !== standing.org.id)
+    throw new ApiFailure(404, "not_found", "There is no such role or member.");
+  return { holder: { userId: "", role: "MEMBER", roles: [role] }, subject: role.name };
+}

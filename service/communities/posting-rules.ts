@@ -1,0 +1,131 @@
+/** What a member may say in a channel, beside the right to post at all. */
+import type { MessagePayload } from "../../src/application/messages/message-payload";
+import { hasHeadingLine, policyErrorText } from "../../src/application/messages/posting-rules";
+import { ApiFailure } from "../failure";
+import type { Capability } from "./capabilities";
+import type { ChannelSettings } from "./records";
+import type { Rights } from "./rights";
+
+export interface PostingPlace {
+  orgId: string;
+  channel: Pick<
+    ChannelSettings,
+    "format" | "readOnly" | "posterRoleIds" | "textOnly" | "noGifs" | "slowmodeSec"
+  >;
+  rights: Rights;
+  /** The poster's own. */
+  roleIds: readonly string[];
+  /** Roles that everybody may mention. */
+  mentionableRoleIds: readonly string[];
+  /** Somebody has replied to the message already to which this is a reply. */
+  isThread: boolean;
+}
+
+/** Channels set their limits for members, not for the people who look after them. */
+export function moderates(rights: Rights): boolean {
+  return rights.has("channels.manage") || rights.has("messages.manage");
+}
+
+const LINK = /\bhttps?:\/\/\S/i;
+const GIF_PLACE = /\b(?:tenor|giphy)\.com\/|\.gif\b/i;
+
+/** Word by word: one pattern for the whole link would take minutes for a text made to that end. */
+function hasGifLink(text: string): boolean {
+  return LINK.test(text) && text.split(/\s+/).some((word) => LINK.test(word) && GIF_PLACE.test(word));
+}
+
+type Rule = (payload: MessagePayload, place: PostingPlace) => boolean;
+
+const lacks =
+  (capability: Capability, isUsed: Rule): Rule =>
+  (payload, place) =>
+    !place.rights.has(capability) && isUsed(payload, place);
+
+const forMembers =
+  (isBroken: Rule): Rule =>
+  (payload, place) =>
+    !moderates(place.rights) && isBroken(payload, place);
+
+const hasFiles: Rule = ({ attachments = [] }) => attachments.length > 0;
+
+/** The first that is broken gives its code. An edit has to keep them as well. */
+const RULES: readonly (readonly [code: string, isBroken: Rule])[] = [
+  [
+    "read_only_channel",
+    forMembers((_, { channel, roleIds }) => {
+      return channel.readOnly && !roleIds.some((id) => channel.posterRoleIds.includes(id));
+    }),
+  ],
+  [
+    "text_only_channel",
+    forMembers((payload, place) => {
+      const { gif, sticker, customSticker } = payload;
+      return place.channel.textOnly && Boolean(hasFiles(payload, place) || gif || sticker || customSticker);
+    }),
+  ],
+  [
+    "gifs_not_allowed",
+    forMembers(({ gif, text = "" }, { channel }) => {
+      return (channel.noGifs || channel.textOnly) && (gif !== undefined || hasGifLink(text));
+    }),
+  ],
+  ["files_not_allowed", lacks("messages.attach", hasFiles)],
+  [
+    "voice_messages_not_allowed",
+    lacks("messages.voice", ({ attachments = [] }) => attachments.some(({ voice }) => voice)),
+  ],
+  [
+    "links_not_allowed",
+    // The text of a GIF or a place is the address that older apps show instead.
+    lacks("messages.embed", ({ text = "", link, gif, location }) => {
+      return link !== undefined || (!gif && !location && LINK.test(text));
+    }),
+  ],
+  [
+    "external_emoji_not_allowed",
+    lacks("messages.external_emoji", ({ customEmoji = [], customSticker }, { orgId }) =>
+      [...customEmoji, ...(customSticker ? [customSticker] : [])].some((used) => used.orgId !== orgId),
+    ),
+  ],
+  ["polls_not_allowed", lacks("messages.polls", ({ poll }) => poll !== undefined)],
+  ["headings_not_allowed", lacks("messages.big_text", ({ text = "" }) => hasHeadingLine(text))],
+  [
+    "threads_not_allowed",
+    // A forum's posts are there to be answered.
+    lacks("threads.create", ({ threadRoot }, { isThread, channel }) => {
+      return threadRoot !== undefined && !isThread && channel.format !== "forum";
+    }),
+  ],
+  ["thread_replies_not_allowed", lacks("threads.post", ({ threadRoot }) => threadRoot !== undefined)],
+  [
+    "role_mention_not_allowed",
+    lacks("messages.mention_all", ({ roleMentions = [] }, { mentionableRoleIds }) =>
+      roleMentions.some((id) => !mentionableRoleIds.includes(id)),
+    ),
+  ],
+];
+
+export function brokenRule(payload: MessagePayload, place: PostingPlace): string | null {
+  return RULES.find(([, isBroken]) => isBroken(payload, place))?.[0] ?? null;
+}
+
+export function refusal(code: string): ApiFailure {
+  return new ApiFailure(403, code, policyErrorText(code) ?? "You can't send that in this channel.");
+}
+
+/** When a member may post again; null when there is nothing to wait for. */
+export function nextPostAt(
+  { slowmodeSec }: Pick<ChannelSettings, "slowmodeSec">,
+  rights: Rights,
+  lastPostAt: number | null,
+  now: number,
+): number | null {
+  if (slowmodeSec === 0 || lastPostAt === null || skipsSlowMode(rights)) return null;
+  // Nobody waits longer because the clock was set back.
+  const next = Math.min(lastPostAt, now) + slowmodeSec * 1000;
+  return next > now ? next : null;
+}
+
+export function skipsSlowMode(rights: Rights): boolean {
+  return moderates(rights) || rights.has("messages.bypass_slowmode");
+}

@@ -1,0 +1,126 @@
+/** What the people who look after a community set once: its own link, its profile's links and its guests. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { log } from "./activity";
+import { announceOrg } from "./membership";
+import type { OrgRecord } from "./records";
+import { demand, type Standing, standingIn } from "./standing";
+import { communityTables } from "./tables";
+
+/** A link of its own is for communities that exist beyond their founder. */
+const SLUG_MIN_MEMBERS = 5;
+const DAY_MS = 24 * 60 * 60_000;
+
+const text = (longest: number) => v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(longest));
+const colour = v.nullable(v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i), v.toLowerCase()));
+const isHttps = (url: string) => URL.canParse(url) && new URL(url).protocol === "https:";
+
+const settingsBody = v.partial(
+  v.object({
+    name: text(100),
+    accent: colour,
+    background: colour,
+    links: v.pipe(
+      v.array(v.object({ label: text(40), url: v.pipe(text(500), v.check(isHttps)) })),
+      v.maxLength(5),
+    ),
+    inviteSlug: v.nullable(
+      v.pipe(
+        v.string(),
+        v.trim(),
+        v.toLowerCase(),
+        v.maxLength(32),
+        v.regex(/^(?=.*[a-z])[a-z0-9][a-z0-9-]+[a-z0-9]$/),
+      ),
+    ),
+    startChannelId: v.nullable(v.string()),
+  }),
+);
+const guestBody = v.object({
+  guestsAllowed: v.boolean(),
+  guestMaxDays: v.nullable(v.pipe(v.number(), v.safeInteger(), v.minValue(1), v.maxValue(365))),
+});
+
+export function settingsRoutes(service: Service): Routes {
+  const { orgs, membersOf, members } = communityTables(service);
+  const edited = (call: Call): Standing => {
+    const { user } = signedInUser(service, call);
+    const standing = standingIn(service, call.param("org"), user.id);
+    demand(standing.rights, "workspace.edit", "Only owners and admins can change the community.");
+    return standing;
+  };
+  return {
+    "GET /v1/orgs/:org/settings": (call) => describe(service, edited(call).org),
+
+    "PUT /v1/orgs/:org/settings": async (call) => {
+      const changes = await call.json(settingsBody);
+      const { org, userId } = edited(call);
+      checkSlug(service, org, changes.inviteSlug);
+      checkStart(service, org, changes.startChannelId);
+      const changed = orgs.update(org.id, changes);
+      log(service, org.id, userId, { action: "org.update", detail: Object.keys(changes).join(", ") });
+      announceOrg(service, org.id);
+      return describe(service, changed);
+    },
+
+    "PUT /v1/orgs/:org/guest-policy": async (call) => {
+      const policy = await call.json(guestBody);
+      const { org, userId } = edited(call);
+      const latest = policy.guestMaxDays === null ? null : service.now() + policy.guestMaxDays * DAY_MS;
+      service.store.together(() => {
+        orgs.update(org.id, policy);
+        for (const { id, expiresAt } of latest === null
+          ? []
+          : membersOf.list({ orgId: org.id, role: "GUEST" })) {
+          if (latest !== null && (expiresAt ?? Number.POSITIVE_INFINITY) > latest)
+            members.update(id, { expiresAt: latest });
+        }
+      });
+      log(service, org.id, userId, { action: "org.update", detail: "guests" });
+      announceOrg(service, org.id);
+      return { ok: true };
+    },
+  };
+}
+
+function checkSlug(service: Service, org: OrgRecord, slug?: string | null): void {
+  if (!slug || slug === org.inviteSlug) return;
+  const { orgs, membersOf } = communityTables(service);
+  if (membersOf.count({ orgId: org.id }) < SLUG_MIN_MEMBERS) {
+    throw new ApiFailure(403, "too_few_members", `A link of its own unlocks at ${SLUG_MIN_MEMBERS} members.`);
+  }
+  if (orgs.find(({ inviteSlug }) => inviteSlug === slug)) {
+    throw new ApiFailure(409, "slug_taken", "Another community has that link already.");
+  }
+}
+
+/** Whoever joins has to find something there. */
+function checkStart(service: Service, org: OrgRecord, channelId?: string | null): void {
+  if (!channelId) return;
+  const conversation = conversationTables(service).conversations.get(channelId);
+  const { kind, voice } = conversation?.channel ?? {};
+  if (conversation?.orgId !== org.id || conversation.archived || voice || kind === "PRIVATE") {
+    throw new ApiFailure(400, "invalid_request", "Choose a text channel that everybody sees.");
+  }
+}
+
+function describe(
+  service: Service,
+  { id, name, accent, background, links, inviteSlug, startChannelId }: OrgRecord,
+) {
+  return {
+    name,
+    accent,
+    background,
+    links,
+    inviteSlug,
+    inviteSlugMinMembers: SLUG_MIN_MEMBERS,
+    memberCount: communityTables(service).membersOf.count({ orgId: id }),
+    startChannelId,
+  };
+}

@@ -1,0 +1,38 @@
+/** Who may talk on a stage besides the people who look after it. */
+import { signedInUser } from "../accounts/sessions";
+import { membershipOf, visibleConversation } from "../conversations/access";
+import { announceConversation } from "../conversations/announce";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { demand } from "./standing";
+
+const MOST_SPEAKERS = 500;
+
+export function stageRoutes(service: Service): Routes {
+  return {
+    "PUT /v1/conversations/:id/stage/speakers/:user": (call) =>
+      change(service, call, (speakerIds, userId) => [...speakerIds, userId].slice(-MOST_SPEAKERS)),
+    "DELETE /v1/conversations/:id/stage/speakers/:user": (call) =>
+      change(service, call, (speakerIds) => speakerIds),
+  };
+}
+
+function change(service: Service, call: Call, place: (others: string[], userId: string) => string[]) {
+  const { user } = signedInUser(service, call);
+  const { conversation, standings } = visibleConversation(service, call.param("id"), user.id);
+  const { id, channel } = conversation;
+  const userId = call.param("user");
+  if (!channel?.stage) throw new ApiFailure(400, "invalid_request", "This channel has no stage.");
+  demand(standings.at(conversation), "voice.mute_members", "You can't decide who speaks here.");
+  if (!membershipOf(service, id, userId)) {
+    throw new ApiFailure(404, "not_found", "That person isn't in this channel.");
+  }
+  const others = channel.speakerIds.filter((speakerId) => speakerId !== userId);
+  const speakerIds = place(others, userId);
+  conversationTables(service).conversations.update(id, { channel: { ...channel, speakerIds } });
+  announceConversation(service, id);
+  return { conversationId: id, speakerIds };
+}

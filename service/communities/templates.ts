@@ -1,0 +1,145 @@
+/** Links that start a new community from the plan of another. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import { readableCode } from "../secrets";
+import type { Service } from "../service";
+import { type Blueprint, drawBlueprint } from "./blueprint";
+import type { OrgRecord } from "./records";
+import { demand, standingIn } from "./standing";
+import { STARTER_TEMPLATES } from "./starter-templates";
+import { communityTables } from "./tables";
+
+interface TemplateRecord {
+  /** The code in its link. */
+  id: string;
+  orgId: string;
+  name: string;
+  uses: number;
+  createdAt: number;
+  updatedAt: number;
+  blueprint: Blueprint;
+}
+
+const CODE_LENGTH = 12;
+
+const nameBody = v.object({
+  name: v.optional(v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(100))),
+});
+
+function templateTable({ store }: Service) {
+  return store.table<TemplateRecord>("templates");
+}
+
+export function templateRoutes(service: Service): Routes {
+  const templates = templateTable(service);
+  const edited = (call: Call): OrgRecord => {
+    const { user } = signedInUser(service, call);
+    const { org, rights } = standingIn(service, call.param("org"), user.id);
+    demand(rights, "workspace.edit", "Only owners and admins can manage the community's template.");
+    return org;
+  };
+  const templateOf = ({ id }: OrgRecord) => templates.find(({ orgId }) => orgId === id);
+
+  return {
+    "GET /v1/community-templates": (call) => {
+      signedInUser(service, call);
+      return { templates: STARTER_TEMPLATES };
+    },
+
+    "GET /v1/templates/:code": (call) => {
+      signedInUser(service, call);
+      const template = templates.get(call.param("code").toUpperCase());
+      if (!template) throw new ApiFailure(404, "not_found", "This template link doesn't work any more.");
+      return { template: describePlan(service, template) };
+    },
+
+    "GET /v1/orgs/:org/templates": (call) => {
+      const org = edited(call);
+      const template = templateOf(org);
+      return { template: template ? describeOwn(service, org, template) : null };
+    },
+
+    "POST /v1/orgs/:org/templates": async (call) => {
+      const { name } = await call.json(nameBody);
+      const org = edited(call);
+      const now = service.now();
+      const template = templateOf(org) ?? {
+        id: readableCode(CODE_LENGTH),
+        orgId: org.id,
+        name: name ?? org.name,
+        uses: 0,
+        createdAt: now,
+        updatedAt: now,
+        blueprint: drawBlueprint(service, org),
+      };
+      return { template: describeOwn(service, org, templates.put(template)) };
+    },
+
+    "POST /v1/orgs/:org/templates/sync": (call) => {
+      const org = edited(call);
+      const template = templateOf(org);
+      if (!template) throw new ApiFailure(404, "not_found", "The community has no template.");
+      const changes = { blueprint: drawBlueprint(service, org), updatedAt: service.now() };
+      return { template: describeOwn(service, org, templates.update(template.id, changes)) };
+    },
+
+    "DELETE /v1/orgs/:org/templates": (call) => {
+      const template = templateOf(edited(call));
+      if (template) templates.remove(template.id);
+      return { deleted: template !== undefined };
+    },
+  };
+}
+
+/** Null when there is no such link. */
+export function takeTemplate(service: Service, code: string): Blueprint | null {
+  const templates = templateTable(service);
+  const template = templates.get(code.toUpperCase());
+  if (!template) return null;
+  return templates.update(template.id, { uses: template.uses + 1 }).blueprint;
+}
+
+export function removeTemplatesOf(service: Service, org: OrgRecord): void {
+  templateTable(service).removeWhere(({ orgId }) => orgId === org.id);
+}
+
+function describeOwn(service: Service, org: OrgRecord, template: TemplateRecord) {
+  const { id: code, name, uses, createdAt, updatedAt, blueprint } = template;
+  const outOfDate = JSON.stringify(drawBlueprint(service, org)) !== JSON.stringify(blueprint);
+  return { code, name, uses, counts: countParts(blueprint), outOfDate, createdAt, updatedAt };
+}
+
+function describePlan(
+  service: Service,
+  { id: code, orgId, name, uses, updatedAt, blueprint }: TemplateRecord,
+) {
+  const source = communityTables(service).orgs.get(orgId);
+  return {
+    code,
+    name,
+    source: source ? { id: source.id, name: source.name, photoRev: source.photoRev } : null,
+    uses,
+    counts: countParts(blueprint),
+    updatedAt,
+    categories: blueprint.categories
+      .filter(({ name: title, channels }) => title !== null || channels.length > 0)
+      .map(({ name: title, channels }) => ({
+        name: title,
+        channels: channels.map(({ name: channel, topic = null, kind, voice, format }) => {
+          return { name: channel, kind, voice, format, topic };
+        }),
+      })),
+    roles: blueprint.roles.map(({ name: role, color }) => ({ name: role, color })),
+  };
+}
+
+function countParts({ categories, roles }: Blueprint) {
+  return {
+    categories: categories.filter(({ name }) => name !== null).length,
+    channels: categories.reduce((count, { channels }) => count + channels.length, 0),
+    roles: roles.length,
+  };
+}

@@ -1,0 +1,141 @@
+import * as v from "valibot";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { Conversation } from "../../src/application/records/conversations";
+import { request } from "../testing/client";
+import { newPerson, type Person } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { listen } from "../testing/socket";
+import { ask, openDirect, post, say } from "../testing/talk";
+
+let service: TestService;
+let ada: Person;
+let ben: Person;
+let eve: Person;
+
+beforeAll(async () => {
+  service = await startTestService();
+  ada = await newPerson(service, "Ada");
+  ben = await newPerson(service, "Ben");
+  eve = await newPerson(service, "Eve");
+});
+afterAll(() => service.end());
+
+const send = (person: Person, route: string, body?: object) =>
+  request(service.origin, route, body, person.token);
+const conversationsOf = async (person: Person) =>
+  v.parse(v.array(Conversation), (await ask(service, person, "GET /v1/conversations")).conversations);
+const idsOf = async (person: Person) => (await conversationsOf(person)).map(({ id }) => id);
+
+test("a group is led by whoever made it, and never stays without somebody", async () => {
+  const body = { name: "Lunch", memberIds: [ben.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", body);
+  const group = `/v1/conversations/${conversation.id}`;
+  const page = await listen(service, eve);
+
+  expect((await send(ben, `PATCH ${group}`, { name: "Mine" })).status).toBe(403);
+  expect((await send(ben, `PUT ${group}/members/${eve.userId}`, { role: "MEMBER" })).status).toBe(403);
+  expect((await send(ben, `DELETE ${group}/members/${ada.userId}`)).status).toBe(403);
+
+  await ask(service, ada, `PATCH ${group}`, { name: "Dinner" });
+  await ask(service, ada, `PUT ${group}/members/${eve.userId}`, { role: "MEMBER" });
+  expect(await page.next("conv.updated")).toEqual({ t: "conv.updated", conversationId: conversation.id });
+  const seen = (await conversationsOf(eve)).find(({ id }) => id === conversation.id);
+  expect(seen).toMatchObject({ name: "Dinner", memberCount: 3, canManage: false, canPost: true });
+
+  await ask(service, ada, `DELETE ${group}/members/${ada.userId}`);
+  expect((await send(ada, `GET ${group}`)).status).toBe(404);
+  expect((await ask(service, ben, `GET ${group}`)).conversation.canManage).toBe(true);
+  await ask(service, ben, `DELETE ${group}/members/${eve.userId}`);
+  expect(await idsOf(eve)).not.toContain(conversation.id);
+  await page.close();
+});
+
+test("a group's picture is a picture, and changes with each new one", async () => {
+  const body = { name: "Photos", memberIds: [ben.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", body);
+  const put = (bytes: string) =>
+    fetch(`${service.origin}/v1/conversations/${conversation.id}/photo`, {
+      method: "PUT",
+      headers: { authorization: `Bearer ${ada.token}` },
+      body: Buffer.from(bytes, "latin1"),
+    });
+  expect((await put("<svg onload='x'>")).status).toBe(400);
+  const revisions: unknown[] = [];
+  for (const bytes of ["\xFF\xD8\xFFone", "\xFF\xD8\xFFtwo"]) {
+    expect((await put(bytes)).status).toBe(200);
+    revisions.push((await conversationsOf(ben)).find(({ id }) => id === conversation.id)?.photoRev);
+  }
+  expect(new Set(revisions).size).toBe(2);
+  const headers = { authorization: `Bearer ${ben.token}` };
+  const photo = await fetch(`${service.origin}/v1/conversations/${conversation.id}/photo`, { headers });
+  expect([photo.headers.get("content-type"), await photo.text()]).toEqual([
+    "image/jpeg",
+    expect.stringContaining("two"),
+  ]);
+});
+
+test("whoever has to ask says little, and learns nothing until they are accepted", async () => {
+  const shy = await newPerson(service, "Shy");
+  await ask(service, shy, "PUT /v1/users/me/messaging", { dmPolicy: "connections" });
+  const [asking, asked] = [await listen(service, ada), await listen(service, shy)];
+  const id = await openDirect(service, ada, shy);
+  for (const text of ["Hello", "Are you there?", "Please"]) await say(service, ada, id, text);
+  expect((await post(service, ada, id, "Answer me")).status).toBe(403);
+  const described = async (person: Person) =>
+    (await ask(service, person, `GET /v1/conversations/${id}`)).conversation;
+  expect(await described(ada)).toMatchObject({
+    canPost: false,
+    request: { incoming: false, sent: 3, limit: 3 },
+    members: [{}, { id: shy.userId, online: false }],
+  });
+  expect(await described(shy)).toMatchObject({ canPost: false, request: { incoming: true } });
+
+  // Neither that it arrived, nor that somebody reads it or writes.
+  const { items } = await asked.next("queue");
+  asked.send({ t: "ack", ids: items.map((item: { id: number }) => item.id) });
+  asked.send({ t: "typing", c: id, on: true });
+  await say(service, shy, id, { type: "read", upTo: Date.now() });
+  asked.send({ t: "ping" });
+  await asked.next("pong");
+  expect([asking.heard("queue"), asking.heard("typing")]).toEqual([[], []]);
+  expect(asking.heard("presence").some(({ userId }) => userId === shy.userId)).toBe(false);
+
+  await ask(service, shy, `POST /v1/conversations/${id}/request`, { action: "decline" });
+  expect(await idsOf(shy)).not.toContain(id);
+  expect(await described(ada)).toMatchObject({ request: { state: "pending", sent: 3 } });
+
+  await openDirect(service, shy, ada);
+  expect(await described(ada)).toMatchObject({ canPost: true, request: null });
+  for (const page of [asking, asked]) await page.close();
+});
+
+test("messages of a blocked person don't arrive, and that person isn't told", async () => {
+  const id = await openDirect(service, eve, ben);
+  const page = await listen(service, ben);
+  await page.drain();
+  await ask(service, ben, "POST /v1/blocks", { userId: eve.userId });
+  await say(service, eve, id, "Can you hear me?");
+  const textsOf = async (person: Person) =>
+    (await ask(service, person, `GET /v2/conversations/${id}/messages`)).messages.map(
+      ({ payload }: { payload: { text: string } }) => payload.text,
+    );
+  expect(await textsOf(eve)).toEqual(["Can you hear me?"]);
+  expect(await textsOf(ben)).toEqual([]);
+
+  await ask(service, ben, `DELETE /v1/blocks/${eve.userId}`);
+  expect((await ask(service, ben, "GET /v1/blocks")).userIds).toEqual([]);
+  await say(service, eve, id, "And now?");
+  const { items } = await page.next("queue");
+  expect(items).toMatchObject([{ payload: { event: { payload: { text: "And now?" } } } }]);
+  await page.close();
+});
+
+test("people decide who may put them into groups", async () => {
+  await ask(service, eve, "PUT /v1/users/me/messaging", { groupAddPolicy: "nobody" });
+  const body = { name: "Trap", memberIds: [ben.userId, eve.userId] };
+  const refused = await send(ada, "POST /v1/conversations/group", body);
+  expect([refused.code, refused.body.error.details]).toEqual([
+    "group_add_not_allowed",
+    { userIds: [eve.userId] },
+  ]);
+});

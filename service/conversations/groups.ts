@@ -1,0 +1,116 @@
+/** Looking after a group: its name, its picture and its people. */
+import { signedInUser } from "../accounts/sessions";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { memberAccess, memberId, visibleConversation } from "./access";
+import { announceConversation } from "./announce";
+import { hasBlocked } from "./blocks";
+import { leaveGroup, letIn } from "./membership";
+import { allowsGroups } from "./messaging-privacy";
+import { answerPicture, keepPicture, nextRevision, removePicture } from "./pictures";
+import type { ConversationRecord, MemberRecord } from "./records";
+import { conversationTables } from "./tables";
+
+/** With whoever makes it. */
+export const MOST_GROUP_MEMBERS = 50;
+const LARGEST_PHOTO = 512 * 1024;
+
+export function groupPhotoRoutes(service: Service): Routes {
+  const changePhoto = (call: Call, change: (group: ConversationRecord) => number | null) => {
+    const { user } = signedInUser(service, call);
+    const group = ledGroup(service, call.param("id"), user.id);
+    const { conversations } = conversationTables(service);
+    service.store.together(() => conversations.update(group.id, { photoRev: change(group) }));
+    announceConversation(service, group.id);
+    return { ok: true };
+  };
+  return {
+    "GET /v1/conversations/:id/photo": (call) => {
+      const { user } = signedInUser(service, call);
+      const { conversation } = visibleConversation(service, call.param("id"), user.id);
+      return answerPicture(service, conversation.id);
+    },
+
+    "PUT /v1/conversations/:id/photo": async (call) => {
+      const bytes = await call.bytes(LARGEST_PHOTO);
+      return changePhoto(call, ({ id, photoRev }) => {
+        keepPicture(service, id, bytes);
+        return nextRevision(service, photoRev);
+      });
+    },
+
+    "DELETE /v1/conversations/:id/photo": (call) =>
+      changePhoto(call, ({ id }) => {
+        removePicture(service, id);
+        return null;
+      }),
+  };
+}
+
+function ledGroup(service: Service, id: string, userId: string): ConversationRecord {
+  const { conversation, member } = memberAccess(service, id, userId);
+  checkLeads(conversation, member);
+  return conversation;
+}
+
+function checkLeads({ type }: ConversationRecord, { role }: MemberRecord): void {
+  if (type !== "GROUP") throw new ApiFailure(403, "forbidden", "Only groups can be changed like that.");
+  if (role === "ADMIN") return;
+  throw new ApiFailure(403, "forbidden", "Only the people who manage this group can do that.");
+}
+
+export function renameGroup(
+  service: Service,
+  group: ConversationRecord,
+  member: MemberRecord,
+  name?: string,
+): ConversationRecord {
+  checkLeads(group, member);
+  if (name === undefined) return group;
+  const changes = { name, updatedAt: service.now() };
+  const renamed = conversationTables(service).conversations.update(group.id, changes);
+  announceConversation(service, group.id);
+  return renamed;
+}
+
+export function addToGroup(
+  service: Service,
+  group: ConversationRecord,
+  member: MemberRecord,
+  userId: string,
+): void {
+  checkLeads(group, member);
+  const { members, membersOf } = conversationTables(service);
+  if (members.get(memberId(group.id, userId))) return;
+  checkAddable(service, member.userId, [userId]);
+  if (membersOf.count({ conversationId: group.id }) >= MOST_GROUP_MEMBERS) {
+    throw new ApiFailure(403, "group_full", `A group has up to ${MOST_GROUP_MEMBERS} people.`);
+  }
+  letIn(service, group, userId);
+  announceConversation(service, group.id);
+}
+
+export function removeFromGroup(
+  service: Service,
+  group: ConversationRecord,
+  member: MemberRecord,
+  userId: string,
+): void {
+  if (userId !== member.userId) checkLeads(group, member);
+  else if (group.type !== "GROUP") throw new ApiFailure(403, "forbidden", "You can only leave groups.");
+  if (conversationTables(service).members.get(memberId(group.id, userId)))
+    leaveGroup(service, group.id, userId);
+}
+
+/** People decide who may put them into groups. */
+export function checkAddable(service: Service, adderId: string, userIds: readonly string[]): void {
+  if (userIds.some((id) => !service.users.get(id))) {
+    throw new ApiFailure(404, "not_found", "One of these people isn't here any more.");
+  }
+  const refusing = userIds.filter((id) => !allowsGroups(service, id) || hasBlocked(service, id, adderId));
+  if (refusing.length === 0) return;
+  const message = "Somebody here doesn't let you add them to group chats.";
+  throw new ApiFailure(403, "group_add_not_allowed", message, { userIds: refusing });
+}

@@ -1,0 +1,104 @@
+/** Whether somebody may send what they send, in the place where they send it. */
+import type { MessagePayload } from "../../src/application/messages/message-payload";
+import { brokenRule, nextPostAt, refusal } from "../communities/posting-rules";
+import type { ChannelSettings } from "../communities/records";
+import { communityTables } from "../communities/tables";
+import { ApiFailure } from "../failure";
+import type { Service } from "../service";
+import type { Access } from "./access";
+import { checkChange } from "./changes";
+import { lastPostAt, mayPostIn, mayWrite } from "./describe";
+import type { MessageRecord } from "./records";
+import { seenMessage, type Viewer, viewerOf } from "./seen-messages";
+import { conversationTables } from "./tables";
+
+export function checkMessage(service: Service, access: Access, payload: MessagePayload): void {
+  checkMayPost(access);
+  const viewer = viewerOf(service, access);
+  const root = payload.threadRoot === undefined ? undefined : threadRoot(service, viewer, payload.threadRoot);
+  const { channel } = access.conversation;
+  if (!channel) return;
+  checkRules(service, access, channel, payload, root);
+  checkSlowMode(service, access, channel);
+}
+
+function checkSlowMode(
+  service: Service,
+  { conversation, member, standings }: Access,
+  channel: ChannelSettings,
+): void {
+  if (channel.slowmodeSec === 0) return;
+  const next = nextPostAt(channel, standings.at(conversation), lastPostAt(service, member), service.now());
+  if (next === null) return;
+  const message = "Slow mode is on. Wait a little before you post again.";
+  const wait = (next - service.now()) / 1000;
+  throw new ApiFailure(429, "slowmode", message, { nextPostAt: next }, wait);
+}
+
+function checkMayPost({ conversation, member, standings }: Access): void {
+  const { archived, channel, request } = conversation;
+  if (archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+  const mayPost = channel ? mayPostIn(channel, standings.at(conversation)) : mayWrite(request, member.userId);
+  if (!mayPost) throw new ApiFailure(403, "forbidden", "You can't post in this conversation");
+}
+
+function threadRoot(service: Service, viewer: Viewer, id: string): MessageRecord {
+  const root = seenMessage(service, viewer, id);
+  if (!root || root.deleted || root.payload.threadRoot !== undefined) {
+    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+  }
+  return root;
+}
+
+function checkRules(
+  service: Service,
+  { conversation, standings }: Access,
+  channel: ChannelSettings,
+  payload: MessagePayload,
+  root?: MessageRecord,
+): void {
+  const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
+  if (!standing) return;
+  const { roles } = communityTables(service);
+  const mentioned = (payload.roleMentions ?? []).map((id) => roles.get(id));
+  const broken = brokenRule(payload, {
+    orgId: standing.org.id,
+    channel,
+    rights: standings.at(conversation),
+    roleIds: standing.roles.map(({ id }) => id),
+    mentionableRoleIds: mentioned.flatMap((role) =>
+      role?.mentionable && !role.archived && role.orgId === standing.org.id ? [role.id] : [],
+    ),
+    isThread: root !== undefined && conversationTables(service).threads.get(root.id) !== undefined,
+  });
+  if (broken) throw refusal(broken);
+}
+
+/** Gives the message that a control changes. */
+export function checkControl(
+  service: Service,
+  access: Access,
+  payload: MessagePayload,
+): MessageRecord | undefined {
+  const { conversation, member, standings } = access;
+  // How far somebody has read is theirs to say in every place.
+  if (payload.type === "read") return undefined;
+  if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+  if (conversation.request && payload.type !== "edit" && payload.type !== "delete") {
+    throw new ApiFailure(403, "forbidden", "That has to wait until the request is accepted.");
+  }
+  if (payload.target === undefined) return undefined;
+  const target = seenMessage(service, viewerOf(service, access), payload.target);
+  const rights = conversation.channel && standings.at(conversation);
+  checkChange(service, payload, target, member.userId, rights);
+  if (payload.type === "edit" && conversation.channel) {
+    checkMayPost(access);
+    checkRules(service, access, conversation.channel, payload);
+  }
+  return target;
+}
+
+export function mayMentionAll({ conversation, standings }: Access): boolean {
+  if (conversation.channel) return standings.at(conversation).has("messages.mention_all");
+  return conversation.type === "GROUP";
+}

@@ -1,0 +1,86 @@
+/** Opening conversations, and letting people in and out. */
+import type { Service } from "../service";
+import { memberId } from "./access";
+import { announceConversation, announceTo } from "./announce";
+import { removePicture } from "./pictures";
+import type { ConversationRecord, MemberRecord } from "./records";
+import { conversationTables } from "./tables";
+import { removeWordsOf } from "./words";
+
+type NewConversation = Pick<ConversationRecord, "id" | "type" | "name"> & Partial<ConversationRecord>;
+
+export function openConversation(
+  service: Service,
+  conversation: NewConversation,
+  members: readonly Pick<MemberRecord, "userId" | "role">[],
+): ConversationRecord {
+  const now = service.now();
+  return service.store.together(() => {
+    const opened = conversationTables(service).conversations.put({
+      orgId: null,
+      topic: null,
+      archived: false,
+      photoRev: null,
+      channel: null,
+      request: null,
+      createdAt: now,
+      updatedAt: now,
+      ...conversation,
+    });
+    for (const { userId, role } of members) letIn(service, opened, userId, role);
+    return opened;
+  });
+}
+
+/** What was said before can be read, but isn't unread. */
+export function letIn(
+  service: Service,
+  { id: conversationId, type }: ConversationRecord,
+  userId: string,
+  role: MemberRecord["role"] = "MEMBER",
+): void {
+  const now = service.now();
+  const { members, clocks } = conversationTables(service);
+  members.put({
+    id: memberId(conversationId, userId),
+    conversationId,
+    type,
+    userId,
+    role,
+    joinedAt: now,
+    readUpTo: Math.max(now - 1, clocks.get(conversationId)?.lastTs ?? 0),
+    hasOwnMessages: false,
+    isHidden: false,
+  });
+}
+
+/** The last one out of a group takes it with them, and it never stays without somebody who leads it. */
+export function leaveGroup(service: Service, conversationId: string, userId: string): void {
+  const { members, membersOf } = conversationTables(service);
+  service.store.together(() => {
+    members.remove(memberId(conversationId, userId));
+    const rest = membersOf.list({ conversationId });
+    const [eldest] = rest;
+    if (!eldest) removeConversation(service, conversationId);
+    else if (!rest.some(({ role }) => role === "ADMIN")) members.update(eldest.id, { role: "ADMIN" });
+  });
+  announceTo(service, conversationId, [userId]);
+  announceConversation(service, conversationId);
+}
+
+/** With everything that was said in it. */
+export function removeConversation(service: Service, conversationId: string): void {
+  const tables = conversationTables(service);
+  const { membersOf, history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn } = tables;
+  service.store.together(() => {
+    tables.conversations.remove(conversationId);
+    tables.clocks.remove(conversationId);
+    removePicture(service, conversationId);
+    const owners = membersOf.list({ conversationId }).filter(({ hasOwnMessages }) => hasOwnMessages);
+    for (const onlyFor of [null, ...owners.map(({ userId }) => userId)]) {
+      removeWordsOf(service, { conversationId, onlyFor });
+    }
+    const indexes = [membersOf, history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn];
+    for (const index of indexes) index.removeAll({ conversationId });
+  });
+}

@@ -1,0 +1,71 @@
+/** Whom people let write to them, and add them to groups. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { orgMemberId } from "../communities/standing";
+import { communityTables } from "../communities/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+
+const changes = {
+  dmPolicy: v.picklist(["everyone", "communities", "connections"]),
+  requestPolicy: v.picklist(["everyone", "communities", "nobody"]),
+  groupAddPolicy: v.picklist(["everyone", "friends", "nobody"]),
+  suggestable: v.boolean(),
+};
+const privacyBody = v.partial(v.object(changes));
+
+type MessagingPrivacy = v.InferOutput<v.ObjectSchema<typeof changes, undefined>>;
+
+const OPEN: MessagingPrivacy = {
+  dmPolicy: "everyone",
+  requestPolicy: "everyone",
+  groupAddPolicy: "everyone",
+  suggestable: true,
+};
+
+export function messagingPrivacyRoutes(service: Service): Routes {
+  return {
+    "GET /v1/users/me/messaging": (call) => privacyOf(service, signedInUser(service, call).user.id),
+
+    "PUT /v1/users/me/messaging": async (call) => {
+      const body = await call.json(privacyBody);
+      const { user } = signedInUser(service, call);
+      const changed = { ...privacyOf(service, user.id), ...body };
+      privacyTable(service).put({ id: user.id, ...changed });
+      return changed;
+    },
+  };
+}
+
+function privacyTable({ store }: Service) {
+  return store.table<MessagingPrivacy & { id: string }>("messaging-privacy");
+}
+
+function privacyOf(service: Service, userId: string): MessagingPrivacy {
+  const { id: _, ...privacy } = privacyTable(service).get(userId) ?? { id: userId, ...OPEN };
+  return privacy;
+}
+
+/** How a first message from somebody arrives: as any other, as a request, or not at all. */
+export function wayTo(service: Service, userId: string, fromUserId: string): "direct" | "request" | "none" {
+  const { dmPolicy, requestPolicy } = privacyOf(service, userId);
+  const isNear = (policy: string) =>
+    policy === "everyone" || (policy === "communities" && communityMates(service, userId)(fromUserId));
+  if (isNear(dmPolicy)) return "direct";
+  return isNear(requestPolicy) ? "request" : "none";
+}
+
+export function allowsGroups(service: Service, userId: string): boolean {
+  return privacyOf(service, userId).groupAddPolicy === "everyone";
+}
+
+/** Who shares a community with somebody. Guests are only visiting: they make nobody near. */
+export function communityMates(service: Service, userId: string): (otherId: string) => boolean {
+  const { orgsOf, members } = communityTables(service);
+  const orgs = orgsOf.list({ userId }).filter(({ role }) => role !== "GUEST");
+  return (otherId) =>
+    orgs.some(({ orgId }) => {
+      const other = members.get(orgMemberId(orgId, otherId));
+      return other !== undefined && other.role !== "GUEST";
+    });
+}

@@ -1,0 +1,151 @@
+/** Taking what people send: messages, changes to them, and what they tell each other in passing. */
+import * as v from "valibot";
+import type { MessagePayload } from "../../src/application/messages/message-payload";
+import type { SessionRecord, UserRecord } from "../accounts/records";
+import { signedInUser } from "../accounts/sessions";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { type Access, memberAccess } from "./access";
+import { announceTo } from "./announce";
+import { type Audience, audienceOf } from "./audience";
+import { applyChange, note } from "./changes";
+import { keepMessage } from "./keep-message";
+import { checkControl, checkMessage, mayMentionAll } from "./may-post";
+import { readPayload } from "./payloads";
+import { deliver } from "./queue";
+import type { EventRecord, MessageRecord } from "./records";
+import { type ConversationTables, conversationTables } from "./tables";
+
+/** A reader marks many messages as read, and nobody writes so many. */
+const FLOOD = {
+  message: { times: 120, withinMs: 60_000 },
+  control: { times: 600, withinMs: 60_000 },
+};
+const LONGEST_REQUEST = 1024 * 1024;
+const DAY_MS = 24 * 60 * 60_000;
+/** Beyond that, and in channels, nobody wants to know who has read what. */
+const MOST_READERS = 20;
+
+const messageId = v.pipe(v.string(), v.regex(/^[A-Za-z0-9_-]{8,64}$/));
+
+const postBody = v.object({
+  conversationId: v.string(),
+  messageId,
+  cls: v.picklist(["message", "control"]),
+  sentAt: v.pipe(v.number(), v.finite()),
+  payload: v.looseObject({}),
+  mentionAll: v.optional(v.boolean(), false),
+  audience: v.optional(v.literal("self")),
+});
+type Post = v.InferOutput<typeof postBody>;
+
+export function postingRoutes(service: Service): Routes {
+  return {
+    "POST /v2/messages": async (call) => {
+      const post = await call.json(postBody, LONGEST_REQUEST);
+      const { user, session } = signedInUser(service, call);
+      const known = knownAnswer(conversationTables(service), post, user);
+      return known ?? take(service, post, user, session);
+    },
+  };
+}
+
+/** The answer to the first attempt may have been lost. */
+function knownAnswer({ messages, controls }: ConversationTables, post: Post, { id }: UserRecord) {
+  const known = messages.get(post.messageId) ?? controls.get(post.messageId);
+  if (!known) return null;
+  if (known.senderUserId !== id || known.conversationId !== post.conversationId) {
+    throw new ApiFailure(409, "message_exists", "That message exists already.");
+  }
+  return { messageId: known.id, serverTs: known.serverTs, duplicate: true };
+}
+
+function take(service: Service, post: Post, user: UserRecord, { deviceId }: SessionRecord) {
+  const access = memberAccess(service, post.conversationId, user.id);
+  service.limits.attempt(`${post.cls} ${user.id}`, FLOOD[post.cls]);
+  const payload = withinTime(service, post.conversationId, readPayload(post.cls, post.payload));
+  if (post.cls === "message") checkMessage(service, access, payload);
+  const target = post.cls === "control" ? checkControl(service, access, payload) : undefined;
+  const audience = audienceFor(service, access, post, payload, target);
+  const now = service.now();
+  const event: EventRecord = {
+    id: post.messageId,
+    conversationId: post.conversationId,
+    senderUserId: user.id,
+    senderDeviceId: deviceId,
+    cls: post.cls,
+    payload,
+    sentAt: Math.min(now, Math.max(now - DAY_MS, post.sentAt)),
+    serverTs: 0,
+    mentionAll: post.cls === "message" && post.mentionAll && mayMentionAll(access),
+    importedBy: null,
+    onlyFor: audience.onlyFor,
+  };
+  const kept = service.store.together(() => {
+    const timed = { ...event, serverTs: nextTime(service, event.conversationId) };
+    if (post.cls === "message")
+      keepMessage(service, { ...timed, cls: "message", deleted: false, deliveredTo: [] });
+    else conversationTables(service).controls.put(timed);
+    if (target) applyChange(service, timed, target);
+    if (payload.type === "read") noteRead(service, access, timed);
+    if (post.cls === "message") countRequest(service, access);
+    return timed;
+  });
+  deliver(service, kept, audience.userIds);
+  if (post.cls === "message" && access.conversation.request) {
+    announceTo(service, access.conversation.id, [user.id]);
+  }
+  return { messageId: kept.id, serverTs: kept.serverTs };
+}
+
+function audienceFor(
+  service: Service,
+  { conversation, member }: Access,
+  post: Post,
+  payload: MessagePayload,
+  target: MessageRecord | undefined,
+): Audience {
+  const { userId } = member;
+  const alone = { onlyFor: userId, userIds: [userId] };
+  if (post.audience === "self" && payload.type !== "read") {
+    throw new ApiFailure(400, "invalid_request", "Only read marks can stay among your devices.");
+  }
+  const isRead = payload.type === "read";
+  if (isRead && (post.audience === "self" || !hasReaders(service, conversation))) return alone;
+  // What only one person sees stays so in all that is done to it.
+  return target?.onlyFor ? alone : audienceOf(service, conversation, userId);
+}
+
+function hasReaders(service: Service, { id, type, request }: Access["conversation"]): boolean {
+  if (type === "CHANNEL" || request) return false;
+  return conversationTables(service).membersOf.count({ conversationId: id }) <= MOST_READERS;
+}
+
+/** Whoever claims to have read the future would have read everything that is still to be written. */
+function withinTime(service: Service, conversationId: string, payload: MessagePayload): MessagePayload {
+  if (payload.upTo === undefined) return payload;
+  const lastTs = conversationTables(service).clocks.get(conversationId)?.lastTs ?? 0;
+  return { ...payload, upTo: Math.min(payload.upTo, lastTs) };
+}
+
+/** No two events of a conversation share a time, and a clock that is set back changes no order. */
+function nextTime(service: Service, conversationId: string): number {
+  const { clocks } = conversationTables(service);
+  const lastTs = Math.max(service.now(), (clocks.get(conversationId)?.lastTs ?? 0) + 1);
+  return clocks.put({ id: conversationId, lastTs }).lastTs;
+}
+
+function noteRead(service: Service, { conversation, member }: Access, event: EventRecord): void {
+  const { upTo = 0 } = event.payload;
+  if (upTo <= member.readUpTo) return;
+  conversationTables(service).members.update(member.id, { readUpTo: upTo });
+  if (event.onlyFor === null) note(service, event, conversation.id, "read");
+}
+
+function countRequest(service: Service, { conversation }: Access): void {
+  const { request } = conversation;
+  if (!request) return;
+  const counted = { ...request, sent: request.sent + 1 };
+  conversationTables(service).conversations.update(conversation.id, { request: counted });
+}

@@ -1,0 +1,95 @@
+/**
+ * Who is there. People who share a conversation or a community hear of each other; who is blocked hears nothing,
+ * and neither does anybody while a person shows nobody when they were last there.
+ */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { contactsOf } from "../people/contacts";
+import { profileOf } from "../people/records";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { hasBlocked } from "./blocks";
+
+/** What somebody has chosen to appear as, in place of plainly "online". */
+interface PresenceRecord {
+  id: string;
+  mode: "auto" | "idle" | "dnd";
+  until: number | null;
+}
+
+const presenceBody = v.object({
+  mode: v.picklist(["auto", "idle", "dnd"]),
+  until: v.optional(v.nullable(v.number()), null),
+});
+
+const LONGEST_TIMER = 2 ** 31 - 1;
+
+interface Attendance {
+  connections: number;
+  /** Tells others when the chosen presence ends. */
+  end?: NodeJS.Timeout;
+}
+
+const attendances = new WeakMap<Service, Map<string, Attendance>>();
+
+function attendanceOf(service: Service): Map<string, Attendance> {
+  const known = attendances.get(service) ?? new Map<string, Attendance>();
+  attendances.set(service, known);
+  return known;
+}
+
+function presenceTable({ store }: Service) {
+  return store.table<PresenceRecord>("presence");
+}
+
+export function presenceRoutes(service: Service): Routes {
+  const { realtime } = service;
+  const attendance = attendanceOf(service);
+  realtime.onOnline(({ userId }) => {
+    if (userId === null) return;
+    const before = attendance.get(userId);
+    if (before) before.connections++;
+    else {
+      attendance.set(userId, { connections: 1 });
+      announce(service, userId);
+    }
+  });
+  realtime.onOffline(({ userId }) => {
+    const attended = userId === null ? undefined : attendance.get(userId);
+    if (userId === null || !attended || --attended.connections > 0) return;
+    clearTimeout(attended.end);
+    attendance.delete(userId);
+    announce(service, userId);
+  });
+  return {
+    "PUT /v1/users/me/presence": async (call) => {
+      const { mode, until } = await call.json(presenceBody);
+      const { user } = signedInUser(service, call);
+      presenceTable(service).put({ id: user.id, mode, until });
+      announce(service, user.id);
+      return { ok: true };
+    },
+  };
+}
+
+export function presenceOf(service: Service, userId: string) {
+  if (!attendanceOf(service).has(userId)) return { online: false, presence: "offline" };
+  const { mode = "auto", until = null } = presenceTable(service).get(userId) ?? {};
+  const isOver = until !== null && until <= service.now();
+  return { online: true, presence: mode === "auto" || isOver ? "online" : mode };
+}
+
+function announce(service: Service, userId: string): void {
+  const isContact = contactsOf(service, userId);
+  const isHidden = profileOf(service, userId).privacy.lastSeen === "nobody";
+  const mayKnow = (otherId: string) =>
+    otherId === userId || (!isHidden && isContact(otherId) && !hasBlocked(service, userId, otherId));
+  const frame = { t: "presence", userId, ...presenceOf(service, userId) };
+  service.realtime.send(frame, (receiver) => receiver.userId !== null && mayKnow(receiver.userId));
+  const attended = attendanceOf(service).get(userId);
+  if (!attended) return;
+  clearTimeout(attended.end);
+  const wait = (presenceTable(service).get(userId)?.until ?? 0) - service.now();
+  // Nobody is told of the end while the person is away, so no timer outlives the service.
+  if (wait > 0) attended.end = setTimeout(() => announce(service, userId), Math.min(wait, LONGEST_TIMER));
+}

@@ -1,0 +1,49 @@
+/** Answering people who ask to write. They aren't told of a refusal. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { memberAccess, memberId } from "./access";
+import { announceConversation, announceTo } from "./announce";
+import { block } from "./blocks";
+import type { ConversationRecord } from "./records";
+import { conversationTables } from "./tables";
+
+const answerBody = v.object({ action: v.picklist(["accept", "decline", "block"]) });
+
+export function requestRoutes(service: Service): Routes {
+  return {
+    "POST /v1/conversations/:id/request": async (call) => {
+      const { action } = await call.json(answerBody);
+      const { user } = signedInUser(service, call);
+      const { conversation, member } = memberAccess(service, call.param("id"), user.id);
+      const { request } = conversation;
+      if (!request || request.from === user.id) {
+        throw new ApiFailure(409, "no_request", "There is no request to answer here.");
+      }
+      if (action === "accept") {
+        acceptRequest(service, conversation);
+        return { ok: true };
+      }
+      service.store.together(() => {
+        conversationTables(service).members.update(member.id, { isHidden: true });
+        if (action === "block") block(service, user.id, request.from);
+      });
+      announceTo(service, conversation.id, [user.id]);
+      return { ok: true };
+    },
+  };
+}
+
+export function acceptRequest(service: Service, conversation: ConversationRecord): ConversationRecord {
+  const { conversations, members, membersOf } = conversationTables(service);
+  const accepted = service.store.together(() => {
+    for (const { userId } of membersOf.list({ conversationId: conversation.id })) {
+      members.update(memberId(conversation.id, userId), { isHidden: false });
+    }
+    return conversations.update(conversation.id, { request: null, updatedAt: service.now() });
+  });
+  announceConversation(service, conversation.id);
+  return accepted;
+}

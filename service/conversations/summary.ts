@@ -1,0 +1,89 @@
+/** The last message of each conversation, and what its reader hasn't read. */
+import { signedInUser } from "../accounts/sessions";
+import { dismissGuests } from "../communities/guests";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { blockedBy } from "./blocks";
+import { describeEvent } from "./describe-event";
+import { otherInDirect } from "./direct";
+import type { MemberRecord, MessageRecord } from "./records";
+import { type ConversationTables, conversationTables } from "./tables";
+
+const NOBODY: ReadonlySet<string> = new Set();
+const MOST_CALLS = 100;
+/** How far to look behind messages that are deleted, or of somebody who is blocked. */
+const FURTHER_BACK = 50;
+
+export function summaryRoutes(service: Service): Routes {
+  return {
+    "GET /v2/messages/summary": (call) => {
+      const { user } = signedInUser(service, call);
+      const tables = conversationTables(service);
+      dismissGuests(service);
+      const blocked = blockedBy(service, user.id);
+      const places = tables.placesOf.list({ userId: user.id }).filter(({ isHidden }) => !isHidden);
+      // What a blocked person wrote directly before that stays.
+      const summaries = places.map((member) =>
+        summarize(tables, member, member.type === "DM" ? NOBODY : blocked),
+      );
+      return { conversations: summaries };
+    },
+  };
+}
+
+function summarize(tables: ConversationTables, member: MemberRecord, blocked: ReadonlySet<string>) {
+  const { conversationId, readUpTo } = member;
+  const last = lastMessage(tables, member, blocked);
+  const hasNews = last !== null && last.serverTs > readUpTo;
+  return {
+    conversationId,
+    last: last && describeEvent(last),
+    readUpTo,
+    unread: hasNews ? countUnread(tables, member, blocked) : 0,
+    // Between two people every message is meant for the other.
+    mentions: hasNews && member.type !== "DM" ? countCalls(tables, member) : 0,
+  };
+}
+
+/** A deleted one would show as a message without a text. */
+function lastMessage(
+  { history }: ConversationTables,
+  member: MemberRecord,
+  blocked: ReadonlySet<string>,
+): MessageRecord | null {
+  const { conversationId, userId, hasOwnMessages } = member;
+  const newest = (onlyFor: string | null) => {
+    for (let limit = 1; ; limit = FURTHER_BACK) {
+      const found = history.list({ conversationId, onlyFor }, { limit, descending: true });
+      const last = found.find(({ deleted, senderUserId }) => !deleted && !blocked.has(senderUserId));
+      if (last || found.length < limit || limit > 1) return last ?? null;
+    }
+  };
+  const shared = newest(null);
+  const own = hasOwnMessages ? newest(userId) : null;
+  return own && own.serverTs > (shared?.serverTs ?? 0) ? own : shared;
+}
+
+function countUnread(
+  { history, historyOfSender }: ConversationTables,
+  member: MemberRecord,
+  blocked: ReadonlySet<string>,
+): number {
+  const { conversationId, userId, readUpTo } = member;
+  const shared = { conversationId, onlyFor: null };
+  const range = { after: { serverTs: readUpTo } };
+  const other = member.type === "DM" ? otherInDirect(conversationId, userId) : null;
+  if (other !== null) return historyOfSender.count({ ...shared, senderUserId: other }, range);
+  const ignored = [userId, ...blocked].map((senderUserId) =>
+    historyOfSender.count({ ...shared, senderUserId }, range),
+  );
+  return ignored.reduce((unread, count) => unread - count, history.count(shared, range));
+}
+
+/** How often the reader, or everybody, is called by name. */
+function countCalls({ mentionsOf }: ConversationTables, member: MemberRecord): number {
+  const { id, conversationId, userId, readUpTo } = member;
+  const range = { after: { serverTs: readUpTo }, limit: MOST_CALLS };
+  const calls = [id, conversationId].flatMap((called) => mentionsOf.list({ called }, range));
+  return calls.filter(({ senderUserId }) => senderUserId !== userId).length;
+}

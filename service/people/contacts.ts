@@ -1,0 +1,28 @@
+/** Who is near to whom. */
+
+import { memberId } from "../conversations/access";
+import { directId } from "../conversations/direct";
+import { communityMates } from "../conversations/messaging-privacy";
+import { conversationTables } from "../conversations/tables";
+import type { Service } from "../service";
+
+/**
+ * The people with whom somebody shares a conversation, or a community in which neither is a guest. Asked one by one:
+ * going through everybody a person knows would take longer.
+ */
+export function contactsOf(service: Service, userId: string): (otherId: string) => boolean {
+  const { conversations, members, placesOf } = conversationTables(service);
+  const groups = placesOf.list({ userId, type: "GROUP" });
+  const isMate = communityMates(service, userId);
+  const known = new Map([[userId, true]]);
+  const isNear = (otherId: string) =>
+    // Whoever asks to write to somebody learns nothing of them until they accept.
+    conversations.get(directId(userId, otherId))?.request === null ||
+    groups.some(({ conversationId }) => members.get(memberId(conversationId, otherId)) !== undefined) ||
+    isMate(otherId);
+  return (otherId) => {
+    const answer = known.get(otherId) ?? isNear(otherId);
+    known.set(otherId, answer);
+    return answer;
+  };
+}

@@ -1,0 +1,102 @@
+/** How people are described: in short for lists, as a profile, and to themselves. */
+import { pairingFingerprint } from "../../src/crypto/pairing";
+import type { UserRecord } from "../accounts/records";
+import { orgMemberId } from "../communities/standing";
+import { communityTables } from "../communities/tables";
+import { presenceOf } from "../conversations/presence";
+import type { Service } from "../service";
+import { isArtist } from "./decoration-records";
+import { type ProfileRecord, profileOf } from "./records";
+import { type Sight, sightOf } from "./sight";
+
+const AWAY = { online: false, presence: "offline" };
+const MOST_COMMUNITIES = 200;
+
+/** The short form that lists carry, as this viewer sees it; without one, as everybody does. */
+export function describePerson(service: Service, user: UserRecord, viewerId: string | null = null) {
+  return summaryOf(service, user, sightOf(service, user.id, viewerId));
+}
+
+function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sight) {
+  const { id, username, displayName, avatarColor } = user;
+  const profile = profileOf(service, id);
+  const { statusText, statusEmoji, notificationsPausedUntil, photoRev, avatarMedia, pronouns, style } =
+    profile;
+  return {
+    id,
+    username,
+    displayName,
+    avatarColor,
+    statusText: sees("bio") ? statusText : null,
+    statusEmoji: sees("bio") ? statusEmoji : null,
+    ...(sees("lastSeen") ? presenceOf(service, id) : AWAY),
+    notificationsPaused: sees("lastSeen") && notificationsPausedUntil !== null,
+    photoRev: sees("photo") ? photoRev : null,
+    avatarMedia: sees("photo") ? avatarMedia : null,
+    pronouns: isBlocked ? null : pronouns,
+    profileStyle: isBlocked ? null : style,
+    tag: isBlocked ? null : tagOf(service, profile),
+  };
+}
+
+/** Worn for as long as the person belongs to the community. */
+function tagOf(service: Service, { id, style }: ProfileRecord) {
+  if (style.tagOrgId === null) return null;
+  const { orgs, members } = communityTables(service);
+  const org = orgs.get(style.tagOrgId);
+  if (!org?.tag || !members.get(orgMemberId(org.id, id))) return null;
+  return { orgId: org.id, text: org.tag, color: org.accent };
+}
+
+export async function describeProfile(service: Service, user: UserRecord, viewerId: string) {
+  const sight = sightOf(service, user.id, viewerId);
+  const { isBlocked, sees } = sight;
+  const { firstName, lastName, aboutMe, links, profileBanner } = profileOf(service, user.id);
+  return {
+    ...summaryOf(service, user, sight),
+    identityKey: user.identityKey,
+    fingerprint: await pairingFingerprint(user.identityKey),
+    profileBanner: sees("photo") ? profileBanner : null,
+    firstName: sees("name") ? firstName : null,
+    lastName: sees("name") ? lastName : null,
+    aboutMe: sees("bio") ? aboutMe : null,
+    links: sees("bio") ? links : [],
+    lastSeenAt: sees("lastSeen") ? lastSeenAt(service, user.id) : null,
+    memberSince: isBlocked ? null : user.createdAt,
+    mutualCommunities: isBlocked || viewerId === user.id ? [] : sharedCommunities(service, user.id, viewerId),
+    decorationArtist: !isBlocked && isArtist(service, user.id),
+  };
+}
+
+/** With what only the person themselves is shown. */
+export async function describeOwn(service: Service, user: UserRecord) {
+  const profile = profileOf(service, user.id);
+  const { statusExpiresAt, notificationsPausedUntil, birthday, phone, privacy } = profile;
+  return {
+    ...(await describeProfile(service, user, user.id)),
+    statusExpiresAt,
+    notificationsPausedUntil,
+    birthday,
+    phone,
+    privacy,
+    profileRevision: String(profile.profileRev),
+    styleRevision: String(profile.styleRev),
+  };
+}
+
+function lastSeenAt(service: Service, userId: string): number | null {
+  const devices = service.devices.filter((device) => device.userId === userId);
+  return Math.max(0, ...devices.map((device) => device.lastSeenAt ?? 0)) || null;
+}
+
+/** With the day on which the person joined each. */
+export function sharedCommunities(service: Service, userId: string, viewerId: string) {
+  const { orgs, orgsOf, members } = communityTables(service);
+  return orgsOf
+    .list({ userId })
+    .flatMap(({ orgId, joinedAt }) => {
+      const org = members.get(orgMemberId(orgId, viewerId)) && orgs.get(orgId);
+      return org ? [{ id: org.id, name: org.name, photoRev: org.photoRev, joinedAt }] : [];
+    })
+    .slice(0, MOST_COMMUNITIES);
+}

@@ -1,0 +1,66 @@
+/** Finding people, and looking at somebody's profile. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { ApiFailure } from "../failure";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { contactsOf } from "./contacts";
+import { describePerson, describeProfile } from "./describe";
+import { describeDevices } from "./devices";
+import { profileTable } from "./records";
+import { sightOf } from "./sight";
+
+const MOST_FOUND = 20;
+const MOST_ASKED = 200;
+/** Numbers can be guessed one after the other. */
+const PHONE_SEARCHES = { times: 30, withinMs: 60 * 60_000 };
+
+export function findingRoutes(service: Service): Routes {
+  return {
+    "GET /v1/users/search": (call) => {
+      const { user } = signedInUser(service, call);
+      const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
+      if (words === "") return { users: [] };
+      const isContact = contactsOf(service, user.id);
+      // Strangers are found by their whole username alone.
+      const found = service.users.filter(({ id, username, displayName }) => {
+        if (id === user.id) return false;
+        const isNamed = username === words;
+        const isMeant = isNamed || username.includes(words) || displayName.toLowerCase().includes(words);
+        return isMeant && (isNamed || isContact(id)) && isFoundBy(service, id, user.id);
+      });
+      return { users: found.slice(0, MOST_FOUND).map((person) => describePerson(service, person, user.id)) };
+    },
+
+    "GET /v1/users/by-phone": (call) => {
+      const { user } = signedInUser(service, call);
+      service.limits.attempt(`find by phone ${user.id}`, PHONE_SEARCHES);
+      const phone = (call.url.searchParams.get("phone") ?? "").replace(/[^+\d]/g, "");
+      const profile = phone === "" ? undefined : profileTable(service).find((other) => other.phone === phone);
+      const found = profile && service.users.get(profile.id);
+      const isOpen = found && sightOf(service, found.id, user.id).sees("findByPhone");
+      return { user: isOpen ? describePerson(service, found, user.id) : null };
+    },
+
+    "GET /v1/users/:id": async (call) => {
+      const viewer = signedInUser(service, call).user;
+      const user = service.users.get(call.param("id"));
+      if (!user) throw new ApiFailure(404, "not_found", "This profile isn't available to you.");
+      return { user: await describeProfile(service, user, viewer.id) };
+    },
+
+    "POST /v1/users/devices": async (call) => {
+      const { userIds } = await call.json(
+        v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MOST_ASKED)) }),
+      );
+      signedInUser(service, call);
+      return { users: userIds.flatMap((id) => describeDevices(service, id) ?? []) };
+    },
+  };
+}
+
+/** Who is blocked goes on finding the other: a search that suddenly fails would tell them. */
+function isFoundBy(service: Service, userId: string, viewerId: string): boolean {
+  const { isBlocked, sees } = sightOf(service, userId, viewerId);
+  return isBlocked || sees("findByUsername");
+}

@@ -1,0 +1,153 @@
+/** A person's photo, moving avatar and banner. */
+import { signedInUser } from "../accounts/sessions";
+import {
+  answerPicture,
+  keepPicture,
+  nextRevision,
+  pictureType,
+  removePicture,
+} from "../conversations/pictures";
+import { ApiFailure } from "../failure";
+import { Answer, type Call } from "../http";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { announcePerson } from "./announce";
+import { isClip, pictureForm } from "./picture-form";
+import { changeProfile, type ProfileRecord, profileOf } from "./records";
+import { sightOf } from "./sight";
+
+const MB = 1024 * 1024;
+const LARGEST_PHOTO = MB / 2;
+const LARGEST_STILL_BANNER = MB;
+const LARGEST_MOVING_BANNER = 6 * MB;
+const LARGEST_MOVING_AVATAR = 4 * MB;
+const LARGEST_CLIP = 12 * MB;
+const LONGEST_SIDE = 1024;
+
+interface ClipRecord {
+  /** The user's. */
+  id: string;
+  /** In base64. */
+  bytes: string;
+}
+
+function clipTable({ store }: Service) {
+  return store.largeTable<ClipRecord>("avatar_clips");
+}
+
+const bannerId = (userId: string) => `${userId} banner`;
+const avatarId = (userId: string) => `${userId} avatar`;
+
+export function pictureRoutes(service: Service): Routes {
+  const change = (call: Call, work: (profile: ProfileRecord) => Partial<ProfileRecord>) => {
+    const { user } = signedInUser(service, call);
+    service.store.together(() => changeProfile(service, user.id, work(profileOf(service, user.id))));
+    announcePerson(service, user.id);
+    return { ok: true };
+  };
+  /** The id of somebody whose pictures this viewer may see. */
+  const shownId = (call: Call) => {
+    const { user } = signedInUser(service, call);
+    const id = call.param("id");
+    // Pictures of groups and communities lie beside these, by their own ids.
+    if (service.users.get(id) && sightOf(service, id, user.id).sees("photo")) return id;
+    throw new ApiFailure(404, "not_found", "There is no picture.");
+  };
+  return {
+    "GET /v1/users/:id/photo": (call) => answerPicture(service, shownId(call)),
+    "PUT /v1/users/me/photo": async (call) => {
+      const bytes = await call.bytes(LARGEST_PHOTO);
+      return change(call, ({ id, photoRev }) => {
+        keepPicture(service, id, bytes);
+        return { photoRev: nextRevision(service, photoRev) };
+      });
+    },
+    "DELETE /v1/users/me/photo": (call) =>
+      change(call, ({ id }) => {
+        removePicture(service, id);
+        return { photoRev: null };
+      }),
+
+    "GET /v1/users/:id/avatar-media": (call) => {
+      const id = shownId(call);
+      const clip = clipTable(service).get(id);
+      return clip ? answerClip(clip) : answerPicture(service, avatarId(id));
+    },
+    "GET /v1/users/:id/avatar-poster": (call) => {
+      shownId(call);
+      // Clips are kept as they come: a still picture of one would take a decoder. The photo stands in.
+      throw new ApiFailure(404, "not_found", "There is no picture.");
+    },
+    "PUT /v1/users/me/avatar-media": async (call) => {
+      const bytes = await call.bytes(LARGEST_CLIP);
+      const kind = avatarKind(bytes);
+      return change(call, ({ id, avatarMedia }) => {
+        if (kind === "video") clipTable(service).put({ id, bytes: bytes.toString("base64") });
+        else {
+          clipTable(service).remove(id);
+          keepPicture(service, avatarId(id), bytes);
+        }
+        return { avatarMedia: { kind, rev: nextRevision(service, avatarMedia?.rev ?? null) } };
+      });
+    },
+    "DELETE /v1/users/me/avatar-media": (call) =>
+      change(call, ({ id }) => {
+        clipTable(service).remove(id);
+        removePicture(service, avatarId(id));
+        return { avatarMedia: null };
+      }),
+
+    "GET /v1/users/:id/profile-banner": (call) => answerPicture(service, bannerId(shownId(call))),
+    "PUT /v1/users/me/profile-banner": async (call) => {
+      const bytes = await call.bytes(LARGEST_MOVING_BANNER);
+      const kind = bannerKind(bytes);
+      return change(call, ({ id, profileBanner }) => {
+        keepPicture(service, bannerId(id), bytes);
+        return { profileBanner: { kind, rev: nextRevision(service, profileBanner?.rev ?? null) } };
+      });
+    },
+    "DELETE /v1/users/me/profile-banner": (call) =>
+      change(call, ({ id }) => {
+        removePicture(service, bannerId(id));
+        return { profileBanner: null };
+      }),
+  };
+}
+
+function avatarKind(bytes: Buffer): "gif" | "webp" | "video" {
+  if (isClip(bytes)) return "video";
+  const form = pictureForm(bytes);
+  if (!form || form.kind === "png") {
+    throw new ApiFailure(400, "invalid_picture", "A moving avatar is a GIF, a WebP or a short video.");
+  }
+  if (Math.max(form.width, form.height) > LONGEST_SIDE) {
+    throw new ApiFailure(400, "invalid_picture", `That picture is larger than ${LONGEST_SIDE} pixels.`);
+  }
+  checkSize(bytes, LARGEST_MOVING_AVATAR);
+  return form.kind;
+}
+
+function bannerKind(bytes: Buffer): "jpeg" | "gif" | "webp" {
+  const type = pictureType(bytes);
+  if (type === "image/gif") return "gif";
+  if (type === "image/webp") return "webp";
+  if (type === "image/png")
+    throw new ApiFailure(400, "invalid_picture", "A banner is a JPEG, a GIF or a WebP.");
+  checkSize(bytes, LARGEST_STILL_BANNER);
+  return "jpeg";
+}
+
+function checkSize({ length }: Buffer, limit: number): void {
+  if (length > limit) throw new ApiFailure(413, "too_large", "That picture is too large.", { limit });
+}
+
+function answerClip({ bytes }: ClipRecord): Answer {
+  const headers = { "content-type": "video/mp4", "x-content-type-options": "nosniff" };
+  return new Answer(200, headers, Buffer.from(bytes, "base64"));
+}
+
+/** For an account that ends. */
+export function removePictures(service: Service, userId: string): void {
+  clipTable(service).remove(userId);
+  for (const id of [userId, avatarId(userId), bannerId(userId)]) removePicture(service, id);
+}
