@@ -1,5 +1,4 @@
 /** Finds messages, people, channels, communities and groups: only what the searcher may see. */
-import type { UserRecord } from "./accounts/records";
 import { signedInUser } from "./accounts/sessions";
 import { channelsIn } from "./communities/membership";
 import { Standings } from "./communities/standing";
@@ -14,8 +13,7 @@ import { conversationTables } from "./conversations/tables";
 import { wordFinder } from "./conversations/words";
 import { ApiFailure } from "./failure";
 import { describePerson } from "./people";
-import { contactsOf } from "./people/contacts";
-import { type Sight, sightOf } from "./people/sight";
+import { findPeople } from "./people/finding";
 import type { Routes } from "./router";
 import type { Service } from "./service";
 
@@ -120,7 +118,10 @@ type Directory = (
 ) => (() => object | null)[];
 
 const DIRECTORIES: Readonly<Record<string, Directory>> = {
-  people: findPeople,
+  people: (service, userId, words) =>
+    findPeople(service, userId, words.replace(/^@/, "")).map(
+      (user) => () => describePerson(service, user, userId),
+    ),
   channels: findChannels,
   workspaces: (service, userId, words) => {
     const orgs = orgsOf(service, userId).filter(({ org }) => org.name.toLowerCase().includes(words));
@@ -135,20 +136,6 @@ const DIRECTORIES: Readonly<Record<string, Directory>> = {
     });
   },
 };
-
-/** Strangers are found by their whole username alone. */
-function findPeople(service: Service, userId: string, words: string) {
-  const name = words.replace(/^@/, "");
-  const isContact = contactsOf(service, userId);
-  const isMeant = ({ id, username, displayName }: UserRecord) =>
-    username === name ||
-    ((username.includes(name) || displayName.toLowerCase().includes(name)) && isContact(id));
-  // Who is blocked goes on finding the other: a search that suddenly fails would tell them.
-  const isOpen = ({ isBlocked, sees }: Sight) => isBlocked || sees("findByUsername");
-  return service.users
-    .filter((user) => user.id !== userId && isMeant(user) && isOpen(sightOf(service, user.id, userId)))
-    .map((user) => () => describePerson(service, user, userId));
-}
 
 function orgsOf(service: Service, userId: string) {
   const standings = new Standings(service, userId);

@@ -1,6 +1,8 @@
 /** The signed-in account itself: its name and password, its sessions and workspaces, and its end. */
 import * as v from "valibot";
+import { ownedAlone, workspacesOf } from "../communities/account-places";
 import { ApiFailure } from "../failure";
+import { forgetUser } from "../forget-user";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeAccount } from "./accounts";
@@ -37,12 +39,17 @@ export function accountRoutes(service: Service): Routes {
         throw new ApiFailure(400, "wrong_email", "That isn't this account's email address.");
       }
       await confirmPassword(service, account, password);
+      const workspaces = account.userId === null ? [] : ownedAlone(service, account.userId);
+      if (workspaces.length > 0) {
+        const message = "You still own communities. Hand them over or delete them first.";
+        throw new ApiFailure(409, "owns_workspaces", message, { workspaces });
+      }
       const passkeys = service.store.table<PasskeyRecord>("passkeys");
       service.store.together(() => {
         endSessions(service, (session) => session.accountId === account.id);
         service.devices.removeWhere((device) => device.userId === account.userId);
         passkeys.removeWhere(({ accountId }) => accountId === account.id);
-        if (account.userId !== null) service.users.remove(account.userId);
+        if (account.userId !== null) forgetUser(service, account.userId);
         service.accounts.remove(account.id);
       });
       return { deleted: true, deletedAt: service.now() };
@@ -85,13 +92,14 @@ export function accountRoutes(service: Service): Routes {
     },
 
     "GET /v2/workspaces": (call) => {
-      const { selectedWorkspaceId } = signedInAccount(service, call).account;
-      return { workspaces: [PERSONAL], selectedWorkspaceId };
+      const { selectedWorkspaceId, userId } = signedInAccount(service, call).account;
+      const communities = userId === null ? [] : workspacesOf(service, userId);
+      return { workspaces: [PERSONAL, ...communities], selectedWorkspaceId };
     },
 
     "PUT /v2/account/preferences": async (call) => {
       const { selectedWorkspaceId } = await call.json(
-        v.object({ selectedWorkspaceId: v.nullable(v.literal(PERSONAL.id)) }),
+        v.object({ selectedWorkspaceId: v.nullable(v.pipe(v.string(), v.maxLength(64))) }),
       );
       const { account } = signedInAccount(service, call);
       service.accounts.update(account.id, { selectedWorkspaceId });

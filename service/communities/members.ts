@@ -154,7 +154,7 @@ function add(service: Service, { org, userId: adderId }: Standing, userId: strin
   if (communityTables(service).members.get(orgMemberId(org.id, userId))) return "already_member";
   const isOpen =
     service.users.get(userId) !== undefined &&
-    allowsGroups(service, userId) &&
+    allowsGroups(service, userId, adderId) &&
     wayTo(service, userId, adderId) === "direct" &&
     !hasBlocked(service, userId, adderId);
   if (!isOpen) return "not_available";

@@ -138,4 +138,15 @@ test("people decide who may put them into groups", async () => {
     "group_add_not_allowed",
     { userIds: [eve.userId] },
   ]);
+
+  const picky = await newPerson(service, "Picky");
+  const closed = { groupAddPolicy: "friends", dmPolicy: "connections", requestPolicy: "nobody" };
+  const addPicky = async () =>
+    (await send(ada, "POST /v1/conversations/group", { name: "Friends", memberIds: [picky.userId] })).status;
+  await ask(service, ada, "POST /v1/connections", { userId: picky.userId });
+  await ask(service, picky, "PUT /v1/users/me/messaging", closed);
+  expect(await addPicky()).toBe(403);
+  await ask(service, picky, `POST /v1/connections/${ada.userId}/accept`);
+  expect(await addPicky()).toBe(200);
+  await say(service, ada, await openDirect(service, ada, picky), "Hello, friend");
 });

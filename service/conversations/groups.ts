@@ -109,7 +109,9 @@ export function checkAddable(service: Service, adderId: string, userIds: readonl
   if (userIds.some((id) => !service.users.get(id))) {
     throw new ApiFailure(404, "not_found", "One of these people isn't here any more.");
   }
-  const refusing = userIds.filter((id) => !allowsGroups(service, id) || hasBlocked(service, id, adderId));
+  const refusing = userIds.filter(
+    (id) => !allowsGroups(service, id, adderId) || hasBlocked(service, id, adderId),
+  );
   if (refusing.length === 0) return;
   const message = "Somebody here doesn't let you add them to group chats.";
   throw new ApiFailure(403, "group_add_not_allowed", message, { userIds: refusing });

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { orgMemberId } from "../communities/standing";
 import { communityTables } from "../communities/tables";
+import { areConnected } from "../people/friendship-records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 
@@ -50,13 +51,24 @@ function privacyOf(service: Service, userId: string): MessagingPrivacy {
 export function wayTo(service: Service, userId: string, fromUserId: string): "direct" | "request" | "none" {
   const { dmPolicy, requestPolicy } = privacyOf(service, userId);
   const isNear = (policy: string) =>
-    policy === "everyone" || (policy === "communities" && communityMates(service, userId)(fromUserId));
+    policy === "everyone" ||
+    areConnected(service, userId, fromUserId) ||
+    (policy === "communities" && communityMates(service, userId)(fromUserId));
   if (isNear(dmPolicy)) return "direct";
   return isNear(requestPolicy) ? "request" : "none";
 }
 
-export function allowsGroups(service: Service, userId: string): boolean {
-  return privacyOf(service, userId).groupAddPolicy === "everyone";
+export function allowsGroups(service: Service, userId: string, fromUserId: string): boolean {
+  const { groupAddPolicy } = privacyOf(service, userId);
+  return (
+    groupAddPolicy === "everyone" ||
+    (groupAddPolicy === "friends" && areConnected(service, userId, fromUserId))
+  );
+}
+
+/** Whether others may be shown this person as somebody to connect with. */
+export function isSuggestable(service: Service, userId: string): boolean {
+  return privacyOf(service, userId).suggestable;
 }
 
 /** Who shares a community with somebody. Guests are only visiting: they make nobody near. */

@@ -74,9 +74,17 @@ export function presenceRoutes(service: Service): Routes {
 
 export function presenceOf(service: Service, userId: string) {
   if (!attendanceOf(service).has(userId)) return { online: false, presence: "offline" };
-  const { mode = "auto", until = null } = presenceTable(service).get(userId) ?? {};
+  const { presenceMode } = chosenPresence(service, userId);
+  return { online: true, presence: presenceMode === "auto" ? "online" : presenceMode };
+}
+
+/** What the person sees of it themselves. */
+export function chosenPresence(service: Service, userId: string) {
+  const { mode, until } = presenceTable(service).get(userId) ?? { mode: "auto", until: null };
   const isOver = until !== null && until <= service.now();
-  return { online: true, presence: mode === "auto" || isOver ? "online" : mode };
+  return isOver
+    ? { presenceMode: "auto", presenceUntil: null }
+    : { presenceMode: mode, presenceUntil: until };
 }
 
 function announce(service: Service, userId: string): void {

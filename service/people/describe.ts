@@ -3,7 +3,7 @@ import { pairingFingerprint } from "../../src/crypto/pairing";
 import type { UserRecord } from "../accounts/records";
 import { orgMemberId } from "../communities/standing";
 import { communityTables } from "../communities/tables";
-import { presenceOf } from "../conversations/presence";
+import { chosenPresence, presenceOf } from "../conversations/presence";
 import type { Service } from "../service";
 import { isArtist } from "./decoration-records";
 import { type ProfileRecord, profileOf } from "./records";
@@ -74,6 +74,7 @@ export async function describeOwn(service: Service, user: UserRecord) {
   const { statusExpiresAt, notificationsPausedUntil, birthday, phone, privacy } = profile;
   return {
     ...(await describeProfile(service, user, user.id)),
+    ...chosenPresence(service, user.id),
     statusExpiresAt,
     notificationsPausedUntil,
     birthday,

@@ -1,5 +1,6 @@
 /** Finding people, and looking at somebody's profile. */
 import * as v from "valibot";
+import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
@@ -21,15 +22,8 @@ export function findingRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
       if (words === "") return { users: [] };
-      const isContact = contactsOf(service, user.id);
-      // Strangers are found by their whole username alone.
-      const found = service.users.filter(({ id, username, displayName }) => {
-        if (id === user.id) return false;
-        const isNamed = username === words;
-        const isMeant = isNamed || username.includes(words) || displayName.toLowerCase().includes(words);
-        return isMeant && (isNamed || isContact(id)) && isFoundBy(service, id, user.id);
-      });
-      return { users: found.slice(0, MOST_FOUND).map((person) => describePerson(service, person, user.id)) };
+      const found = findPeople(service, user.id, words).slice(0, MOST_FOUND);
+      return { users: found.map((person) => describePerson(service, person, user.id)) };
     },
 
     "GET /v1/users/by-phone": (call) => {
@@ -59,8 +53,15 @@ export function findingRoutes(service: Service): Routes {
   };
 }
 
-/** Who is blocked goes on finding the other: a search that suddenly fails would tell them. */
-function isFoundBy(service: Service, userId: string, viewerId: string): boolean {
-  const { isBlocked, sees } = sightOf(service, userId, viewerId);
-  return isBlocked || sees("findByUsername");
+/** Strangers are found by their whole username alone. The words are in lower case, without an "@" before them. */
+export function findPeople(service: Service, viewerId: string, words: string): UserRecord[] {
+  const isContact = contactsOf(service, viewerId);
+  return service.users.filter(({ id, username, displayName }) => {
+    const isNamed = username === words;
+    const isMeant = isNamed || username.includes(words) || displayName.toLowerCase().includes(words);
+    if (id === viewerId || !isMeant || !(isNamed || isContact(id))) return false;
+    const { isBlocked, sees } = sightOf(service, id, viewerId);
+    // Who is blocked goes on finding the other: a search that suddenly fails would tell them.
+    return isBlocked || sees("findByUsername");
+  });
 }

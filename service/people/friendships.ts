@@ -3,21 +3,12 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { communityTables } from "../communities/tables";
 import { hasBlocked } from "../conversations/blocks";
-import { wayTo } from "../conversations/messaging-privacy";
+import { isSuggestable, wayTo } from "../conversations/messaging-privacy";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describePerson } from "./describe";
-
-/** Each of the two has a record of their own. */
-interface FriendshipRecord {
-  /** The user's and the other's. */
-  id: string;
-  userId: string;
-  otherId: string;
-  state: "sent" | "received" | "connected";
-  at: number;
-}
+import { type FriendshipRecord, friendshipId, friendshipTable } from "./friendship-records";
 
 const REQUESTS = { times: 60, withinMs: 60 * 60_000 };
 const MOST_SUGGESTED = 50;
@@ -26,13 +17,6 @@ const requestBody = v.union([
   v.object({ userId: v.string() }),
   v.object({ username: v.pipe(v.string(), v.trim(), v.toLowerCase(), v.minLength(1), v.maxLength(64)) }),
 ]);
-
-const friendshipId = (userId: string, otherId: string) => `${userId}:${otherId}`;
-
-function friendshipTable({ store }: Service) {
-  const friendships = store.largeTable<FriendshipRecord>("friendships");
-  return { friendships, friendshipsOf: friendships.index("userId", "at") };
-}
 
 export function friendshipRoutes(service: Service): Routes {
   const { friendships, friendshipsOf } = friendshipTable(service);
@@ -140,10 +124,6 @@ function announceBoth(service: Service, userId: string, otherId: string): void {
   service.realtime.sendToUsers([userId, otherId], { t: "connections.updated" });
 }
 
-export function areConnected(service: Service, userId: string, otherId: string): boolean {
-  return friendshipTable(service).friendships.get(friendshipId(userId, otherId))?.state === "connected";
-}
-
 /** People from one's communities, those first with whom one shares the most. */
 function suggestedFor(service: Service, userId: string) {
   const { orgsOf, membersOf } = communityTables(service);
@@ -156,6 +136,7 @@ function suggestedFor(service: Service, userId: string) {
   }
   const isOpen = (otherId: string) =>
     otherId !== userId &&
+    isSuggestable(service, otherId) &&
     !friendships.get(friendshipId(userId, otherId)) &&
     !hasBlocked(service, userId, otherId) &&
     !hasBlocked(service, otherId, userId);

@@ -243,6 +243,19 @@ it("connects two people when both want it", async () => {
   await page.close();
 });
 
+it("suggests people from one's communities who want to be", async () => {
+  const { owner, members } = await newCommunity(service, await newPerson(service, "Gina"), "Hugo", "Ivy");
+  const [hugo = owner, ivy = owner] = members;
+  const suggested = async () =>
+    (await ask(service, hugo, "GET /v2/people/suggested")).people.map(
+      ({ user }: { user: { username: string } }) => user.username,
+    );
+  expect((await suggested()).sort()).toEqual(["gina", "ivy"]);
+  await ask(service, owner, "PUT /v1/users/me/messaging", { suggestable: false });
+  await ask(service, hugo, "POST /v1/connections", { userId: ivy.userId });
+  expect(await suggested()).toEqual([]);
+});
+
 it("lets people draw decorations for others, and take them back", async () => {
   const send = async (bytes: Buffer) => {
     const headers = { authorization: `Bearer ${ada.token}` };

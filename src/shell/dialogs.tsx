@@ -20,7 +20,10 @@ const SecurityKeyChangedDialog = lazyDialog(async () => ({
   default: (await import("../application/account/security-key-changed-dialog")).SecurityKeyChangedDialog,
 }));
 
+const NewMessageDialog = lazyDialog(() => import("./new-message-dialog"));
+
 const DIALOGS: DialogTable = {
+  new: (_, { onClose }) => <NewMessageDialog onClose={onClose} />,
   identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,
 };
 

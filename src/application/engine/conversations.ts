@@ -97,7 +97,10 @@ export const CONVERSATIONS: EngineArea = {
       engine.directory.invalidateConversation(conversationId);
       await fetchConversation(engine, conversationId);
     },
-    "org.updated": (engine) => refreshAfterChange(engine),
+    "org.updated": (engine) => {
+      members(engine).clear();
+      return refreshAfterChange(engine);
+    },
     "org.deleted": ({ state }, { orgId }) => state.update((current) => removeCommunity(current, orgId)),
   },
 };
