@@ -13,6 +13,7 @@ import { PhoneTabBar } from "./frame/phone-tab-bar";
 import { SettingsWindow } from "./frame/settings-window";
 import { TopBar } from "./frame/top-bar";
 import { useWindowBadge } from "./frame/window-badge";
+import { UserPanel } from "./me/user-panel";
 import { usePendingDialogs } from "./pending-dialogs";
 import { ConversationScreen, ProfileCard, SCREENS, SidePanel } from "./screens";
 import { Sidebar } from "./sidebar/sidebar";
@@ -28,7 +29,6 @@ import {
 } from "./use-place";
 import { useSelectedCommunity } from "./use-selected-community";
 import { useShortcuts } from "./use-shortcuts";
-import { UserPanel } from "./user-panel";
 import "./shell.css";
 
 export function Shell() {

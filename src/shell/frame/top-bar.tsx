@@ -8,7 +8,7 @@ import { useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
-import { ProfileMenuButton } from "../profile-menu";
+import { ProfileMenuButton } from "../me/profile-menu";
 import { SCREENS } from "../screens";
 import { comboKeyLabels, shortcutCombo } from "../shortcuts";
 import "./top-bar.css";

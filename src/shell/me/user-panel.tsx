@@ -1,0 +1,140 @@
+/** The signed-in user at the foot of the sidebar: how they appear, and the way to their accounts and settings. */
+import { ChevronsUpDown, LogOut, RotateCw, Settings, UserPlus, Users } from "lucide-react";
+import type { CSSProperties } from "react";
+import { useAccountActions } from "../../application/account/account-actions";
+import { navigateTo } from "../../application/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { usePhotoUrl } from "../../application/ui/user-photos";
+import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../../people/presence";
+import { themeColorsOf } from "../../people/profile-theme";
+import { useUserLook } from "../../people/user-look";
+import { UserDisplayName } from "../../people/user-name";
+import { CONNECTION_TEXTS } from "../connection-texts";
+import { SCREENS } from "../screens";
+import { activeStatusText } from "./own-status";
+import { OwnAvatar, useProfileMenu } from "./profile-menu";
+import "./user-panel.css";
+
+export function UserPanel() {
+  const engine = useEngine();
+  const me = useAppState((state) => state.me);
+  const connection = useAppState((state) => state.connection);
+  const menu = useProfileMenu();
+  const style = usePanelStyle(engine.device.userId);
+  if (!me) return null;
+  const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
+  const isOnline = connection === "online";
+  const status = isOnline
+    ? (activeStatusText(me) ?? PRESENCE_MODE_TEXTS[mode].label)
+    : CONNECTION_TEXTS[connection];
+  return (
+    <section className="user-panel" style={style} aria-label="You" {...contextMenuHandlers(menu.openAt)}>
+      <button
+        type="button"
+        className="user-panel-me"
+        aria-label={`${me.displayName}: ${status}. Your profile and settings`}
+        aria-haspopup="menu"
+        aria-expanded={menu.expanded}
+        onClick={(event) => menu.open(event.currentTarget)}
+      >
+        <OwnAvatar me={me} size={36} presence={isOnline ? SHOWN_PRESENCE[mode] : undefined} />
+        <span className="user-panel-lines">
+          <strong dir="auto">
+            <UserDisplayName userId={me.userId} name={me.displayName} hideBadge />
+          </strong>
+          <small className={isOnline ? undefined : "user-panel-warning"} dir="auto">
+            {status}
+          </small>
+        </span>
+      </button>
+      {!isOnline && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Reconnect now"
+          title="Not connected. Messages you send wait and go out when the connection is back. Click to reconnect now."
+          onClick={() => engine.socket.reconnectNow()}
+        >
+          <RotateCw size={16} aria-hidden />
+        </button>
+      )}
+      {SCREENS.settings && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Settings"
+          title="Settings"
+          onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
+        >
+          <Settings size={18} aria-hidden />
+        </button>
+      )}
+      <AccountsButton />
+      {menu.ui}
+    </section>
+  );
+}
+
+const SHOWN_PRESENCE = { auto: "online", idle: "idle", dnd: "dnd", invisible: "offline" } as const;
+
+function AccountsButton() {
+  const { accounts, current, busy, switchTo, add, open } = useAccountActions();
+  const menu = useMenuAnchor();
+  const entries: MenuEntry[] = [
+    { heading: "Your accounts" },
+    ...accounts.map(({ displayName, username, database }) => ({
+      label: displayName,
+      hint: `@${username}`,
+      checked: database === current,
+      disabled: busy,
+      onSelect: () => switchTo(database),
+    })),
+    "separator",
+    { label: "Add account", icon: <UserPlus size={16} />, disabled: busy, onSelect: add },
+    { label: "Switch account", icon: <Users size={16} />, onSelect: () => open("switch") },
+    "separator",
+    { label: "Log out", icon: <LogOut size={16} />, danger: true, onSelect: () => open("logout") },
+  ];
+  return (
+    <>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Account options"
+        title="Switch account or log out"
+        aria-haspopup="menu"
+        aria-expanded={menu.anchor !== null}
+        onClick={(event) => menu.open(event.currentTarget)}
+      >
+        <ChevronsUpDown size={16} aria-hidden />
+      </button>
+      {menu.anchor && (
+        <PopupMenu
+          anchor={menu.anchor}
+          align="end"
+          label="Account options"
+          entries={entries}
+          onClose={menu.close}
+          onDone={menu.close}
+        />
+      )}
+    </>
+  );
+}
+
+/** The user's banner, else the colours of their profile or their name, faded into the ground. */
+function usePanelStyle(userId: string): CSSProperties {
+  const { profileStyle } = useUserLook(userId);
+  const banner = useAppState(({ me }) => me?.profileBanner ?? null);
+  const bannerUrl = usePhotoUrl(
+    "profileBanner",
+    userId,
+    banner?.rev,
+    banner ? `image/${banner.kind}` : undefined,
+  );
+  const colors = themeColorsOf(profileStyle) ?? profileStyle?.nameColors;
+  const [first, second = first] = colors ?? [];
+  const picture = bannerUrl ? `url("${bannerUrl}")` : first && `linear-gradient(120deg, ${first}, ${second})`;
+  return { "--user-panel-picture": picture } as CSSProperties;
+}
