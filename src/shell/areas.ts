@@ -17,6 +17,7 @@ import { MEETINGS } from "../application/meetings/meeting-notices";
 import { CHIME_AREA } from "../application/notifications/chime";
 import { REMINDERS } from "../application/reminders/live-reminders";
 import { PREFERENCES } from "../application/workspace-prefs-sync";
+import { COMMUNITY_CHANNELS } from "../community/channel-lists";
 
 export const AREAS: readonly EngineArea[] = [
   WAITING,
@@ -33,4 +34,5 @@ export const AREAS: readonly EngineArea[] = [
   CHIME_AREA,
   PREFERENCES,
   REMINDERS,
+  COMMUNITY_CHANNELS,
 ];

@@ -19,12 +19,24 @@ type DialogTable = {
 const SecurityKeyChangedDialog = lazyDialog(async () => ({
   default: (await import("../application/account/security-key-changed-dialog")).SecurityKeyChangedDialog,
 }));
-
 const NewMessageDialog = lazyDialog(() => import("./new-message-dialog"));
+const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-community-dialog"));
+const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
+const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
+const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channels-dialog"));
+const InviteFriendsDialog = lazyDialog(() => import("../community/invite-friends-dialog"));
 
 const DIALOGS: DialogTable = {
   new: (_, { onClose }) => <NewMessageDialog onClose={onClose} />,
+  channels: (_, { orgId, onClose }) => orgId && <BrowseChannelsDialog orgId={orgId} onClose={onClose} />,
   identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,
+  createWorkspace: (_, { onClose }) => <CreateCommunityDialog onClose={onClose} />,
+  joinWorkspace: ({ code }, { onClose }) => <JoinCommunityDialog code={code} onClose={onClose} />,
+  template: ({ code }, { onClose }) => <TemplateDialog code={code} onClose={onClose} />,
+  addMembers: ({ orgId = null }, place) => {
+    const id = orgId ?? place.orgId;
+    return id && <InviteFriendsDialog orgId={id} onClose={place.onClose} />;
+  },
 };
 
 export function hasDialog(kind: ShellDialog["kind"]): boolean {

@@ -15,6 +15,7 @@ import { TopBar } from "./frame/top-bar";
 import { useWindowBadge } from "./frame/window-badge";
 import { UserPanel } from "./me/user-panel";
 import { usePendingDialogs } from "./pending-dialogs";
+import { CommunityRail } from "./rail/community-rail";
 import { ConversationScreen, ProfileCard, SCREENS, SidePanel } from "./screens";
 import { Sidebar } from "./sidebar/sidebar";
 import {
@@ -72,12 +73,12 @@ export function Shell() {
           Vantro
         </div>
         <TopBar section={shown.section} community={community} onMenu={() => setDrawerPlace(route)} />
-        <div className="shell-rail" />
+        <CommunityRail orgId={orgId} section={shown.section} />
         {isDrawerOpen && (
           <button type="button" className="shell-scrim" aria-label="Close" onClick={closeDrawer} />
         )}
         <aside className={isDrawerOpen ? "shell-sidebar open" : "shell-sidebar"} aria-label="Conversations">
-          <Sidebar orgId={orgId} section={shown.section} />
+          <Sidebar community={community} section={shown.section} isPhone={isPhone} />
           {!isPhone && <UserPanel />}
         </aside>
         <Place route={shown} />

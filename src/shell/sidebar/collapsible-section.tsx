@@ -1,6 +1,6 @@
 /** A named part of a list that can be folded away. */
 import { ChevronDown } from "lucide-react";
-import type { ReactNode } from "react";
+import type { HTMLAttributes, ReactNode } from "react";
 import { getPreferences, updatePreferences, usePreferences } from "../../application/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { changePreferences } from "../../application/workspace-prefs-sync";
@@ -15,17 +15,15 @@ interface CollapsibleSectionProps {
   menu?: ReactNode;
   /** For sections that are folded on all of the user's devices alike. */
   synced?: { workspaceId: string; collapsed: boolean; sectionId?: string };
+  /** What is to be seen also while it is folded. */
+  peeks?: boolean;
+  /** For heads that can be moved or have a menu. */
+  head?: HTMLAttributes<HTMLDivElement> & { [data: `data-${string}`]: string | undefined };
   children: ReactNode;
 }
 
-export function CollapsibleSection({
-  id,
-  title,
-  count = 0,
-  menu,
-  synced,
-  children,
-}: CollapsibleSectionProps) {
+export function CollapsibleSection(props: CollapsibleSectionProps) {
+  const { id, title, count = 0, menu, synced, peeks = false, head, children } = props;
   const engine = useEngine();
   const { collapsed: here } = usePreferences();
   const collapsed = synced ? synced.collapsed : here.includes(id);
@@ -46,7 +44,7 @@ export function CollapsibleSection({
   };
   return (
     <section className="collapsible-section">
-      <div className="group-heading">
+      <div className="group-heading" {...head}>
         <button type="button" aria-expanded={!collapsed} onClick={toggle}>
           <ChevronDown size={14} aria-hidden />
           <span dir="auto">{title}</span>
@@ -54,7 +52,7 @@ export function CollapsibleSection({
         </button>
         {menu}
       </div>
-      {!collapsed && children}
+      {(!collapsed || peeks) && children}
     </section>
   );
 }

@@ -1,0 +1,123 @@
+/** A community's colour, made so that words stay readable on it, and it as a colour of words. */
+import type { CSSProperties } from "react";
+import "./accent.css";
+
+export const ACCENT_PALETTE: readonly { name: string; color: string }[] = [
+  { name: "Cyan", color: "#22d3ee" },
+  { name: "Blue", color: "#3b82f6" },
+  { name: "Indigo", color: "#6366f1" },
+  { name: "Violet", color: "#8b5cf6" },
+  { name: "Pink", color: "#ec4899" },
+  { name: "Rose", color: "#f43f5e" },
+  { name: "Orange", color: "#f97316" },
+  { name: "Yellow", color: "#facc15" },
+  { name: "Green", color: "#22c55e" },
+  { name: "Teal", color: "#14b8a6" },
+];
+
+const WHITE = "#ffffff";
+const BLACK = "#000000";
+const DARK_SURFACE = "#10172b";
+const DARK_TEXT = "#0b1020";
+const LEAST_CONTRAST = 4.5;
+const MIX_STEPS = 20;
+
+type Rgb = readonly [number, number, number];
+
+export function isHexColor(value: unknown): value is string {
+  return typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value);
+}
+
+export function hexToRgb(color: string): Rgb {
+  const value = Number.parseInt(color.slice(1), 16);
+  return [value >> 16, (value >> 8) & 255, value & 255];
+}
+
+export function relativeLuminance(color: string): number {
+  const [red, green, blue] = hexToRgb(color).map((channel) => {
+    const share = channel / 255;
+    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+  }) as [number, number, number];
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+}
+
+export function contrastRatio(one: string, other: string): number {
+  const [darker = 0, lighter = 0] = [relativeLuminance(one), relativeLuminance(other)].sort((a, b) => a - b);
+  return (lighter + 0.05) / (darker + 0.05);
+}
+
+export function mixColors(from: string, to: string, share: number): string {
+  const target = hexToRgb(to);
+  const mixed = hexToRgb(from).map((channel, index) => {
+    return Math.round(channel + ((target[index] ?? 0) - channel) * share);
+  });
+  return `#${mixed.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
+}
+
+/** The colour itself where it stands out enough, else the nearest step towards the other that does. */
+export function ensureContrast(
+  color: string,
+  against: string,
+  towards: string,
+  least = LEAST_CONTRAST,
+): string {
+  for (let step = 0; step < MIX_STEPS; step++) {
+    const mixed = mixColors(color, towards, step / MIX_STEPS);
+    if (contrastRatio(mixed, against) >= least) return mixed;
+  }
+  return towards;
+}
+
+export function pickOnColor(color: string): string {
+  return contrastRatio(color, WHITE) >= contrastRatio(color, DARK_TEXT) ? WHITE : DARK_TEXT;
+}
+
+export interface AccentColors {
+  /** The accent as a surface. */
+  fill: string;
+  /** Words on it. */
+  on: string;
+  /** The accent as a colour of words, on light and on dark surfaces. */
+  textLight: string;
+  textDark: string;
+}
+
+export function accentColorSet(accent: string): AccentColors {
+  const color = accent.toLowerCase();
+  const on = pickOnColor(color);
+  const fill = ensureContrast(color, on, on === WHITE ? BLACK : WHITE);
+  return {
+    fill,
+    on,
+    textLight: ensureContrast(fill, WHITE, BLACK),
+    textDark: ensureContrast(fill, DARK_SURFACE, WHITE),
+  };
+}
+
+function faded(color: string, alpha: number): string {
+  return `rgba(${hexToRgb(color).join(", ")}, ${alpha})`;
+}
+
+/** For an element of the class `c-accent`; empty without a colour. */
+export function computeAccentStyle(accent: unknown): Record<`--${string}`, string> {
+  if (!isHexColor(accent)) return {};
+  const { fill, on, textLight, textDark } = accentColorSet(accent);
+  return {
+    "--c-accent": fill,
+    "--c-on-accent": on,
+    "--c-accent-text-l": textLight,
+    "--c-accent-text-d": textDark,
+    "--c-accent-soft": faded(fill, 0.18),
+  };
+}
+
+/** A breath of the colour over whatever lies below. */
+export function accentTintStyle(color: unknown): CSSProperties {
+  if (!isHexColor(color)) return {};
+  const tint = faded(color.toLowerCase(), 0.12);
+  return { backgroundImage: `linear-gradient(${tint}, ${tint})` };
+}
+
+export function makeAccentBannerGradient(accent: string): string {
+  return `linear-gradient(120deg, ${accent}, ${mixColors(accent, "#8b5cf6", 0.55)})`;
+}

@@ -1,0 +1,31 @@
+/** Conversations of a few people outside of communities, and who is in them. */
+import type { ApiOwner } from "../application/api/api";
+import { path } from "../application/api/path";
+import { ensureConversation } from "../application/engine/conversations";
+import type { Engine } from "../application/engine/engine";
+import { Conversation } from "../application/records/conversations";
+import { record } from "../application/records/reading";
+
+const ConversationAnswer = record({ conversation: Conversation });
+
+/** Answers the new group's id. */
+export async function createGroup(
+  engine: Engine,
+  name: string,
+  memberIds: readonly string[],
+): Promise<string> {
+  const body = { name: name.trim(), memberIds };
+  const place = "/v1/conversations/group";
+  const { conversation } = await engine.api.json("POST", place, ConversationAnswer, { body });
+  await ensureConversation(engine, conversation.id);
+  return conversation.id;
+}
+
+export async function addGroupMember({ api }: ApiOwner, groupId: string, userId: string): Promise<void> {
+  const body = { role: "MEMBER" };
+  await api.call("PUT", path`/v1/conversations/${groupId}/members/${userId}`, { body });
+}
+
+export async function removeGroupMember({ api }: ApiOwner, groupId: string, userId: string): Promise<void> {
+  await api.call("DELETE", path`/v1/conversations/${groupId}/members/${userId}`);
+}

@@ -1,0 +1,182 @@
+/** Starting, changing, leaving and ending communities. */
+import * as v from "valibot";
+import type { ApiOwner } from "../application/api/api";
+import { path } from "../application/api/path";
+import type { Engine } from "../application/engine/engine";
+import { refreshAfterChange } from "../application/engine/refresh";
+import { Org, OrgLink } from "../application/records/conversations";
+import { integer, orNull, record } from "../application/records/reading";
+import { OrgDetail } from "./org-records";
+
+/** The service refuses longer lists. */
+export const LEAVE_MANY_MAX = 100;
+
+const OrgAnswer = record({ org: Org });
+
+/** Sent with what must not happen twice, so that a repeated request is told from a second one. */
+export function newRequestId(): string {
+  return crypto.randomUUID();
+}
+
+export function fetchOrgDetail({ api }: ApiOwner, orgId: string): Promise<OrgDetail> {
+  return api.json("GET", path`/v1/orgs/${orgId}`, OrgDetail);
+}
+
+export type OrgChanges = Partial<
+  Pick<Org, "name" | "description" | "tag" | "accent" | "kind" | "visibility" | "joinPolicy" | "rules">
+>;
+
+export async function updateOrg(engine: Engine, orgId: string, changes: OrgChanges): Promise<void> {
+  await engine.api.call("PATCH", path`/v1/orgs/${orgId}`, { body: changes });
+  await refreshAfterChange(engine);
+}
+
+export async function setOrgPhoto(engine: Engine, orgId: string, bytes: Uint8Array): Promise<void> {
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/photo`, { raw: bytes });
+  await refreshAfterChange(engine);
+}
+
+export async function removeOrgPhoto(engine: Engine, orgId: string): Promise<void> {
+  await engine.api.call("DELETE", path`/v1/orgs/${orgId}/photo`);
+  await refreshAfterChange(engine);
+}
+
+export async function setOrgBanner(engine: Engine, orgId: string, bytes: Uint8Array): Promise<void> {
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/banner`, { raw: bytes });
+  await refreshAfterChange(engine);
+}
+
+export async function removeOrgBanner(engine: Engine, orgId: string): Promise<void> {
+  await engine.api.call("DELETE", path`/v1/orgs/${orgId}/banner`);
+  await refreshAfterChange(engine);
+}
+
+export async function deleteOrg(
+  engine: Engine,
+  orgId: string,
+  confirmName: string,
+  requestId: string,
+): Promise<void> {
+  await engine.api.call("DELETE", path`/v1/orgs/${orgId}`, { body: { confirmName, requestId } });
+  await refreshAfterChange(engine);
+}
+
+export async function transferOwnership(
+  { api }: ApiOwner,
+  orgId: string,
+  userId: string,
+  confirmName: string,
+): Promise<void> {
+  await api.call("POST", path`/v1/orgs/${orgId}/ownership`, { body: { userId, confirmName } });
+}
+
+export async function leaveCommunity(engine: Engine, orgId: string): Promise<void> {
+  await engine.api.call("DELETE", path`/v1/orgs/${orgId}/members/${engine.device.userId}`);
+  await refreshAfterChange(engine);
+}
+
+const LeaveResult = record({
+  left: v.array(v.string()),
+  /** The user's own stay. */
+  skippedOwned: v.array(v.string()),
+  notMember: v.array(v.string()),
+});
+export type LeaveResult = v.InferOutput<typeof LeaveResult>;
+
+export async function leaveCommunities(engine: Engine, orgIds: readonly string[]): Promise<LeaveResult> {
+  const body = { orgIds: [...new Set(orgIds)].slice(0, LEAVE_MANY_MAX) };
+  const result = await engine.api.json("POST", "/v2/orgs/leave", LeaveResult, { body });
+  await refreshAfterChange(engine);
+  return result;
+}
+
+export interface NewOrg {
+  name: string;
+  description: string;
+  kind: "team" | "community";
+  /** What it starts with: a shared template, or else one of the service's own. */
+  templateCode?: string;
+  template?: string;
+  visibility?: Org["visibility"];
+  joinPolicy?: Org["joinPolicy"];
+}
+
+/** `requestId` stays the same while one community is being tried for. */
+export async function createOrg(engine: Engine, form: NewOrg, requestId: string): Promise<Org> {
+  const { name, description, kind, templateCode, template, visibility, joinPolicy } = form;
+  const body = {
+    name: name.trim(),
+    description: description.trim() || null,
+    requestId,
+    ...(kind === "community" && { kind }),
+    ...(templateCode ? { templateCode } : template && { template }),
+    visibility,
+    joinPolicy,
+  };
+  const { org } = await engine.api.json("POST", "/v1/orgs", OrgAnswer, { body });
+  engine.signals.track(kind === "community" ? "community.created" : "workspace.created");
+  await showNewOrg(engine, org);
+  return org;
+}
+
+/** The user is in it now, also when the refresh fails that would say so. */
+export async function showNewOrg(engine: Engine, org: Org): Promise<void> {
+  await refreshAfterChange(engine);
+  engine.state.update((state) => {
+    return state.orgs.some(({ id }) => id === org.id) ? state : { ...state, orgs: [...state.orgs, org] };
+  });
+}
+
+export const COMMUNITY_SETTINGS_LIMITS = {
+  name: 100,
+  links: 5,
+  linkLabel: 40,
+  linkUrl: 500,
+  slugMin: 3,
+  slugMax: 32,
+} as const;
+
+export const CommunitySettings = record({
+  name: v.string(),
+  accent: orNull(v.string()),
+  background: orNull(v.string()),
+  links: v.optional(v.array(OrgLink), []),
+  /** The end of the community's own invitation link. */
+  inviteSlug: orNull(v.string()),
+  inviteSlugMinMembers: v.optional(integer, 5),
+  memberCount: v.optional(integer, 0),
+  onboardingRequired: v.optional(v.boolean(), false),
+  onboardingRequiredSince: orNull(v.number()),
+  startChannelId: orNull(v.string()),
+});
+export type CommunitySettings = v.InferOutput<typeof CommunitySettings>;
+
+export function fetchCommunitySettings({ api }: ApiOwner, orgId: string): Promise<CommunitySettings> {
+  return api.json("GET", path`/v1/orgs/${orgId}/settings`, CommunitySettings);
+}
+
+export async function saveCommunitySettings(
+  engine: Engine,
+  orgId: string,
+  changes: Partial<CommunitySettings>,
+): Promise<CommunitySettings> {
+  const place = path`/v1/orgs/${orgId}/settings`;
+  const saved = await engine.api.json("PUT", place, CommunitySettings, { body: changes });
+  await refreshAfterChange(engine);
+  return saved;
+}
+
+const OnboardingFinish = record({
+  onboardingRequired: v.optional(v.boolean(), false),
+  onboardingDone: v.optional(v.boolean(), true),
+  startChannelId: orNull(v.string()),
+  mustFinishOnboarding: v.optional(v.boolean(), false),
+});
+export type OnboardingFinish = v.InferOutput<typeof OnboardingFinish>;
+
+export async function finishOnboarding(engine: Engine, orgId: string): Promise<OnboardingFinish> {
+  const place = path`/v1/orgs/${orgId}/onboarding/finish`;
+  const finished = await engine.api.json("POST", place, OnboardingFinish);
+  await refreshAfterChange(engine);
+  return finished;
+}

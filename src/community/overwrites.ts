@@ -1,0 +1,77 @@
+/** What a category or a channel changes for everyone, for a role or for a member, capability by capability. */
+import { compareStrings } from "../application/conversation-lists";
+import type { Override, PermissionOverwrite } from "./overwrites-api";
+
+export const EVERYONE = "everyone";
+const VIEW = "channels.view";
+
+export type OverrideState = "deny" | "inherit" | "allow";
+
+export const TRI_STATE_CHOICES: readonly { state: OverrideState; label: string }[] = [
+  { state: "deny", label: "Deny" },
+  { state: "inherit", label: "Inherit" },
+  { state: "allow", label: "Allow" },
+];
+
+type Lists = Pick<Override, "allow" | "deny">;
+type Overwrites = readonly PermissionOverwrite[];
+
+export function memberSubject(userId: string): string {
+  return `user:${userId}`;
+}
+
+export function overrideStateOf(overwrite: Lists | undefined, key: string): OverrideState {
+  if (overwrite?.allow.includes(key)) return "allow";
+  return overwrite?.deny.includes(key) ? "deny" : "inherit";
+}
+
+export function setOverrideState(overwrite: Lists | undefined, key: string, state: OverrideState): Lists {
+  const without = (keys: readonly string[] = []) => keys.filter((other) => other !== key);
+  return {
+    allow: [...without(overwrite?.allow), ...(state === "allow" ? [key] : [])],
+    deny: [...without(overwrite?.deny), ...(state === "deny" ? [key] : [])],
+  };
+}
+
+const KINDS = ["everyone", "role", "member"];
+
+export function sortOverrideSubjects(overwrites: Overwrites): PermissionOverwrite[] {
+  return overwrites.toSorted(
+    (one, other) =>
+      KINDS.indexOf(one.kind) - KINDS.indexOf(other.kind) ||
+      compareStrings(one.label.toLowerCase(), other.label.toLowerCase()),
+  );
+}
+
+function changesAnything({ allow, deny }: Lists): boolean {
+  return allow.length > 0 || deny.length > 0;
+}
+
+export function overriddenSubjects(overwrites: Overwrites): string[] {
+  return overwrites.filter(changesAnything).map(({ subject }) => subject);
+}
+
+export function isChannelPrivate(overwrites: Overwrites): boolean {
+  return overrideStateOf(overwriteFor(overwrites, EVERYONE), VIEW) === "deny";
+}
+
+/** Who sees a private channel, beside owners and admins. */
+export function channelViewGrantees(overwrites: Overwrites): PermissionOverwrite[] {
+  return sortOverrideSubjects(
+    overwrites.filter(({ subject, allow }) => subject !== EVERYONE && allow.includes(VIEW)),
+  );
+}
+
+export function overwriteFor(overwrites: Overwrites, subject: string): PermissionOverwrite | undefined {
+  return overwrites.find((overwrite) => overwrite.subject === subject);
+}
+
+export function everyoneViewOverride(overwrites: Overwrites, isPrivate: boolean): Override {
+  const lists = setOverrideState(overwriteFor(overwrites, EVERYONE), VIEW, isPrivate ? "deny" : "inherit");
+  return { subject: EVERYONE, ...lists };
+}
+
+export function channelViewOverrideFor(overwrites: Overwrites, subject: string, grant: boolean): Override {
+  const lists = setOverrideState(overwriteFor(overwrites, subject), VIEW, grant ? "allow" : "inherit");
+  return { subject, ...lists };
+}

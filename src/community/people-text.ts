@@ -1,0 +1,3 @@
+export function peopleText(count: number): string {
+  return count === 1 ? "1 person" : `${count} people`;
+}

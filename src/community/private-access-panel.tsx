@@ -1,0 +1,167 @@
+/** Whether a category or a channel is private, and who may see it then. */
+import { useState } from "react";
+import { SearchField } from "../application/ui/search-field";
+import { SettingsCard, SwitchSetting } from "../application/ui/setting";
+import { UserPhotoAvatar } from "../application/ui/user-photos";
+import { useMemberSearch } from "./member-search";
+import {
+  channelViewGrantees,
+  channelViewOverrideFor,
+  everyoneViewOverride,
+  isChannelPrivate,
+  memberSubject,
+} from "./overwrites";
+import type { Override, OverwritesAnswer, OverwriteTarget, PermissionOverwrite } from "./overwrites-api";
+import { toneStyle } from "./posting-options";
+
+const MOST_FOUND = 6;
+
+interface PrivateAccessPanelProps {
+  orgId: string;
+  targetType: OverwriteTarget["type"];
+  answer: OverwritesAnswer;
+  busy: boolean;
+  write: (override: Override) => void;
+}
+
+export function PrivateAccessPanel({ orgId, targetType, answer, busy, write }: PrivateAccessPanelProps) {
+  const { overwrites, canManage } = answer;
+  const isPrivate = isChannelPrivate(overwrites);
+  const grantees = channelViewGrantees(overwrites);
+  const what = targetType === "category" ? "this category's channels" : "this channel";
+  const grant = (subject: string, isGranted: boolean) =>
+    write(channelViewOverrideFor(overwrites, subject, isGranted));
+  return (
+    <>
+      <SettingsCard>
+        <SwitchSetting
+          title={`Private ${targetType}`}
+          hint={`Only the roles and members below can see ${what}. Owners and admins always can.`}
+          on={isPrivate}
+          disabled={busy || !canManage}
+          onChange={(on) => write(everyoneViewOverride(overwrites, on))}
+        />
+      </SettingsCard>
+      {isPrivate && grantees.length === 0 && (
+        <p className="banner warning" role="status">
+          Only owners and admins can see {what} now. Add the roles or members who should.
+        </p>
+      )}
+      <section className="overwrites-editor-section" aria-label="Who can access">
+        <h3>Who can access</h3>
+        {grantees.length === 0 && (
+          <p className="faint">
+            {isPrivate
+              ? "Nobody besides owners and admins."
+              : "Everyone in the community (it isn't private)."}
+          </p>
+        )}
+        {grantees.map((grantee) => (
+          <div key={grantee.subject} className="overwrites-editor-grantee" style={toneStyle(grantee.color)}>
+            <span className="overwrites-editor-name" dir="auto">
+              {subjectLabel(grantee)}
+            </span>
+            {canManage && (
+              <button
+                type="button"
+                className="button secondary small"
+                aria-label={`Remove ${grantee.label}`}
+                disabled={busy}
+                onClick={() => grant(grantee.subject, false)}
+              >
+                Remove
+              </button>
+            )}
+          </div>
+        ))}
+      </section>
+      {canManage && (
+        <GranteePicker
+          orgId={orgId}
+          roles={answer.roles}
+          taken={grantees.map(({ subject }) => subject)}
+          busy={busy}
+          onPick={(subject) => grant(subject, true)}
+        />
+      )}
+    </>
+  );
+}
+
+export function subjectLabel({ kind, label }: Pick<PermissionOverwrite, "kind" | "label">): string {
+  return kind === "role" ? `@${label}` : label;
+}
+
+interface GranteePickerProps {
+  orgId: string;
+  roles: OverwritesAnswer["roles"];
+  taken: readonly string[];
+  busy: boolean;
+  onPick: (subject: string) => void;
+}
+
+function GranteePicker({ orgId, roles, taken, busy, onPick }: GranteePickerProps) {
+  const [typed, setTyped] = useState("");
+  const { found, error, isCurrent } = useMemberSearch(orgId, typed);
+  const others = found.filter(({ id }) => !taken.includes(memberSubject(id))).slice(0, MOST_FOUND);
+  const pickMember = (userId: string) => {
+    setTyped("");
+    onPick(memberSubject(userId));
+  };
+  return (
+    <section className="overwrites-editor-section" aria-label="Add members or roles">
+      <h3>Add members or roles</h3>
+      <div className="overwrites-editor-roles">
+        {roles
+          .filter(({ id }) => !taken.includes(id))
+          .map(({ id, name, color }) => (
+            <button
+              key={id}
+              type="button"
+              className="chip"
+              style={toneStyle(color)}
+              disabled={busy}
+              onClick={() => onPick(id)}
+            >
+              <span className="overwrites-editor-name" dir="auto">
+                + @{name}
+              </span>
+            </button>
+          ))}
+      </div>
+      <SearchField
+        label="Find a member to add"
+        placeholder="Add a member by name or @username"
+        value={typed}
+        onValue={setTyped}
+        maxLength={40}
+      />
+      {error && (
+        <p className="faint" role="status">
+          {error}
+        </p>
+      )}
+      {isCurrent && !error && others.length === 0 && (
+        <p className="faint" role="status">
+          Nobody else found.
+        </p>
+      )}
+      {others.map(({ id, displayName, username, avatarColor, photoRev }) => (
+        <button key={id} type="button" className="person-row" disabled={busy} onClick={() => pickMember(id)}>
+          <UserPhotoAvatar
+            userId={id}
+            name={displayName}
+            colorIndex={avatarColor}
+            photoRev={photoRev}
+            size={32}
+            decorative
+          />
+          <span className="two-lines">
+            <strong dir="auto">{displayName}</strong>
+            <small>@{username}</small>
+          </span>
+        </button>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,69 @@
+import { expect, test, vi } from "vitest";
+import { servePage } from "../application/account/testing/served-page";
+import type { Engine } from "../application/engine/engine";
+import { AREAS } from "../shell/areas";
+import { liveAccount } from "../testing/two-people";
+import { COMMUNITY_CHANNELS, loadCommunityChannels } from "./channel-lists";
+import { createCommunityChannel, deleteChannel } from "./channels-api";
+import { acceptInvite, createStandardInvite, previewInvite } from "./invitations-api";
+import { createOrg, fetchOrgDetail, newRequestId } from "./org-api";
+import { channelViewOverrideFor, everyoneViewOverride } from "./overwrites";
+import { saveOverwrite } from "./overwrites-api";
+import { addRoleMember, createRole } from "./roles-api";
+
+const page = servePage();
+const areas = [...new Set([...AREAS, COMMUNITY_CHANNELS])];
+
+const club = { name: "Windowsill Club", description: "", kind: "community", template: "friends" } as const;
+const text = { topic: "", kind: "PUBLIC", voice: false } as const;
+
+const listed = ({ state }: Engine, orgId: string) =>
+  state.get().communities[orgId]?.channels.map(({ name }) => name) ?? [];
+const joined = ({ state }: Engine, orgId: string) =>
+  Object.values(state.get().conversations)
+    .filter((conversation) => conversation.orgId === orgId)
+    .map(({ name }) => name);
+
+test("who comes by an invitation sees the channels that are for them, also as that changes", async () => {
+  const { engine: ada } = await liveAccount(page.service, "Ada", areas);
+  const { engine: ben, userId } = await liveAccount(page.service, "Ben", areas);
+  const { id } = await createOrg(ada, club, newRequestId());
+  const make = (name: string, kind: "PUBLIC" | "PRIVATE") =>
+    createCommunityChannel(ada, id, { ...text, name, kind }, newRequestId());
+  await make("secrets", "PRIVATE");
+  const shed = await make("potting-shed", "PUBLIC");
+  const fields = { description: null, color: null, denies: [] };
+  const gardeners = await createRole(ada, id, { ...fields, name: "Gardeners", permissions: [] });
+  const target = { type: "channel", id: shed.id } as const;
+  await saveOverwrite(ada, id, target, everyoneViewOverride([], true));
+  await saveOverwrite(ada, id, target, channelViewOverrideFor([], gardeners.id, true));
+
+  const code = await createStandardInvite(ada, id);
+  expect(await previewInvite(ben, code)).toMatchObject({ org: { name: club.name }, alreadyMember: false });
+  await acceptInvite(ben, code);
+  await loadCommunityChannels(ben, id);
+  expect(listed(ben, id)).toContain("general");
+  expect(listed(ben, id)).not.toContain("secrets");
+  expect(listed(ben, id)).not.toContain("potting-shed");
+  expect((await fetchOrgDetail(ben, id)).permissions).toMatchObject({ isOwner: false, canManageOrg: false });
+
+  await addRoleMember(ada, gardeners.id, userId);
+  await vi.waitFor(() => expect(listed(ben, id)).toContain("potting-shed"));
+  await deleteChannel(ada, id, shed.id, "#potting-shed");
+  await vi.waitFor(() => expect(listed(ben, id)).not.toContain("potting-shed"));
+  expect(joined(ben, id)).not.toContain("potting-shed");
+});
+
+test("what is asked again after a lost answer happens once", async () => {
+  const { engine } = await liveAccount(page.service, "Cleo", areas);
+  const requestId = newRequestId();
+  page.service.trouble({ kind: "cut", method: "POST", path: "/v1/orgs" });
+  await expect(createOrg(engine, club, requestId)).rejects.toMatchObject({ isUnreachable: true });
+  const { id } = await createOrg(engine, club, requestId);
+  expect(engine.state.get().orgs.map((org) => org.id)).toEqual([id]);
+
+  const general = Object.values(engine.state.get().conversations).find(({ name }) => name === "general");
+  await deleteChannel(engine, id, general?.id ?? "", "general");
+  await deleteChannel(engine, id, general?.id ?? "", "general");
+  expect(joined(engine, id)).not.toContain("general");
+});

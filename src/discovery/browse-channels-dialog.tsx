@@ -1,0 +1,127 @@
+/** Every channel of a community that the user may see, to open or to join. */
+import { Lock } from "lucide-react";
+import { useState } from "react";
+import { listOrgChannels } from "../application/api/conversation-api";
+import type { Conversation } from "../application/records/conversations";
+import { navigateTo } from "../application/routes";
+import { useEngine } from "../application/state/engine-context";
+import { useAction } from "../application/ui/action";
+import { useAsyncData } from "../application/ui/async-data";
+import { ModalDialog } from "../application/ui/dialog";
+import { EmptyState } from "../application/ui/empty-state";
+import { ErrorBanner } from "../application/ui/forms";
+import { Loaded } from "../application/ui/loaded";
+import { SearchField } from "../application/ui/search-field";
+import { SkeletonRows } from "../application/ui/skeleton";
+import { ChannelKindIcon } from "../community/channel-kinds";
+import { joinCommunityChannel } from "../community/channels-api";
+import { describeWith } from "../community/describe-failure";
+import { formatMemberCount } from "../i18n/numbers";
+import "./browse-channels-dialog.css";
+
+const describe = describeWith("Couldn't join");
+
+interface BrowseChannelsDialogProps {
+  orgId: string;
+  onClose: () => void;
+}
+
+export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const [joining, setJoining] = useState<string | null>(null);
+  const [query, setQuery] = useState("");
+  const channels = useAsyncData(() => listOrgChannels(engine, orgId), [engine, orgId]);
+
+  const open = (conversationId: string) => {
+    onClose();
+    navigateTo({ section: "home", conversationId });
+  };
+  const join = (id: string) => {
+    setJoining(id);
+    void action.run(async () => {
+      await joinCommunityChannel(engine, orgId, id);
+      open(id);
+    });
+  };
+  return (
+    <ModalDialog title="Browse channels" wide onClose={onClose}>
+      <div className="browse-channels-dialog">
+        <SearchField label="Search channels" value={query} onValue={setQuery} data-autofocus />
+        <ErrorBanner text={action.error} />
+        <Loaded from={channels} shape={<SkeletonRows of="people" />}>
+          {(list) => {
+            const shown = list.filter((channel) => matches(channel, query));
+            if (list.length === 0) return <EmptyState title="No channels here yet." />;
+            if (shown.length === 0) return <EmptyState title="No channels match." />;
+            return (
+              <ul>
+                {shown.map((channel) => (
+                  <ChannelRow
+                    key={channel.id}
+                    channel={channel}
+                    busy={action.busy && joining === channel.id}
+                    onOpen={() => open(channel.id)}
+                    onJoin={() => join(channel.id)}
+                  />
+                ))}
+              </ul>
+            );
+          }}
+        </Loaded>
+      </div>
+    </ModalDialog>
+  );
+}
+
+function matches({ name, topic }: Conversation, query: string): boolean {
+  const words = query.trim().toLowerCase();
+  return [name, topic].some((text) => (text ?? "").toLowerCase().includes(words));
+}
+
+interface ChannelRowProps {
+  channel: Conversation;
+  busy: boolean;
+  onOpen: () => void;
+  onJoin: () => void;
+}
+
+function ChannelRow({ channel, busy, onOpen, onJoin }: ChannelRowProps) {
+  const { name, topic, kind, archived, joined, memberCount, scopeName } = channel;
+  const about = [topic, formatMemberCount(memberCount), scopeName].filter(Boolean).join(" · ");
+  const title = name || "channel";
+  return (
+    <li className="browse-channels-dialog-row">
+      {kind === "PRIVATE" ? <Lock size={18} aria-hidden /> : <ChannelKindIcon {...channel} size={18} />}
+      <span className="two-lines">
+        <strong dir="auto">
+          {title}
+          {archived && " · archived"}
+        </strong>
+        <small dir="auto">{about}</small>
+      </span>
+      {joined && (
+        <button
+          type="button"
+          className="button secondary small"
+          aria-label={`Open ${title}`}
+          onClick={onOpen}
+        >
+          Open
+        </button>
+      )}
+      {!joined && kind === "PRIVATE" && <span className="tag">Invite only</span>}
+      {!joined && kind !== "PRIVATE" && (
+        <button
+          type="button"
+          className="button small"
+          aria-label={`Join ${title}`}
+          disabled={busy || archived}
+          onClick={onJoin}
+        >
+          Join
+        </button>
+      )}
+    </li>
+  );
+}

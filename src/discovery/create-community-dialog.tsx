@@ -1,0 +1,179 @@
+/** Starts a community: from one of the service's templates, or as the plain kind that a simpler service has. */
+import { useState } from "react";
+import { updatePreferences } from "../application/prefs";
+import { navigateTo } from "../application/routes";
+import { useEngine } from "../application/state/engine-context";
+import { useAsyncData } from "../application/ui/async-data";
+import { TextField } from "../application/ui/forms";
+import { SkeletonRows } from "../application/ui/skeleton";
+import { useServerFeature } from "../community/access";
+import { ChoiceCards } from "../community/choice-cards";
+import { FormDialog } from "../community/form-dialog";
+import { openCommunity } from "../community/open-community";
+import { useCreation } from "./creation";
+import { DEFAULT_STARTER, starterChoice, starterLayout } from "./starter-texts";
+import { TemplateLinkField } from "./template-link-field";
+import { fetchCommunityTemplates } from "./templates-api";
+
+const LONGEST_NAME = 80;
+const LONGEST_DESCRIPTION = 500;
+
+interface CreateCommunityDialogProps {
+  onClose: () => void;
+}
+
+export default function CreateCommunityDialog({ onClose }: CreateCommunityDialogProps) {
+  const withChannels = useServerFeature("community-channels");
+  return withChannels ? <StartCommunityDialog onClose={onClose} /> : <SimpleDialog onClose={onClose} />;
+}
+
+const SUBMIT = { label: "Create community", busyLabel: "Creating…" };
+
+const FINDABLE = [
+  { id: "private", label: "Only people I invite" },
+  { id: "public", label: "Listed in Discover" },
+] as const;
+const JOINABLE = [
+  { id: "invite", label: "With an invitation" },
+  { id: "open", label: "Anyone" },
+] as const;
+
+function StartCommunityDialog({ onClose }: CreateCommunityDialogProps) {
+  const withTemplates = useServerFeature("community-templates");
+  const withLinks = useServerFeature("template-links");
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  const [template, setTemplate] = useState(DEFAULT_STARTER);
+  const [visibility, setVisibility] = useState<"private" | "public">("private");
+  const [joinPolicy, setJoinPolicy] = useState<"invite" | "open">("invite");
+  const { action, submit } = useCreation(({ id }) => {
+    onClose();
+    openCommunity(id);
+  });
+  const create = () =>
+    submit({
+      name,
+      description,
+      kind: "community",
+      ...(withTemplates && { template }),
+      visibility,
+      joinPolicy: visibility === "public" ? joinPolicy : "invite",
+    });
+  return (
+    <FormDialog
+      title="Start a community"
+      subtitle="Your place to hang out with friends, your team or your fans."
+      wide
+      submit={SUBMIT}
+      action={action}
+      onSubmit={create}
+      onClose={onClose}
+    >
+      <NameFields {...{ name, setName, description, setDescription }} placeholder="Dhaka Makers" />
+      {withTemplates && <StarterField chosen={template} onChoose={setTemplate} />}
+      {withLinks && <TemplateLinkField />}
+      <ChoiceCards label="Who can find it" choices={FINDABLE} chosen={visibility} onChoose={setVisibility} />
+      {visibility === "public" && (
+        <ChoiceCards label="Who can join" choices={JOINABLE} chosen={joinPolicy} onChoose={setJoinPolicy} />
+      )}
+    </FormDialog>
+  );
+}
+
+interface StarterFieldProps {
+  chosen: string;
+  onChoose: (id: string) => void;
+}
+
+function StarterField({ chosen, onChoose }: StarterFieldProps) {
+  const engine = useEngine();
+  const { data: starters, loading } = useAsyncData(() => fetchCommunityTemplates(engine), [engine]);
+  // Without the list the service still knows what the choice stands for.
+  if (!starters) return loading ? <SkeletonRows count={3} of="people" /> : null;
+  const starter = starters.find(({ id }) => id === chosen);
+  return (
+    <div className="field">
+      <ChoiceCards
+        label="Start with"
+        choices={starters.map(starterChoice)}
+        chosen={chosen}
+        onChoose={onChoose}
+      />
+      {starter && <p className="field-hint">{starterLayout(starter)}</p>}
+    </div>
+  );
+}
+
+interface NameFieldsProps {
+  name: string;
+  setName: (name: string) => void;
+  description: string;
+  setDescription: (description: string) => void;
+  placeholder: string;
+}
+
+function NameFields(props: NameFieldsProps) {
+  return (
+    <>
+      <TextField
+        label="Name"
+        placeholder={props.placeholder}
+        maxLength={LONGEST_NAME}
+        autoComplete="off"
+        value={props.name}
+        onValue={props.setName}
+        data-autofocus
+      />
+      <TextField
+        label="Description (optional)"
+        maxLength={LONGEST_DESCRIPTION}
+        autoComplete="off"
+        value={props.description}
+        onValue={props.setDescription}
+      />
+    </>
+  );
+}
+
+const KINDS = [
+  { id: "team", label: "Team", hint: "Colleagues working together: branches, teams and admin tools" },
+  {
+    id: "community",
+    label: "Community",
+    hint: "People with a shared interest: channels, voice rooms and open invitations",
+  },
+] as const;
+
+const NOTES = {
+  team: "A community holds your organisation's channels, branches and teams. You'll be its owner and can invite people next.",
+  community:
+    "It starts with #welcome, #announcements, #general, #introductions and a lounge to talk in. You'll run it and can invite people next.",
+};
+
+function SimpleDialog({ onClose }: CreateCommunityDialogProps) {
+  const withKinds = useServerFeature("communities");
+  const [kind, setKind] = useState<"team" | "community">("team");
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
+  const { action, submit } = useCreation(({ id }) => {
+    onClose();
+    updatePreferences({ orgId: id });
+    navigateTo({ section: "workspace", workspacePage: "invitations" });
+  });
+  return (
+    <FormDialog
+      title={kind === "community" ? "Start a community" : "Create a community"}
+      submit={SUBMIT}
+      action={action}
+      onSubmit={() => submit({ name, description, kind })}
+      onClose={onClose}
+    >
+      {withKinds && <ChoiceCards label="What is it for?" choices={KINDS} chosen={kind} onChoose={setKind} />}
+      <p className="muted">{NOTES[kind]}</p>
+      <NameFields
+        {...{ name, setName, description, setDescription }}
+        placeholder={kind === "community" ? "Dhaka Makers" : "Acme Inc."}
+      />
+    </FormDialog>
+  );
+}

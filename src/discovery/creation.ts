@@ -1,0 +1,26 @@
+/** Making a community from what a dialog has asked for. */
+import { useState } from "react";
+import type { Org } from "../application/records/conversations";
+import { useEngine } from "../application/state/engine-context";
+import { type Action, useAction } from "../application/ui/action";
+import { describeWith } from "../community/describe-failure";
+import { createOrg, type NewOrg, newRequestId } from "../community/org-api";
+
+const describe = describeWith("Couldn't create the community.");
+
+export interface Creation {
+  action: Action;
+  submit: (form: NewOrg) => void;
+}
+
+/** However often one dialog tries, it makes one community. */
+export function useCreation(onCreated: (org: Org) => void): Creation {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const [requestId] = useState(newRequestId);
+  const submit = (form: NewOrg) =>
+    action.submit(form.name.trim() ? null : "Give the community a name.", async () => {
+      onCreated(await createOrg(engine, form, requestId));
+    });
+  return { action, submit };
+}

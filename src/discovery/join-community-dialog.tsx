@@ -1,0 +1,151 @@
+/** Turns an invitation into membership: first the code, then whom one is about to join. */
+import { useEffect, useEffectEvent, useState } from "react";
+import { useEngine } from "../application/state/engine-context";
+import { useAction } from "../application/ui/action";
+import { ModalDialog } from "../application/ui/dialog";
+import { ErrorBanner, TextField } from "../application/ui/forms";
+import { CommunityAvatar } from "../application/ui/user-photos";
+import { computeAccentStyle } from "../community/accent";
+import { AccentBanner } from "../community/accent-banner";
+import { useServerFeature } from "../community/access";
+import { getRoleLabel } from "../community/base-roles";
+import { describeWith } from "../community/describe-failure";
+import { FormDialog } from "../community/form-dialog";
+import { acceptInvite, type InvitePreview, previewInvite } from "../community/invitations-api";
+import { findInviteCode, inviteCodeOfLinkEnd } from "../community/links";
+import { openCommunity } from "../community/open-community";
+import { formatMemberCount } from "../i18n/numbers";
+import { checkInviteCode } from "./invite-code";
+import "./join-community-dialog.css";
+
+const describeCheck = describeWith("Couldn't check that code.");
+
+interface JoinCommunityDialogProps {
+  /** What the link ended in that led here. */
+  code?: string;
+  onClose: () => void;
+}
+
+/** Another link may be opened while one is looked at. */
+export default function JoinCommunityDialog(props: JoinCommunityDialogProps) {
+  return <InvitationDialog key={props.code} {...props} />;
+}
+
+function InvitationDialog({ code = "", onClose }: JoinCommunityDialogProps) {
+  const engine = useEngine();
+  const word = useServerFeature("community-channels") ? "community" : "workspace";
+  const action = useAction(describeCheck);
+  const [linked] = useState(() => inviteCodeOfLinkEnd(code));
+  const [typed, setTyped] = useState(linked);
+  const [found, setFound] = useState<{ code: string; preview: InvitePreview } | null>(null);
+
+  const check = () => {
+    const judged = checkInviteCode(typed);
+    // A community's own name for its invitation is only known by the link that it came in.
+    const asked =
+      typed === linked ? linked : (findInviteCode(typed) ?? (judged.kind === "ok" ? judged.code : null));
+    if (!asked) {
+      return action.setError(
+        judged.kind === "invalid" ? judged.reason : "Enter the invitation code you were given.",
+      );
+    }
+    setTyped(asked);
+    void action.run(async () => setFound({ code: asked, preview: await previewInvite(engine, asked) }));
+  };
+  const checkLinked = useEffectEvent(() => {
+    if (linked) check();
+  });
+  useEffect(() => checkLinked(), []);
+
+  if (found) return <Landing {...found} word={word} onClose={onClose} onOther={() => setFound(null)} />;
+  return (
+    <FormDialog
+      title={`Join a ${word}`}
+      submit={{ label: "Continue", busyLabel: "Checking…" }}
+      action={action}
+      onSubmit={check}
+      onClose={onClose}
+    >
+      <div className="join-community-dialog-code">
+        <TextField
+          label="Invitation code"
+          hint="Ask a member for one. You can paste the whole invite message or link."
+          placeholder="ABCD-EFGH-JKLM"
+          autoComplete="off"
+          spellCheck={false}
+          value={typed}
+          onValue={setTyped}
+          data-autofocus
+        />
+      </div>
+    </FormDialog>
+  );
+}
+
+interface LandingProps {
+  code: string;
+  preview: InvitePreview;
+  word: string;
+  onClose: () => void;
+  onOther: () => void;
+}
+
+function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
+  const engine = useEngine();
+  const [describe] = useState(() => describeWith(`Couldn't join the ${word}.`));
+  const action = useAction(describe);
+  const { org, alreadyMember, banned, invitesPaused } = preview;
+  const { id, name, description, memberCount, accent, bannerRev } = org;
+  const open = (orgId: string) => {
+    onClose();
+    openCommunity(orgId);
+  };
+  const join = () => action.run(async () => open((await acceptInvite(engine, code)).id));
+  const label = alreadyMember ? "You're already in. Open it" : `Join ${name}`;
+  return (
+    <ModalDialog
+      title={`Join ${name}`}
+      className={accent ? "c-accent" : undefined}
+      vars={computeAccentStyle(accent)}
+      onClose={onClose}
+    >
+      <div className="join-community-dialog-card">
+        <ErrorBanner text={action.error} />
+        <AccentBanner kind="inviteBanner" id={code} revision={bannerRev} accent={accent} />
+        <CommunityAvatar orgId={id} name={name} photoRev={null} size={64} />
+        <p className="faint">You've been invited to join</p>
+        <h3 dir="auto">{name}</h3>
+        {memberCount !== undefined && <p className="faint">{formatMemberCount(memberCount)}</p>}
+        {description && <p dir="auto">{description}</p>}
+        {!alreadyMember && <p className="muted">{placeText(preview)}</p>}
+        {!alreadyMember && banned && (
+          <p className="banner error" role="alert">
+            You've been banned from this {word}, so you can't join it.
+          </p>
+        )}
+        {!alreadyMember && !banned && invitesPaused && (
+          <p className="banner warning" role="status">
+            This {word} has paused new members for now. Try again later.
+          </p>
+        )}
+        <button
+          type="button"
+          className="button large wide"
+          data-autofocus
+          disabled={action.busy || (!alreadyMember && (banned || invitesPaused))}
+          onClick={() => (alreadyMember ? open(id) : void join())}
+        >
+          <span className="join-community-dialog-label">{action.busy ? "Joining…" : label}</span>
+        </button>
+        <button type="button" className="link-button" disabled={action.busy} onClick={onOther}>
+          Use a different code
+        </button>
+      </div>
+    </ModalDialog>
+  );
+}
+
+function placeText({ role, branch, team }: InvitePreview): string {
+  const place = [branch && ` in ${branch.name}`, team && `, team ${team.name}`].filter(Boolean).join("");
+  return `You'll join as ${getRoleLabel(role).toLowerCase()}${place}.`;
+}

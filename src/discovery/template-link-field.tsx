@@ -1,0 +1,52 @@
+import { type KeyboardEvent, useId, useState } from "react";
+import { useShellDialogs } from "../application/shell-dialogs";
+import { FormField } from "../application/ui/forms";
+import { buildTemplateLink, parseTemplateCode } from "../community/links";
+import "./template-link-field.css";
+
+/** Leads from the plain way to start a community to the plan that another one shares. */
+export function TemplateLinkField() {
+  const id = useId();
+  const dialogs = useShellDialogs();
+  const [typed, setTyped] = useState("");
+  const [isWrong, setWrong] = useState(false);
+  const open = () => {
+    const code = parseTemplateCode(typed);
+    if (code) dialogs.open({ kind: "template", code });
+    else setWrong(true);
+  };
+  /** The form around it isn't meant. */
+  const openOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    open();
+  };
+  return (
+    <FormField id={id} label="Or start from a template link">
+      <div className="template-link-field">
+        <input
+          id={id}
+          className="input"
+          placeholder="Paste a template link"
+          autoComplete="off"
+          spellCheck={false}
+          aria-describedby={isWrong ? `${id}-wrong` : undefined}
+          value={typed}
+          onChange={(event) => {
+            setTyped(event.target.value);
+            setWrong(false);
+          }}
+          onKeyDown={openOnEnter}
+        />
+        <button type="button" className="button secondary" disabled={!typed.trim()} onClick={open}>
+          Use template
+        </button>
+      </div>
+      {isWrong && (
+        <p id={`${id}-wrong`} className="template-link-field-wrong" role="alert">
+          That isn't a template link. Template links look like {buildTemplateLink("ABCD1234EFGH")}.
+        </p>
+      )}
+    </FormField>
+  );
+}

@@ -1,0 +1,15 @@
+/** Whether communities show in their own colours: the same on all devices once it was chosen. */
+import { usePreferences } from "../application/prefs";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
+import { changePreferences } from "../application/workspace-prefs-sync";
+
+export function useCommunityThemes(): { on: boolean; set: (on: boolean) => void } {
+  const engine = useEngine();
+  const { communityColors } = usePreferences();
+  const on = useAppState(({ nav }) => nav[PERSONAL_WORKSPACE]?.communityThemes) ?? communityColors;
+  return {
+    on,
+    set: (next) => void changePreferences(engine, PERSONAL_WORKSPACE, { op: "communityThemes", on: next }),
+  };
+}

@@ -1,0 +1,188 @@
+/** The narrow column of places: home, who has written, and the user's communities in their own order. */
+import { Compass, Plus } from "lucide-react";
+import { useRef } from "react";
+import { countUnreadDirectConversations, unreadCount } from "../../application/conversation-lists";
+import { markRead } from "../../application/engine/reading";
+import { usePreferences } from "../../application/prefs";
+import { navigateTo, type RouteSection, routePath } from "../../application/routes";
+import { useShellDialogs } from "../../application/shell-dialogs";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { CountMark } from "../../application/ui/count-mark";
+import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { useText } from "../../i18n/text";
+import { useDragReorder } from "../lists/drag-reorder";
+import { useListKeyboardNav } from "../lists/list-keyboard-nav";
+import { SCREENS } from "../screens";
+import { CommunityButton } from "./community-button";
+import { DirectMessageBubbles } from "./direct-message-bubbles";
+import { FolderTile } from "./folder-tile";
+import { railEntries, reorderRail } from "./rail-layout";
+import { useRailLayout } from "./use-rail-layout";
+import "./rail.css";
+
+interface CommunityRailProps {
+  orgId: string | null;
+  section: RouteSection;
+}
+
+export function CommunityRail({ orgId, section }: CommunityRailProps) {
+  const text = useText();
+  const rail = useRef<HTMLElement>(null);
+  const { railDmBubbles } = usePreferences();
+  const { layout, hasFolders, save } = useRailLayout();
+  useListKeyboardNav(rail, `${section}:${orgId}`);
+  useDragReorder(rail, (source, target, place) => {
+    const next = reorderRail(layout, source, target, place, target.group);
+    if (next !== layout) save(next);
+  });
+  const selectedId = section === "dms" || section === "friends" || section === "discover" ? null : orgId;
+  return (
+    <nav ref={rail} className="rail" aria-label={text("rail_label")}>
+      <HomeButton isCurrent={section === "dms" || section === "friends"} />
+      {railDmBubbles && <DirectMessageBubbles />}
+      <hr className="rail-line" />
+      {layout.order.length > 0 && (
+        <ul className="rail-group" aria-label={text("rail_communities")}>
+          {railEntries(layout).map((entry) => (
+            <li key={entry.id}>
+              {entry.kind === "org" ? (
+                <CommunityButton
+                  orgId={entry.id}
+                  isCurrent={entry.id === selectedId}
+                  takesOthers={hasFolders}
+                />
+              ) : (
+                <FolderTile folder={entry.folder} selectedId={selectedId} layout={layout} onSave={save} />
+              )}
+            </li>
+          ))}
+        </ul>
+      )}
+      <NewCommunityButton />
+      {SCREENS.discover && <DiscoverLink isCurrent={section === "discover"} />}
+    </nav>
+  );
+}
+
+function HomeButton({ isCurrent }: { isCurrent: boolean }) {
+  const text = useText();
+  const engine = useEngine();
+  const dialogs = useShellDialogs();
+  const menu = useMenuAnchor();
+  const unread = useAppState(countUnreadDirectConversations);
+  const name = text("rail_home");
+  const readAll = () => {
+    const { conversations, ...state } = engine.state.get();
+    for (const { id, type } of Object.values(conversations)) {
+      if (type !== "CHANNEL" && unreadCount(state, id) > 0) void markRead(engine, id);
+    }
+  };
+  const entries: MenuEntry[] = [
+    { label: "Mark all messages as read", disabled: unread === 0, onSelect: readAll },
+  ];
+  if (dialogs.has("new")) {
+    entries.push("separator", {
+      label: "Start a conversation",
+      onSelect: () => dialogs.open({ kind: "new" }),
+    });
+  }
+  if (dialogs.has("newGroup")) {
+    entries.push({ label: "Create a group", onSelect: () => dialogs.open({ kind: "newGroup" }) });
+  }
+  if (SCREENS.settings) {
+    entries.push("separator", {
+      label: "Settings",
+      onSelect: () => navigateTo({ section: "settings", settingsPage: "profile" }),
+    });
+  }
+  return (
+    <>
+      <a
+        className="rail-item"
+        href={routePath({ section: "dms" })}
+        title={name}
+        aria-label={unread > 0 ? `${name}, ${text("nav_unread", { n: unread })}` : name}
+        aria-current={isCurrent ? "page" : undefined}
+        {...contextMenuHandlers(menu.openAt)}
+      >
+        <img src="/pipkin-96.webp" srcSet="/pipkin-192.webp 2x" alt="" draggable={false} />
+        <CountMark count={unread} kind="direct" over />
+      </a>
+      {menu.anchor && (
+        <PopupMenu
+          anchor={menu.anchor}
+          point={menu.point}
+          label={name}
+          entries={entries}
+          onClose={menu.close}
+          onDone={menu.close}
+        />
+      )}
+    </>
+  );
+}
+
+function useCommunityEntries(): MenuEntry[] {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  const entries: MenuEntry[] = [];
+  if (dialogs.has("createWorkspace")) {
+    entries.push({ label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) });
+  }
+  if (dialogs.has("joinWorkspace")) {
+    entries.push({ label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) });
+  }
+  if (SCREENS.discover) {
+    entries.push({ label: text("rail_discover"), onSelect: () => navigateTo({ section: "discover" }) });
+  }
+  return entries;
+}
+
+function NewCommunityButton() {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  const menu = useMenuAnchor();
+  const entries = useCommunityEntries();
+  if (!dialogs.has("createWorkspace")) return null;
+  const name = text("rail_create");
+  return (
+    <>
+      <button
+        type="button"
+        className="rail-item"
+        title={name}
+        aria-label={name}
+        onClick={() => dialogs.open({ kind: "createWorkspace" })}
+        {...contextMenuHandlers(menu.openAt)}
+      >
+        <Plus size={20} aria-hidden />
+      </button>
+      {menu.anchor && (
+        <PopupMenu
+          anchor={menu.anchor}
+          point={menu.point}
+          label={name}
+          entries={entries}
+          onClose={menu.close}
+          onDone={menu.close}
+        />
+      )}
+    </>
+  );
+}
+
+function DiscoverLink({ isCurrent }: { isCurrent: boolean }) {
+  const text = useText();
+  const name = text("rail_discover");
+  return (
+    <a
+      className="rail-item"
+      href={routePath({ section: "discover" })}
+      title={name}
+      aria-label={name}
+      aria-current={isCurrent ? "page" : undefined}
+    >
+      <Compass size={20} aria-hidden />
+    </a>
+  );
+}

@@ -1,0 +1,72 @@
+/** Who has written and wasn't read yet, at hand from everywhere. */
+import {
+  activeDirectConversations,
+  isConversationMuted,
+  unreadCount,
+} from "../../application/conversation-lists";
+import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
+import { routePath } from "../../application/routes";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { CountMark } from "../../application/ui/count-mark";
+import { GroupAvatar } from "../../application/ui/user-photos";
+import { UserAvatar } from "../../people/user-avatar";
+
+const MOST_BUBBLES = 5;
+
+export function DirectMessageBubbles() {
+  const ids = useAppState(
+    (state) =>
+      activeDirectConversations(state)
+        .filter((conversation) => {
+          return unreadCount(state, conversation.id) > 0 && !isConversationMuted(state, conversation);
+        })
+        .slice(0, MOST_BUBBLES)
+        .map(({ id }) => id),
+    shallowEqual,
+  );
+  if (ids.length === 0) return null;
+  return (
+    <ul className="rail-group" aria-label="Unread messages">
+      {ids.map((id) => (
+        <li key={id}>
+          <Bubble id={id} />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function Bubble({ id }: { id: string }) {
+  const { device } = useEngine();
+  const conversation = useAppState(({ conversations }) => conversations[id]);
+  const unread = useAppState((state) => unreadCount(state, id));
+  const title = useAppState(({ users }) =>
+    conversation ? conversationDisplayName(conversation, device.userId, users) : "",
+  );
+  const other = useAppState(({ users }) => {
+    const member = conversation && otherDmMember(conversation, device.userId);
+    return member && (users[member.id] ?? member);
+  });
+  if (!conversation) return null;
+  return (
+    <a
+      className="rail-item rail-person"
+      href={routePath({ section: "dms", conversationId: id })}
+      title={title}
+      aria-label={`${title}, ${unread} unread`}
+    >
+      {other ? (
+        <UserAvatar
+          userId={other.id}
+          name={title}
+          colorIndex={other.avatarColor}
+          photoRev={other.photoRev}
+          size={44}
+        />
+      ) : (
+        <GroupAvatar conversationId={id} name={title} photoRev={conversation.photoRev} size={44} />
+      )}
+      <CountMark count={unread} kind="direct" over />
+    </a>
+  );
+}

@@ -1,0 +1,60 @@
+import { useState } from "react";
+import { ModalDialog } from "../../application/ui/dialog";
+import { Form, TextField } from "../../application/ui/forms";
+import type { RailFolder } from "../../application/workspace-prefs";
+
+const LONGEST_NAME = 40;
+const COLORS = ["#5865f2", "#22c55e", "#f59e0b", "#ef4444", "#ec4899", "#06b6d4", "#a855f7"];
+
+interface FolderDialogProps {
+  folder: RailFolder;
+  onSave: (changed: Pick<RailFolder, "name" | "color">) => void;
+  onClose: () => void;
+}
+
+export function FolderDialog({ folder, onSave, onClose }: FolderDialogProps) {
+  const [name, setName] = useState(folder.name);
+  const [color, setColor] = useState(folder.color);
+  const save = () => {
+    onSave({ name: name.trim().slice(0, LONGEST_NAME), color });
+    onClose();
+  };
+  return (
+    <ModalDialog title="Folder settings" onClose={onClose}>
+      <Form onSubmit={save}>
+        <TextField
+          label="Folder name"
+          placeholder="Its communities' names"
+          maxLength={LONGEST_NAME}
+          value={name}
+          onValue={setName}
+          dir="auto"
+          first
+        />
+        <fieldset className="rail-colors" aria-label="Folder colour">
+          <legend className="field-label">Colour</legend>
+          {[null, ...COLORS].map((option) => (
+            <label key={option} title={option ?? "None"}>
+              <input
+                type="radio"
+                name="folder-color"
+                aria-label={option ?? "None"}
+                style={{ background: option ?? undefined }}
+                checked={option === color}
+                onChange={() => setColor(option)}
+              />
+            </label>
+          ))}
+        </fieldset>
+        <div className="rail-dialog-buttons">
+          <button type="button" className="button secondary" onClick={onClose}>
+            Cancel
+          </button>
+          <button type="submit" className="button">
+            Save
+          </button>
+        </div>
+      </Form>
+    </ModalDialog>
+  );
+}

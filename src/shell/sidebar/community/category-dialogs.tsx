@@ -1,0 +1,90 @@
+import { useState } from "react";
+import { useEngine } from "../../../application/state/engine-context";
+import { useAction } from "../../../application/ui/action";
+import { ModalDialog } from "../../../application/ui/dialog";
+import { ErrorBanner, Form, SubmitButton, TextField } from "../../../application/ui/forms";
+import { createCategory, deleteCategory, renameCategory } from "../../../community/channels-api";
+import { describeWith } from "../../../community/describe-failure";
+
+const LONGEST_NAME = 60;
+const describeSaving = describeWith("Couldn't save the category.");
+const describeDeleting = describeWith("Couldn't delete the category.");
+
+interface Category {
+  id: string;
+  name: string;
+}
+
+interface CategoryDialogProps {
+  orgId: string;
+  /** Without one, a new category is made. */
+  category?: Category;
+  onClose: () => void;
+}
+
+export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps) {
+  const engine = useEngine();
+  const [name, setName] = useState(category?.name ?? "");
+  const action = useAction(describeSaving);
+  const save = () =>
+    action.submit(name.trim() ? null : "Give the category a name.", async () => {
+      if (category) await renameCategory(engine, orgId, category.id, name);
+      else await createCategory(engine, orgId, name);
+      onClose();
+    });
+  return (
+    <ModalDialog title={category ? "Rename category" : "Create category"} onClose={onClose}>
+      <Form onSubmit={save}>
+        <TextField
+          label="Category name"
+          hint="Channels you put in it can follow its permissions, so you can open or close a whole group at once."
+          placeholder="e.g. Projects"
+          maxLength={LONGEST_NAME}
+          value={name}
+          onValue={setName}
+          dir="auto"
+          first
+        />
+        <SubmitButton label={category ? "Save" : "Create category"} busyLabel="Saving…" action={action} />
+      </Form>
+    </ModalDialog>
+  );
+}
+
+interface DeleteCategoryDialogProps {
+  orgId: string;
+  category: Category;
+  onClose: () => void;
+}
+
+export function DeleteCategoryDialog({ orgId, category, onClose }: DeleteCategoryDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describeDeleting);
+  const remove = () =>
+    void action.run(async () => {
+      await deleteCategory(engine, orgId, category.id);
+      onClose();
+    });
+  return (
+    <ModalDialog
+      title={`Delete ${category.name}?`}
+      onClose={onClose}
+      footer={
+        <>
+          <button type="button" className="button secondary" onClick={onClose}>
+            Cancel
+          </button>
+          <button type="button" className="button danger" disabled={action.busy} onClick={remove}>
+            {action.busy ? "Deleting…" : "Delete category"}
+          </button>
+        </>
+      }
+    >
+      <p>
+        Its channels aren't deleted: they move out of the category. If its permissions decide who sees them,
+        move them out first.
+      </p>
+      <ErrorBanner text={action.error} />
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,39 @@
+import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { ModalDialog } from "../../../application/ui/dialog";
+import { communityNotifyLevel, type NotifyLevel } from "../../../application/workspace-prefs";
+import { changePreferences } from "../../../application/workspace-prefs-sync";
+import { ChoiceCards } from "../../../community/choice-cards";
+import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "./notify-levels";
+
+interface CategoryNotificationsDialogProps {
+  orgId: string;
+  category: { id: string; name: string };
+  onClose: () => void;
+}
+
+export function CategoryNotificationsDialog({ orgId, category, onClose }: CategoryNotificationsDialogProps) {
+  const engine = useEngine();
+  const prefs = useAppState(({ nav }) => nav[orgId]);
+  const followed = NOTIFY_LEVEL_LABELS[communityNotifyLevel(prefs)].toLowerCase();
+  const choose = (level: NotifyLevel | "follow") => {
+    onClose();
+    void changePreferences(engine, orgId, {
+      op: "categoryNotify",
+      categoryId: category.id,
+      level: level === "follow" ? null : level,
+    });
+  };
+  return (
+    <ModalDialog title={`Notifications · ${category.name}`} onClose={onClose}>
+      <ChoiceCards
+        label={`${category.name} notifications`}
+        choices={[{ id: "follow", label: `Follow the community (${followed})` }, ...NOTIFY_LEVEL_CHOICES]}
+        chosen={prefs?.categoryNotify?.[category.id] ?? "follow"}
+        onChoose={choose}
+      />
+      <p className="muted">
+        Channels in this category follow it, unless you gave a channel a level of its own.
+      </p>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,113 @@
+/** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
+import { ListFilter } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { collectStarredAndSections, nextMuteEnd } from "../../../application/conversation-lists";
+import { useRoute } from "../../../application/routes";
+import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { keepUnchanged } from "../../../application/state/unchanged";
+import { useOrgDetail, useServerFeature } from "../../../community/access";
+import { loadCommunityChannels } from "../../../community/channel-lists";
+import {
+  buildChannelTree,
+  type ChannelRow,
+  filterChannelGroups,
+  getCommunityCategories,
+  listCommunityChannelRows,
+} from "../../../community/channel-tree";
+import { useDragReorder } from "../../lists/drag-reorder";
+import { useOwnDialog } from "../../own-dialog";
+import { useListFilters } from "../list-filters";
+import { CategorySection } from "./category-section";
+import { ChannelRowItem } from "./channel-row-item";
+import { ChannelVisibilityDialog } from "./channel-visibility-dialog";
+import { layoutAfterDrop } from "./drop-in-tree";
+import { useSaveLayout } from "./use-save-layout";
+import "./channel-panel.css";
+
+const sameRows = (one: readonly ChannelRow[], other: readonly ChannelRow[]) =>
+  keepUnchanged(one, other) === one;
+
+export function ChannelPanel({ orgId }: { orgId: string }) {
+  const engine = useEngine();
+  const { conversationId } = useRoute();
+  const { perms } = useOrgDetail(orgId);
+  const dialog = useOwnDialog();
+  const list = useRef<HTMLDivElement>(null);
+  const saveLayout = useSaveLayout(orgId);
+  const canHide = useServerFeature("channel-preferences");
+  useMuteEnds(orgId);
+  useEffect(() => void loadCommunityChannels(engine, orgId), [engine, orgId]);
+
+  const rows = useAppState((state) => listCommunityChannelRows(state, orgId), sameRows);
+  const categories = useAppState((state) => getCommunityCategories(state, orgId));
+  const prefs = useAppState(({ nav }) => nav[orgId]);
+  const placed = useAppState((state) => {
+    const { starred, sections } = collectStarredAndSections(state, orgId);
+    return [...starred, ...sections.flatMap(({ ids }) => ids)];
+  }, shallowEqual);
+  const hidden = new Set(prefs?.hidden);
+  const groups = filterChannelGroups(rows, categories, {
+    placed: new Set(placed),
+    keepEmpty: perms.canCreateChannels || perms.canManageChannels,
+    collapsed: new Set(prefs?.collapsed),
+    selectedId: conversationId,
+    hidden,
+    ...useListFilters(orgId),
+  });
+  const tree = buildChannelTree(rows, categories, true);
+
+  useDragReorder(
+    list,
+    (source, target, place) => {
+      const layout = layoutAfterDrop(tree, source, target, place);
+      if (layout) saveLayout(layout, "Couldn't move it.");
+    },
+    perms.canManageChannels,
+  );
+
+  const left = rows.filter(({ id, mentions }) => hidden.has(id) && mentions === 0 && id !== conversationId);
+  const place = { orgId, tree, perms, show: dialog.show };
+  return (
+    <div ref={list} className="channel-panel">
+      {groups.length === 0 && <p className="sidebar-note">No channels here yet.</p>}
+      {groups.map((group) => (
+        <CategorySection key={group.key} group={group} place={place}>
+          {group.shown.map((row) => (
+            <ChannelRowItem key={row.id} row={row} place={place} />
+          ))}
+        </CategorySection>
+      ))}
+      {canHide && rows.length > 0 && (
+        <button
+          type="button"
+          className="list-row"
+          onClick={() =>
+            dialog.show((onClose) => <ChannelVisibilityDialog orgId={orgId} onClose={onClose} />)
+          }
+        >
+          <ListFilter size={18} aria-hidden />
+          <span className="list-row-name">
+            {left.length > 0 ? `${left.length} hidden · Browse channels` : "Browse channels"}
+          </span>
+        </button>
+      )}
+      {dialog.ui}
+    </div>
+  );
+}
+
+const LONGEST_TIMER = 2_147_000_000;
+const SHORTEST_TIMER = 250;
+const AFTER_END = 50;
+
+/** Draws again when a mute is over. */
+function useMuteEnds(orgId: string): void {
+  const [count, setCount] = useState(0);
+  const end = useAppState((state) => nextMuteEnd(state, orgId));
+  useEffect(() => {
+    if (end === null) return;
+    const wait = Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, end - Date.now() + AFTER_END));
+    const timer = setTimeout(() => setCount(count + 1), wait);
+    return () => clearTimeout(timer);
+  }, [end, count]);
+}

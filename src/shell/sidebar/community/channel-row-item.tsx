@@ -1,0 +1,143 @@
+/** One channel of a community, joined or not, with who is in its voice room. */
+import { BellOff, Ellipsis } from "lucide-react";
+import type { MouseEvent } from "react";
+import { callParticipantIds, summarizeConversationCall } from "../../../application/conversation-lists";
+import { errorMessageOr } from "../../../application/readable-error";
+import { navigateTo, routePath, useRoute } from "../../../application/routes";
+import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { useAction } from "../../../application/ui/action";
+import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { ChannelKindIcon } from "../../../community/channel-kinds";
+import type { ChannelRow } from "../../../community/channel-tree";
+import { joinCommunityChannel } from "../../../community/channels-api";
+import { useText } from "../../../i18n/text";
+import { UserAvatar } from "../../../people/user-avatar";
+import { LiveCallBadge } from "../live-call-badge";
+import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "../unread-marker";
+import { useChannelMenuEntries } from "./channel-menu";
+import type { PanelPlace } from "./place";
+
+const SHOWN_PEOPLE = 8;
+
+interface ChannelRowItemProps {
+  row: ChannelRow;
+  place: PanelPlace;
+}
+
+export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
+  const engine = useEngine();
+  const { conversationId } = useRoute();
+  const menu = useMenuAnchor();
+  const joining = useAction();
+  const isRules = useAppState(
+    ({ orgs }) => orgs.find(({ id }) => id === place.orgId)?.rulesChannel?.channelId === row.id,
+  );
+  const { id, name, joined, muted, voice } = row;
+  const classes = ["list-row", muted && "muted", !joined && "channel-panel-unjoined"];
+  if (unreadMarkerFor(row) !== "none") classes.push("unread");
+  const openUnjoined = (event: MouseEvent) => {
+    if (joined) return;
+    event.preventDefault();
+    void joining.run(async () => {
+      try {
+        await joinCommunityChannel(engine, place.orgId, id);
+        navigateTo({ section: "home", conversationId: id });
+      } catch (error) {
+        engine.notice("error", errorMessageOr(error, "Couldn't open that channel."));
+      }
+    });
+  };
+  const kind = voice ? "Voice channel" : "Channel";
+  return (
+    <li
+      className="conversation-row-place"
+      data-drag={id}
+      data-drag-kind="channel"
+      data-drag-group={row.categoryId ?? ""}
+      {...contextMenuHandlers(menu.openAt)}
+    >
+      <a
+        className={classes.filter(Boolean).join(" ")}
+        href={routePath({ section: "home", conversationId: id })}
+        aria-current={conversationId === id ? "page" : undefined}
+        aria-label={`${kind} ${name}${joined ? "" : ", not joined yet"}${unreadAriaSuffix(row)}`}
+        aria-busy={joining.busy || undefined}
+        onClick={openUnjoined}
+      >
+        <ChannelKindIcon {...row} rules={isRules} size={18} />
+        <span className="list-row-name" dir="auto">
+          {name}
+        </span>
+        {row.liveCall && <LiveCallBadge conversationId={id} />}
+        {muted && <BellOff className="conversation-row-muted" size={14} aria-hidden />}
+        <UnreadMarker {...row} />
+      </a>
+      <button
+        type="button"
+        className="icon-button conversation-row-more"
+        aria-label={`More for ${name}`}
+        aria-haspopup="menu"
+        aria-expanded={menu.anchor !== null}
+        data-no-drag
+        onClick={(event) => menu.open(event.currentTarget)}
+      >
+        <Ellipsis size={16} aria-hidden />
+      </button>
+      {menu.anchor && (
+        <ChannelMenu row={row} place={place} anchor={menu.anchor} point={menu.point} onClose={menu.close} />
+      )}
+      {voice && row.liveCall && <VoicePeople id={id} name={name} />}
+    </li>
+  );
+}
+
+interface ChannelMenuProps extends ChannelRowItemProps {
+  anchor: HTMLElement;
+  point: ReturnType<typeof useMenuAnchor>["point"];
+  onClose: () => void;
+}
+
+function ChannelMenu({ row, place, anchor, point, onClose }: ChannelMenuProps) {
+  const entries = useChannelMenuEntries(row, place);
+  return (
+    <PopupMenu
+      anchor={anchor}
+      point={point}
+      label={`#${row.name}`}
+      entries={entries}
+      onClose={onClose}
+      onDone={onClose}
+    />
+  );
+}
+
+function VoicePeople({ id, name }: { id: string; name: string }) {
+  const text = useText();
+  const people = useAppState((state) => callParticipantIds(state, id), shallowEqual);
+  const sharing = useAppState((state) => summarizeConversationCall(state, id)?.sharing ?? [], shallowEqual);
+  const users = useAppState((state) => state.users);
+  if (people.length === 0) return null;
+  return (
+    <ul className="channel-panel-voice" aria-label={`${people.length} in ${name}`}>
+      {people.slice(0, SHOWN_PEOPLE).map((userId) => {
+        const user = users[userId];
+        const shown = user?.displayName ?? "Someone";
+        return (
+          <li key={userId}>
+            <UserAvatar
+              userId={userId}
+              name={shown}
+              colorIndex={user?.avatarColor ?? 0}
+              photoRev={user?.photoRev}
+              size={18}
+            />
+            <span className="list-row-name" dir="auto">
+              {shown}
+            </span>
+            {sharing.includes(userId) && <span className="tag live">{text("live_sharing_short")}</span>}
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

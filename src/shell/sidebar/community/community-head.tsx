@@ -1,0 +1,100 @@
+/** The community's name over its channels, and the way to everything that can be done with it. */
+import { ChevronDown, Sprout, UserPlus } from "lucide-react";
+import { lobbyEntryVisible } from "../../../application/community-places";
+import type { Org } from "../../../application/records/conversations";
+import { navigateTo, type RouteSection } from "../../../application/routes";
+import { useShellDialogs } from "../../../application/shell-dialogs";
+import { useAppState } from "../../../application/state/engine-context";
+import { contextMenuHandlers, PopupMenu } from "../../../application/ui/menu";
+import { usePhotoUrl } from "../../../application/ui/user-photos";
+import { useOrgDetail } from "../../../community/access";
+import { useText } from "../../../i18n/text";
+import { SCREENS } from "../../screens";
+import type { useCommunityMenu } from "./community-menu";
+
+interface CommunitySwitchProps {
+  org: Org | null;
+  menu: ReturnType<typeof useCommunityMenu>;
+}
+
+export function CommunitySwitch({ org, menu }: CommunitySwitchProps) {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  const members = org
+    ? text(org.memberCount === 1 ? "members_one" : "members_n", { n: org.memberCount })
+    : "";
+  const facts =
+    org && [org.name, members, org.visibility === "public" && "Public"].filter(Boolean).join(" · ");
+  return (
+    <>
+      <button
+        type="button"
+        className="sidebar-switch"
+        title={facts ?? undefined}
+        aria-label={`Community: ${org?.name ?? "none"}. Community menu`}
+        aria-haspopup="menu"
+        aria-expanded={menu.anchor !== null}
+        onClick={(event) => menu.open(event.currentTarget)}
+        {...contextMenuHandlers(menu.openAt)}
+      >
+        <span dir="auto">{org?.name ?? "Vantro"}</span>
+        <ChevronDown size={14} aria-hidden />
+      </button>
+      {menu.anchor && !org && (
+        <PopupMenu
+          anchor={menu.anchor}
+          label="Communities"
+          onClose={menu.close}
+          onDone={menu.close}
+          entries={[
+            { heading: "You're not in a community yet." },
+            { label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) },
+            { label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) },
+          ]}
+        />
+      )}
+    </>
+  );
+}
+
+interface CommunityTopProps {
+  org: Org;
+  section: RouteSection;
+  /** The community shows in its own colours. */
+  hasLook: boolean;
+}
+
+/** What stands over the channels and scrolls with them. */
+export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
+  const dialogs = useShellDialogs();
+  const { perms } = useOrgDetail(org.id);
+  const banner = usePhotoUrl("banner", org.id, hasLook ? org.bannerRev : null);
+  const features = useAppState(({ server }) => server?.features) ?? [];
+  return (
+    <>
+      {banner && <img className="sidebar-banner" src={banner} alt={`${org.name} banner`} />}
+      {SCREENS.lobby && lobbyEntryVisible(org, features, perms.canManageOrg) && (
+        <button
+          type="button"
+          className="list-row"
+          aria-current={section === "lobby" ? "page" : undefined}
+          onClick={() => navigateTo({ section: "lobby" })}
+        >
+          <Sprout size={18} aria-hidden />
+          <span className="list-row-name">Lobby</span>
+          {!org.lobby?.enabled && <small>Hidden</small>}
+        </button>
+      )}
+      {perms.canInvite && dialogs.has("addMembers") && (
+        <button
+          type="button"
+          className="list-row"
+          onClick={() => dialogs.open({ kind: "addMembers", orgId: org.id })}
+        >
+          <UserPlus size={18} aria-hidden />
+          <span className="list-row-name">Invite people</span>
+        </button>
+      )}
+    </>
+  );
+}

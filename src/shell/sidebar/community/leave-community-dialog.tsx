@@ -1,0 +1,48 @@
+import { navigatePath, routePath } from "../../../application/routes";
+import { useEngine } from "../../../application/state/engine-context";
+import { useAction } from "../../../application/ui/action";
+import { ModalDialog } from "../../../application/ui/dialog";
+import { ErrorBanner } from "../../../application/ui/forms";
+import { describeWith } from "../../../community/describe-failure";
+import { leaveCommunity } from "../../../community/org-api";
+
+const describe = describeWith("Couldn't leave the community.");
+
+interface LeaveCommunityDialogProps {
+  orgId: string;
+  name: string;
+  onClose: () => void;
+}
+
+export function LeaveCommunityDialog({ orgId, name, onClose }: LeaveCommunityDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const leave = () =>
+    void action.run(async () => {
+      await leaveCommunity(engine, orgId);
+      engine.notice("info", `You left ${name}.`);
+      onClose();
+      navigatePath(routePath({ section: "home" }), true);
+    });
+  return (
+    <ModalDialog
+      title={`Leave ${name}?`}
+      onClose={onClose}
+      footer={
+        <>
+          <button type="button" className="button secondary" onClick={onClose}>
+            Cancel
+          </button>
+          <button type="button" className="button danger" disabled={action.busy} onClick={leave}>
+            Leave community
+          </button>
+        </>
+      }
+    >
+      <p>
+        You'll leave all its channels. You can come back with a new invitation, or from Discover if it's open.
+      </p>
+      <ErrorBanner text={action.error} />
+    </ModalDialog>
+  );
+}

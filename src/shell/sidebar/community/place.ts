@@ -1,0 +1,12 @@
+import type { OrgPermissionSummary } from "../../../community/access";
+import type { ChannelGroup } from "../../../community/channel-tree";
+import type { DrawDialog } from "../../own-dialog";
+
+/** Where a channel or category stands, as its menu needs to know it. */
+export interface PanelPlace {
+  orgId: string;
+  /** Everything, also what isn't shown. */
+  tree: readonly ChannelGroup[];
+  perms: OrgPermissionSummary;
+  show: (draw: DrawDialog) => void;
+}
