@@ -15,15 +15,18 @@ import { identify } from "./accounts/sessions";
 import { signInRoutes } from "./accounts/sign-in";
 import { socialRoutes } from "./accounts/social";
 import { twoStepRoutes } from "./accounts/two-step";
+import { callRoutes } from "./calls";
 import { communityArea } from "./communities/area";
 import { conversationArea } from "./conversations/area";
 import { Front } from "./front";
+import { historyRoutes } from "./history/history";
 import { Answer } from "./http";
 import { Limits } from "./limits";
 import { type Mail, Mails } from "./mails";
 import { peopleArea } from "./people/area";
 import { preferenceRoutes } from "./preferences";
 import { proofRoutes } from "./proof";
+import { pushRoutes } from "./push";
 import { Realtime } from "./realtime";
 import { reminderRoutes } from "./reminders/reminders";
 import { Router, type Routes } from "./router";
@@ -76,11 +79,14 @@ const AREAS: readonly ((service: Service) => Routes)[] = [
   deviceRoutes,
   pairingRoutes,
   peopleArea,
+  callRoutes,
   conversationArea,
   communityArea,
   searchRoutes,
   preferenceRoutes,
   reminderRoutes,
+  historyRoutes,
+  pushRoutes,
 ];
 
 /** Fails with a `StartFailure` where a sentence says all that its caller needs. */

@@ -119,7 +119,8 @@ class DragReorder {
     const ghost = source.cloneNode(true) as HTMLElement;
     ghost.removeAttribute("id");
     ghost.classList.add("drag-ghost");
-    Object.assign(ghost.style, { width: `${width}px`, height: `${height}px` });
+    // The item's own class may place it, too.
+    Object.assign(ghost.style, { position: "fixed", width: `${width}px`, height: `${height}px` });
     source.classList.add("drag-source");
     container.classList.add("drag-active");
     document.body.append(ghost);

@@ -1,0 +1,39 @@
+/** The sealed history as the service keeps it. */
+import type { Service } from "../service";
+
+export interface HistoryItemRecord {
+  /** The user's and the tag. */
+  id: string;
+  userId: string;
+  /** Stands for the message, as `conv` does for its conversation. */
+  tag: string;
+  conv: string;
+  /** Grows with each item that the user's devices send. */
+  seq: number;
+  ts: number;
+  /** Sealed, in base64. */
+  body: string;
+}
+
+interface HistoryOwnerRecord {
+  /** The user's. */
+  id: string;
+  lastSeq: number;
+  /** Of all items together. */
+  bytes: number;
+}
+
+export function historyTables({ store }: Service) {
+  const items = store.largeTable<HistoryItemRecord>("historyItems");
+  return {
+    items,
+    itemsOf: items.index("userId", "seq"),
+    owners: store.largeTable<HistoryOwnerRecord>("historyOwners"),
+  };
+}
+
+export function forgetHistory(service: Service, userId: string): void {
+  const { itemsOf, owners } = historyTables(service);
+  itemsOf.removeAll({ userId });
+  owners.remove(userId);
+}
