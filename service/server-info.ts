@@ -6,6 +6,7 @@ import type { Service } from "./service";
 const FEATURES = [
   "account-delete",
   "animated-community-images",
+  "attachment-keep",
   "channel-delete",
   "channel-preferences",
   "communities",
@@ -29,6 +30,7 @@ const FEATURES = [
   "message-collections",
   "message-requests",
   "permission-preview",
+  "presence-modes",
   "profile-collectibles",
   "profile-links",
   "profile-media",

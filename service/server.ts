@@ -15,6 +15,7 @@ import { identify } from "./accounts/sessions";
 import { signInRoutes } from "./accounts/sign-in";
 import { socialRoutes } from "./accounts/social";
 import { twoStepRoutes } from "./accounts/two-step";
+import { attachmentRoutes } from "./attachments/attachments";
 import { callRoutes } from "./calls";
 import { communityArea } from "./communities/area";
 import { conversationArea } from "./conversations/area";
@@ -81,6 +82,7 @@ const AREAS: readonly ((service: Service) => Routes)[] = [
   peopleArea,
   callRoutes,
   conversationArea,
+  attachmentRoutes,
   communityArea,
   searchRoutes,
   preferenceRoutes,

@@ -37,15 +37,24 @@ export function blockRoutes(service: Service): Routes {
         throw new ApiFailure(403, "limit_reached", "You can't block more people.");
       }
       block(service, user.id, userId);
+      showAnew(service, user.id, userId);
       return { ok: true };
     },
 
     "DELETE /v1/blocks/:user": (call) => {
       const { user } = signedInUser(service, call);
-      blockTables(service).blocks.remove(blockId(user.id, call.param("user")));
+      const userId = call.param("user");
+      if (!hasBlocked(service, user.id, userId)) return { ok: true };
+      blockTables(service).blocks.remove(blockId(user.id, userId));
+      showAnew(service, user.id, userId);
       return { ok: true };
     },
   };
+}
+
+/** The other's pages ask again for what they may see of the blocker. Nothing says why. */
+function showAnew(service: Service, blockerId: string, userId: string): void {
+  service.realtime.sendToUsers([userId], { t: "user.updated", userId: blockerId });
 }
 
 const blockId = (blockerId: string, userId: string) => `${blockerId}:${userId}`;

@@ -13,12 +13,14 @@ import { hasBlocked } from "./blocks";
 /** What somebody has chosen to appear as, in place of plainly "online". */
 interface PresenceRecord {
   id: string;
-  mode: "auto" | "idle" | "dnd";
+  mode: "auto" | "idle" | "dnd" | "invisible";
   until: number | null;
+  /** When it was chosen. */
+  since?: number;
 }
 
 const presenceBody = v.object({
-  mode: v.picklist(["auto", "idle", "dnd"]),
+  mode: v.picklist(["auto", "idle", "dnd", "invisible"]),
   until: v.optional(v.nullable(v.number()), null),
 });
 
@@ -65,7 +67,8 @@ export function presenceRoutes(service: Service): Routes {
     "PUT /v1/users/me/presence": async (call) => {
       const { mode, until } = await call.json(presenceBody);
       const { user } = signedInUser(service, call);
-      presenceTable(service).put({ id: user.id, mode, until });
+      const since = invisibleSince(service, user.id) ?? service.now();
+      presenceTable(service).put({ id: user.id, mode, until, since });
       announce(service, user.id);
       return { ok: true };
     },
@@ -73,8 +76,9 @@ export function presenceRoutes(service: Service): Routes {
 }
 
 export function presenceOf(service: Service, userId: string) {
-  if (!attendanceOf(service).has(userId)) return { online: false, presence: "offline" };
   const { presenceMode } = chosenPresence(service, userId);
+  const isAway = presenceMode === "invisible" || !attendanceOf(service).has(userId);
+  if (isAway) return { online: false, presence: "offline" };
   return { online: true, presence: presenceMode === "auto" ? "online" : presenceMode };
 }
 
@@ -85,6 +89,12 @@ export function chosenPresence(service: Service, userId: string) {
   return isOver
     ? { presenceMode: "auto", presenceUntil: null }
     : { presenceMode: mode, presenceUntil: until };
+}
+
+/** Null for who can be seen. The others were last seen then. */
+export function invisibleSince(service: Service, userId: string): number | null {
+  const { presenceMode } = chosenPresence(service, userId);
+  return presenceMode === "invisible" ? (presenceTable(service).get(userId)?.since ?? null) : null;
 }
 
 function announce(service: Service, userId: string): void {

@@ -3,7 +3,7 @@ import { pairingFingerprint } from "../../src/crypto/pairing";
 import type { UserRecord } from "../accounts/records";
 import { orgMemberId } from "../communities/standing";
 import { communityTables } from "../communities/tables";
-import { chosenPresence, presenceOf } from "../conversations/presence";
+import { chosenPresence, invisibleSince, presenceOf } from "../conversations/presence";
 import type { Service } from "../service";
 import { isArtist } from "./decoration-records";
 import { type ProfileRecord, profileOf } from "./records";
@@ -86,6 +86,8 @@ export async function describeOwn(service: Service, user: UserRecord) {
 }
 
 function lastSeenAt(service: Service, userId: string): number | null {
+  const hiddenSince = invisibleSince(service, userId);
+  if (hiddenSince !== null) return hiddenSince;
   const devices = service.devices.filter((device) => device.userId === userId);
   return Math.max(0, ...devices.map((device) => device.lastSeenAt ?? 0)) || null;
 }

@@ -152,11 +152,14 @@ it("shows a blocked person the name alone, and tells them nothing", async () => 
   const dora = await newPerson(service, "Dora");
   const emil = await newPerson(service, "Emil");
   await openDirect(service, dora, emil);
+  const emilsPage = await listen(service, emil);
   await sendPicture(dora, "/v1/users/me/photo", JPEG);
   await ask(service, dora, "PATCH /v1/users/me", { statusText: "Home", pronouns: "she" });
   await ask(service, dora, "PUT /v1/users/me/profile-style", { nameColors: ["#ff0000"] });
   await ask(service, dora, "POST /v1/blocks", { userId: emil.userId });
   const page = await listen(service, dora);
+  // Three changes of hers, and then the block.
+  await expect.poll(() => emilsPage.heard("user.updated").length).toBe(4);
 
   const seen = await profileAs(emil, dora);
   expect(seen).toMatchObject({ username: "dora", displayName: "Dora", online: false, lastSeenAt: null });
@@ -172,6 +175,20 @@ it("shows a blocked person the name alone, and tells them nothing", async () => 
   });
   expect((await ask(service, dora, "GET /v1/connections")).incoming).toEqual([]);
   expect((await ask(service, emil, "GET /v1/users/search?q=dora")).users).toHaveLength(1);
+  await Promise.all([page.close(), emilsPage.close()]);
+});
+
+it("hides who wants to be invisible, and since when", async () => {
+  const page = await listen(service, ada);
+  expect(await profileAs(ben, ada)).toMatchObject({ online: true, presence: "online" });
+  await ask(service, ada, "PUT /v1/users/me/presence", { mode: "invisible", until: null });
+  const { lastSeenAt } = await profileAs(ben, ada);
+  service.pass(120_000);
+  await ask(service, ada, "PATCH /v1/users/me", { statusText: "Not here" });
+  expect(await profileAs(ben, ada)).toMatchObject({ online: false, presence: "offline", lastSeenAt });
+  expect((await ask(service, ada, "GET /v1/users/me")).user.presenceMode).toBe("invisible");
+  await ask(service, ada, "PUT /v1/users/me/presence", { mode: "auto", until: null });
+  expect(await profileAs(ben, ada)).toMatchObject({ online: true });
   await page.close();
 });
 

@@ -19,6 +19,7 @@ type DialogTable = {
 const SecurityKeyChangedDialog = lazyDialog(async () => ({
   default: (await import("../application/account/security-key-changed-dialog")).SecurityKeyChangedDialog,
 }));
+const SearchDialog = lazyDialog(() => import("./search/search-dialog"));
 const NewMessageDialog = lazyDialog(() => import("./new-message-dialog"));
 const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-community-dialog"));
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
@@ -27,6 +28,7 @@ const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channe
 const InviteFriendsDialog = lazyDialog(() => import("../community/invite-friends-dialog"));
 
 const DIALOGS: DialogTable = {
+  search: (_, { onClose }) => <SearchDialog onClose={onClose} />,
   new: (_, { onClose }) => <NewMessageDialog onClose={onClose} />,
   channels: (_, { orgId, onClose }) => orgId && <BrowseChannelsDialog orgId={orgId} onClose={onClose} />,
   identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,

@@ -16,6 +16,7 @@ import { SearchField } from "../application/ui/search-field";
 import { classifyPeopleQuery, normalizeFederatedAddress } from "../people/people-query";
 import { findUserByPhone } from "../people/privacy";
 import { UserAvatar } from "../people/user-avatar";
+import "./new-message-dialog.css";
 
 const SEARCH_DELAY_MS = 220;
 const PHONE_FORM = "Phone numbers start with + and the country code, for example +44 20 7946 0000.";
@@ -36,7 +37,7 @@ export default function NewMessageDialog({ onClose }: { onClose: () => void }) {
     });
   const error = opening.error ?? search.error;
   return (
-    <ModalDialog title="New message" onClose={onClose}>
+    <ModalDialog title="New message" className="new-message" onClose={onClose}>
       <SearchField
         label="Find people"
         placeholder={federated ? "Name, @username, phone or @name:server" : "Name, @username or phone number"}
@@ -61,10 +62,11 @@ export default function NewMessageDialog({ onClose }: { onClose: () => void }) {
         <>
           <p className="muted">Search for a colleague, or start a group conversation.</p>
           {dialogs.has("newGroup") && (
-            <button type="button" className="list-row" onClick={() => dialogs.open({ kind: "newGroup" })}>
+            <button type="button" className="person-row" onClick={() => dialogs.open({ kind: "newGroup" })}>
               <UsersRound size={20} aria-hidden />
-              <span className="list-row-name">
-                New group <small className="muted">Up to 50 people on this server</small>
+              <span className="two-lines">
+                <strong>New group</strong>
+                <small>Up to 50 people on this server</small>
               </span>
             </button>
           )}
@@ -137,7 +139,7 @@ interface PersonRowProps {
 function PersonRow({ person, disabled, onChoose }: PersonRowProps) {
   const { id, displayName, username, avatarColor, photoRev, online, presence } = person;
   return (
-    <button type="button" className="list-row two-line" disabled={disabled} onClick={onChoose}>
+    <button type="button" className="person-row" disabled={disabled} onClick={onChoose}>
       <UserAvatar
         userId={id}
         name={displayName}
@@ -147,8 +149,9 @@ function PersonRow({ person, disabled, onChoose }: PersonRowProps) {
         presence={presence}
         size={36}
       />
-      <span className="list-row-name" dir="auto">
-        {displayName} <small className="muted">@{username}</small>
+      <span className="two-lines">
+        <strong dir="auto">{displayName}</strong>
+        <small>@{username}</small>
       </span>
     </button>
   );

@@ -3,6 +3,7 @@ import type { ComponentType } from "react";
 import type { Org } from "../application/records/conversations";
 import type { Route, RouteSection } from "../application/routes";
 import type { ProfileRequest } from "../application/shell-dialogs";
+import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 
 export interface ScreenProps {
@@ -27,4 +28,6 @@ export const ConversationScreen = lazyPiece<ConversationScreenProps>(
 /** Beside the conversation: what the address asks for, or what the user keeps open there. */
 export const SidePanel: ComponentType<ConversationScreenProps> | null = null;
 
-export const ProfileCard: ComponentType<{ request: ProfileRequest; onClose: () => void }> | null = null;
+export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => void }>(
+  () => import("../people/profile-card"),
+);

@@ -6,13 +6,13 @@ import { type MessagePayload, mentionsFromPayload, parseMessagePayload } from ".
 import { isCommunityChannel } from "../messages/posting-rules";
 import { messageFromPayload } from "../messages/received-messages";
 import { applyVote, closePollBy } from "../messages/rich/polls";
-import { notifyIncoming } from "../notifications/incoming";
-import type { Conversation } from "../records/conversations";
 import type { QueueItem } from "../records/messages";
-import { everyoneMentionsAllowed } from "../workspace-prefs";
-import { bumpSummary, readElsewhere, refreshPreview } from "./conversation-summaries";
-import type { Engine } from "./engine";
-import { show, storeAndShow } from "./message-status";
+import { bumpSummary, conversationSummary, readElsewhere, refreshPreview } from "./conversation-summaries";
+import { type Engine, engineMemory } from "./engine";
+import { whoIsCalled } from "./mentioned";
+import { changeMessage, show } from "./message-status";
+import { isOvertaken, noteChange } from "./newest-change";
+import { noteNews } from "./news";
 import { ensureUser } from "./people";
 import { recordUnsupported } from "./placeholders";
 import { markReadSoon } from "./reading";
@@ -28,6 +28,8 @@ export interface Arrival {
   mayReplace?: boolean;
   /** From the past, and so no news. */
   history?: boolean;
+  /** Has waited for its message. */
+  isHeld?: boolean;
 }
 
 type Applier = (engine: Engine, payload: MessagePayload, arrival: Arrival) => Promise<void>;
@@ -86,6 +88,9 @@ export async function applyPayload(engine: Engine, payload: MessagePayload, arri
   }
 }
 
+/** Unread messages that came with a page of the history before the queue has told of them. */
+const untold = engineMemory(() => new Set<string>());
+
 async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arrival): Promise<void> {
   const { item, outgoing, serverTs, mayReplace, history } = arrival;
   const { conversationId, messageId } = item;
@@ -100,29 +105,27 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
     show(engine, message);
   }
   await replayPending(engine, conversationId, messageId);
-  if (history) return;
+  if (!history) return await announce(engine, message);
+  const { readUpTo } = await conversationSummary(engine, conversationId);
+  if (!outgoing && serverTs > readUpTo) untold(engine).add(messageId);
+}
 
+/** For a message that the queue brings although it is there already. */
+export async function announceIfUntold(engine: Engine, message: LocalMessage): Promise<void> {
+  if (untold(engine).delete(message.id)) await announce(engine, message);
+}
+
+async function announce(engine: Engine, message: LocalMessage): Promise<void> {
+  const { conversationId, outgoing } = message;
   const isViewed = viewedConversation(engine) === conversationId;
-  const calls = outgoing ? null : whoIsCalled(engine, message, conversation);
+  const calls = whoIsCalled(engine, message);
   await bumpSummary(engine, message, {
     unread: !outgoing && !isViewed,
     mention: calls !== null && !isViewed,
   });
   if (outgoing) return;
   if (isViewed) markReadSoon(engine, conversationId);
-  else notifyIncoming(engine, message, conversation, calls);
-}
-
-/** Whether a message calls this user by name, or with everybody, as far as they let it. */
-function whoIsCalled(
-  engine: Engine,
-  { mentions, mentionAll }: LocalMessage,
-  conversation: Conversation | null,
-): "me" | "all" | null {
-  if (mentions.includes(engine.device.userId)) return "me";
-  if (!mentionAll) return null;
-  const prefs = conversation?.orgId ? engine.state.get().nav[conversation.orgId] : undefined;
-  return everyoneMentionsAllowed(prefs) ? "all" : null;
+  else noteNews(engine, message, calls);
 }
 
 function isInCommunity({ state }: Engine, conversationId: string): boolean {
@@ -134,32 +137,28 @@ function isInCommunity({ state }: Engine, conversationId: string): boolean {
 async function changeTarget(
   engine: Engine,
   payload: MessagePayload,
-  { item, serverTs }: Arrival,
+  { item, serverTs, history, isHeld }: Arrival,
   change: Change,
 ): Promise<void> {
-  const { target: targetId } = payload;
+  const { target } = payload;
   const { conversationId, messageId: id, senderUserId } = item;
-  if (!targetId) return;
-  const target = await engine.store.message(targetId);
-  if (!target) {
+  if (!target) return;
+  if (!isHeld && isOvertaken(engine, payload, senderUserId, serverTs)) return;
+  if (!history) noteChange(engine, payload, senderUserId, serverTs);
+  if (!(await engine.store.message(target))) {
     const payloadJson = JSON.stringify(payload);
     const receivedAt = Date.now();
-    await engine.store.holdControl({
-      id,
-      conversationId,
-      target: targetId,
-      senderUserId,
-      payloadJson,
-      serverTs,
-      receivedAt,
-    });
+    const control = { id, conversationId, target, senderUserId, payloadJson, serverTs, receivedAt };
+    await engine.store.holdControl(control);
     return;
   }
-  if (target.conversationId !== conversationId) return;
-  const changed = change(target, isInCommunity(engine, conversationId));
-  if (!changed || changed === target) return;
-  await storeAndShow(engine, changed);
-  if (payload.type === "edit" || payload.type === "delete") await refreshPreview(engine, conversationId);
+  const mayModerate = isInCommunity(engine, conversationId);
+  const changed = await changeMessage(engine, target, (message) =>
+    message.conversationId === conversationId ? change(message, mayModerate) : null,
+  );
+  if (changed && (payload.type === "edit" || payload.type === "delete")) {
+    await refreshPreview(engine, conversationId);
+  }
 }
 
 async function replayPending(engine: Engine, conversationId: string, messageId: string): Promise<void> {
@@ -179,7 +178,7 @@ async function replayPending(engine: Engine, conversationId: string, messageId: 
       payload: {},
     };
     const outgoing = senderUserId === engine.device.userId;
-    await applyPayload(engine, payload, { item, cls: "control", outgoing, serverTs });
+    await applyPayload(engine, payload, { item, cls: "control", outgoing, serverTs, isHeld: true });
   }
 }
 
@@ -190,8 +189,7 @@ async function applyRead(engine: Engine, { upTo }: MessagePayload, arrival: Arri
     if (!arrival.history) await readElsewhere(engine, conversationId, upTo);
     return;
   }
-  for (const message of await engine.store.outgoingUpTo(conversationId, upTo, senderUserId)) {
-    const read = withReadBy(message, senderUserId);
-    if (read !== message) await storeAndShow(engine, read);
+  for (const { id } of await engine.store.outgoingUpTo(conversationId, upTo, senderUserId)) {
+    await changeMessage(engine, id, (message) => withReadBy(message, senderUserId));
   }
 }

@@ -52,6 +52,7 @@ export async function sendText(
   const id = options.presetId ?? crypto.randomUUID();
   const now = Date.now();
   const before = await engine.store.message(id);
+  const newest = await engine.store.newestMessage(conversationId, () => true);
   const message: LocalMessage = {
     id,
     conversationId,
@@ -67,7 +68,8 @@ export async function sendText(
     attachments,
     sentAt: before?.sentAt ?? now,
     serverTs: null,
-    sortTs: before?.sortTs ?? now,
+    // Behind what is there, also when this machine's clock is slow.
+    sortTs: before?.sortTs ?? Math.max(now, (newest?.sortTs ?? 0) + 1),
     status: "SENDING",
     errorText: null,
     editedAt: null,

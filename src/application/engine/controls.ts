@@ -3,7 +3,12 @@ import { type SentPayload, serializeMessagePayload } from "../messages/message-p
 import type { Engine } from "./engine";
 import { queueRecord } from "./outbox";
 
-export function enqueueControl(engine: Engine, conversationId: string, payload: SentPayload): Promise<void> {
+export function enqueueControl(
+  engine: Engine,
+  conversationId: string,
+  payload: SentPayload,
+  audience?: "self",
+): Promise<void> {
   return queueRecord(engine, {
     messageId: crypto.randomUUID(),
     conversationId,
@@ -13,6 +18,7 @@ export function enqueueControl(engine: Engine, conversationId: string, payload: 
     attempts: 0,
     nextAttemptAt: 0,
     lastError: null,
+    audience,
     visible: false,
     held: false,
   });

@@ -72,20 +72,27 @@ export async function publishSummaries({ store, state }: Engine, ids: readonly s
   state.update((current) => ({ ...current, local: { ...current.local, ...local } }));
 }
 
+/** By conversation, the server time up to which the service's own count has everything. */
+const counted = engineMemory(() => new Map<string, number>());
+
+export function noteCounted(engine: Engine, conversationId: string, upTo: number): void {
+  counted(engine).set(conversationId, upTo);
+}
+
 /** Takes a new message into account. Replies in threads count, but don't show as the last message. */
 export function bumpSummary(
   engine: Engine,
   message: LocalMessage,
   { unread = false, mention = false } = {},
 ): Promise<void> {
-  return updateSummary(engine, message.conversationId, (summary) => {
-    const isNewest = message.threadRootId === null && message.sortTs >= summary.lastActivityAt;
-    if (!isNewest && !unread && !mention) return null;
-    return {
-      ...(isNewest && lastMessageFields(engine, message)),
-      unread: summary.unread + Number(unread),
-      mentions: summary.mentions + Number(mention),
-    };
+  const { conversationId, serverTs, threadRootId, sortTs } = message;
+  return updateSummary(engine, conversationId, (summary) => {
+    const isNewest = threadRootId === null && sortTs >= summary.lastActivityAt;
+    const isCounted = serverTs !== null && serverTs <= (counted(engine).get(conversationId) ?? 0);
+    const counts = isCounted
+      ? {}
+      : { unread: summary.unread + Number(unread), mentions: summary.mentions + Number(mention) };
+    return { ...(isNewest && lastMessageFields(engine, message)), ...counts };
   });
 }
 
@@ -95,14 +102,14 @@ export function refreshPreview(engine: Engine, conversationId: string): Promise<
 
 export async function currentPreview(
   engine: Engine,
-  { id, lastActivityAt }: ConversationSummary,
+  { id, lastMessageId, lastActivityAt }: ConversationSummary,
 ): Promise<Partial<ConversationSummary>> {
   const last = await engine.store.newestMessage(id, ({ threadRootId }) => threadRootId === null);
   if (!last) return { lastMessageId: null, lastPreview: null, lastSenderName: null };
-  return {
-    ...lastMessageFields(engine, last),
-    lastActivityAt: Math.max(lastActivityAt, last.sortTs),
-  };
+  const fields = lastMessageFields(engine, last);
+  // Until the service had it, an own message stood at the time of this machine's clock.
+  if (last.id === lastMessageId) return fields;
+  return { ...fields, lastActivityAt: Math.max(lastActivityAt, last.sortTs) };
 }
 
 function lastMessageFields({ state }: Engine, message: LocalMessage) {

@@ -1,6 +1,6 @@
 /** Trusting a contact's new security key, which sets free what has waited for it. */
 import type { Engine } from "./engine";
-import { storeAndShow } from "./message-status";
+import { changeMessage } from "./message-status";
 import { kickOutbox } from "./outbox";
 import { releaseHeld } from "./receive";
 
@@ -13,10 +13,9 @@ export async function acceptIdentity(engine: Engine, userId: string): Promise<vo
   for (const record of await store.outbox()) {
     if (!record.held) continue;
     await store.putOutbox({ ...record, held: false, nextAttemptAt: 0, lastError: null });
-    const message = await store.message(record.messageId);
-    if (message?.status === "HELD") {
-      await storeAndShow(engine, { ...message, status: "SENDING", errorText: null });
-    }
+    await changeMessage(engine, record.messageId, (message) =>
+      message.status === "HELD" ? { ...message, status: "SENDING", errorText: null } : null,
+    );
   }
   await releaseHeld(engine, userId);
   const identityAlerts = await store.changedPins();

@@ -1,14 +1,24 @@
-/** Puts messages where they show, and keeps their status in step with the sending. */
-import type { LocalMessage } from "../messages/local-message";
+/** Puts messages where they show, changes them one step after another, and keeps their status in step with the sending. */
+import { compareMessages, type LocalMessage } from "../messages/local-message";
+import type { MessageWindow } from "../state/app-state";
 import { showMessage } from "../state/state-changes";
+import { keepUnchanged } from "../state/unchanged";
 import { refreshPreview } from "./conversation-summaries";
-import type { Engine } from "./engine";
+import { type Engine, engineMemory } from "./engine";
+import { SerialChains } from "./serial-chains";
 
 export function show({ state }: Engine, message: LocalMessage): void {
   state.update((current) => {
-    const next = showMessage(current, message);
+    const isInReach = reaches(current.messages[message.conversationId], message);
+    const next = isInReach ? showMessage(current, message) : current;
     return message.threadRootId === null ? next : { ...next, threadRev: next.threadRev + 1 };
   });
+}
+
+/** What is older than all that is shown would seem to stand right before it. It shows once the user scrolls there. */
+function reaches(window: MessageWindow | undefined, message: LocalMessage): boolean {
+  const first = window?.items[0];
+  return !first || !window.hasMore || compareMessages(message, first) >= 0;
 }
 
 export async function storeAndShow(engine: Engine, message: LocalMessage): Promise<void> {
@@ -16,17 +26,37 @@ export async function storeAndShow(engine: Engine, message: LocalMessage): Promi
   show(engine, message);
 }
 
+const chains = engineMemory(() => new SerialChains());
+
+/**
+ * Changes a message as it stands at that moment: its receipts, its sending and its sender may all have something to say
+ * at once. Answers the message as it is then; null when there is none, or the change isn't allowed.
+ */
+export function changeMessage(
+  engine: Engine,
+  id: string,
+  change: (message: LocalMessage) => LocalMessage | null,
+): Promise<LocalMessage | null> {
+  return chains(engine).run(id, async () => {
+    const message = await engine.store.message(id);
+    const changed = message && change(message);
+    if (!changed) return null;
+    const next = keepUnchanged(message, changed);
+    if (next !== message) await storeAndShow(engine, next);
+    return next;
+  });
+}
+
 /** The service's time decides about the place from here on. */
 export async function markSent(engine: Engine, messageId: string, serverTs: number): Promise<void> {
-  const message = await engine.store.message(messageId);
-  if (!message) return;
-  const isNews = message.status === "SENDING" || message.status === "HELD";
-  const status = isNews ? "SENT" : message.status;
-  await storeAndShow(engine, { ...message, serverTs, sortTs: serverTs, status, errorText: null });
-  await refreshPreview(engine, message.conversationId);
+  const sent = await changeMessage(engine, messageId, (message) => {
+    const isNews = message.status === "SENDING" || message.status === "HELD";
+    const status = isNews ? "SENT" : message.status;
+    return { ...message, serverTs, sortTs: serverTs, status, errorText: null };
+  });
+  if (sent) await refreshPreview(engine, sent.conversationId);
 }
 
 export async function markFailed(engine: Engine, messageId: string, errorText: string): Promise<void> {
-  const message = await engine.store.message(messageId);
-  if (message) await storeAndShow(engine, { ...message, status: "FAILED", errorText });
+  await changeMessage(engine, messageId, (message) => ({ ...message, status: "FAILED", errorText }));
 }

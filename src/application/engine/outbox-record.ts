@@ -10,6 +10,8 @@ export interface OutboxRecord {
   /** 0 sends it at once. */
   nextAttemptAt: number;
   lastError: string | null;
+  /** Set when only this account's other devices are to hear of it. */
+  audience?: "self";
   /** The conversation shows the message, and with it how the sending goes. */
   visible: boolean;
   held: boolean;

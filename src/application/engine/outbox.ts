@@ -3,6 +3,7 @@
  * refuses fails with the reason beside it.
  */
 import { ApiError } from "../api/api";
+import { parseMessagePayload } from "../messages/message-payload";
 import { postingErrorText } from "../messages/posting-rules";
 import { errorMessageOr } from "../readable-error";
 import { isJsonObject } from "../records/reading";
@@ -10,10 +11,11 @@ import type { AppState } from "../state/app-state";
 import { setComposerNotice } from "./composer-notice";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { markFailed, markSent } from "./message-status";
+import { ownChangeBegins, ownChangeEnds } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
 import { postOutgoingMessage } from "./post-message";
 import { SharedLoad } from "./shared-load";
-import { keepWaiting } from "./waiting";
+import { keepWaiting, noteUnsent } from "./waiting";
 
 /** The waits after each failure that a later attempt may mend. After the last one, the next failure is final. */
 export const OUTBOX_RETRY_DELAYS = [2000, 5000, 15_000, 30_000, 60_000];
@@ -26,7 +28,11 @@ const SLOW_MODE_WAIT = 5000;
 const SENT_AT_RESTAMP_AGE = 20 * 60 * 60_000;
 
 const runs = engineMemory((engine) => new SharedLoad(() => run(engine)));
-const timers = engineMemory(() => ({ next: undefined as ReturnType<typeof setTimeout> | undefined }));
+const memory = engineMemory(() => ({
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** What waits for nothing but the service, and is due as soon as it is back. */
+  unreached: new Set<string>(),
+}));
 
 /** Records that are queued while a run is under way go out with the next one. */
 export function kickOutbox(engine: Engine): void {
@@ -39,37 +45,51 @@ export async function outboxSettled(engine: Engine): Promise<void> {
 }
 
 export async function queueRecord(engine: Engine, record: OutboxRecord): Promise<void> {
+  ownChangeBegins(engine, record);
   await engine.store.putOutbox(record);
+  if (record.visible) noteUnsent(engine, record.messageId);
   // On the disk first: from here on the message is the user's, whatever happens to this page.
   await keepWaiting(engine);
   kickOutbox(engine);
 }
 
+/** In the order in which they were written, whatever the clock said then. */
+async function waitingRecords({ store }: Engine): Promise<OutboxRecord[]> {
+  return (await store.outbox()).filter(({ held }) => !held);
+}
+
 async function run(engine: Engine): Promise<void> {
-  const { store, live } = engine;
-  const waiting = (await store.outbox())
-    .filter(({ held }) => !held)
-    .sort((one, other) => one.createdAt - other.createdAt);
-  /** Conversations in which something waits for a later attempt. What was written after it must not overtake it. */
-  const delayed = new Set<string>();
-  for (const record of waiting) {
-    if (live.aborted) return;
-    if (delayed.has(record.conversationId)) continue;
-    const outcome = record.nextAttemptAt > Date.now() ? "delayed" : await sendOne(engine, record);
+  const tried = new Set<string>();
+  /** Where something waits for a later attempt. What was written after it must not overtake it. */
+  const blocked = new Set<string>();
+  for (;;) {
+    const record = (await waitingRecords(engine)).find(({ messageId }) => !tried.has(messageId));
+    if (!record || engine.live.aborted) break;
+    tried.add(record.messageId);
+    const lanes = lanesOf(record);
+    const mustWait = record.nextAttemptAt > Date.now() || lanes.some((lane) => blocked.has(lane));
+    const outcome = mustWait ? "delayed" : await sendOne(engine, record);
     if (outcome === "unreachable") break;
-    if (outcome === "delayed") delayed.add(record.conversationId);
+    if (outcome === "delayed") for (const lane of lanes) blocked.add(lane);
   }
-  if (waiting.length > 0) await keepWaiting(engine);
+  if (tried.size > 0) await keepWaiting(engine);
   await scheduleNext(engine);
 }
 
+/** Messages follow each other in their conversation, and changes to a message follow it and each other. */
+function lanesOf({ cls, conversationId, messageId, payloadJson }: OutboxRecord): string[] {
+  if (cls === "message") return [conversationId, messageId];
+  const { type, target } = parseMessagePayload(payloadJson) ?? {};
+  return [target ?? `${conversationId} ${type}`];
+}
+
 async function scheduleNext(engine: Engine): Promise<void> {
-  const waiting = (await engine.store.outbox()).filter(({ held }) => !held);
-  const timer = timers(engine);
-  clearTimeout(timer.next);
+  const waiting = await waitingRecords(engine);
+  const own = memory(engine);
+  clearTimeout(own.timer);
   if (waiting.length === 0 || engine.live.aborted) return;
   const wait = Math.min(...waiting.map(({ nextAttemptAt }) => nextAttemptAt)) - Date.now();
-  timer.next = setTimeout(() => kickOutbox(engine), Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, wait)));
+  own.timer = setTimeout(() => kickOutbox(engine), Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, wait)));
 }
 
 type Outcome = "done" | "delayed" | "unreachable";
@@ -78,8 +98,9 @@ async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
   const isOld = Date.now() - record.createdAt > SENT_AT_RESTAMP_AGE;
   try {
     const sentAt = isOld ? Date.now() : record.createdAt;
-    const serverTs = await postOutgoingMessage(engine, { ...record, sentAt });
+    const serverTs = await postOutgoingMessage(engine, { ...record, sentAt }, record.audience);
     await engine.store.removeOutbox(record.messageId);
+    ownChangeEnds(engine, record, serverTs);
     if (record.visible) await markSent(engine, record.messageId, serverTs);
     return "done";
   } catch (error) {
@@ -90,22 +111,23 @@ async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
 }
 
 async function handleFailure(engine: Engine, record: OutboxRecord, error: unknown): Promise<Outcome> {
-  const { store } = engine;
-  const again = (change: Partial<OutboxRecord>) =>
-    store.putOutbox({ ...record, lastError: errorMessageOr(error, "Couldn't send this message"), ...change });
   if (error instanceof ApiError) {
+    const { unreached } = memory(engine);
     if (error.isUnreachable) {
-      await again({ nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
+      unreached.add(record.messageId);
+      await putOff(engine, record, error, { nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
       return "unreachable";
     }
     if (error.code === "slowmode") {
-      await again({ nextAttemptAt: slowModeNextAttempt(error, Date.now()) });
+      await putOff(engine, record, error, { nextAttemptAt: slowModeNextAttempt(error, Date.now()) });
       return "delayed";
     }
-    const delay = OUTBOX_RETRY_DELAYS[record.attempts];
+    // A message says that it has failed, and can be sent again. Of a change nobody would ever know.
+    const delay = OUTBOX_RETRY_DELAYS[record.attempts] ?? (record.visible ? undefined : LONGEST_TIMER);
     if (error.isTransient && delay !== undefined) {
       const nextAttemptAt = Date.now() + Math.max(delay, error.retryAfterMs ?? 0);
-      await again({ attempts: record.attempts + 1, nextAttemptAt });
+      if (error.retryAfterMs === undefined) unreached.add(record.messageId);
+      await putOff(engine, record, error, { attempts: record.attempts + 1, nextAttemptAt });
       return "delayed";
     }
   }
@@ -113,12 +135,23 @@ async function handleFailure(engine: Engine, record: OutboxRecord, error: unknow
   return "done";
 }
 
+/** Unless it was deleted while it was being sent. */
+async function putOff(
+  { store }: Engine,
+  record: OutboxRecord,
+  { message: lastError }: ApiError,
+  change: Partial<OutboxRecord>,
+): Promise<void> {
+  const isWanted = (await store.outbox()).some(({ messageId }) => messageId === record.messageId);
+  if (isWanted) await store.putOutbox({ ...record, lastError, ...change });
+}
+
+/** A wait in seconds holds on every machine, and a moment only on those whose clock is right. */
 export function slowModeNextAttempt({ details, retryAfterMs }: ApiError, now: number): number {
   const { nextPostAt, retryAfter } = isJsonObject(details) ? details : {};
-  const told =
-    typeof nextPostAt === "number"
-      ? nextPostAt
-      : now + (typeof retryAfter === "number" ? retryAfter * 1000 : (retryAfterMs ?? SLOW_MODE_WAIT));
+  const wait = retryAfterMs ?? (typeof retryAfter === "number" ? retryAfter * 1000 : undefined);
+  if (wait !== undefined) return now + wait + SLOW_MODE_MARGIN;
+  const told = typeof nextPostAt === "number" ? nextPostAt : now + SLOW_MODE_WAIT;
   return Math.max(now, told) + SLOW_MODE_MARGIN;
 }
 
@@ -128,6 +161,7 @@ async function giveUp(engine: Engine, record: OutboxRecord, error: unknown): Pro
   if (text) setComposerNotice(conversationId, text);
   if (error instanceof ApiError) engine.state.update((state) => learnFrom(state, conversationId, error));
   await engine.store.removeOutbox(messageId);
+  ownChangeEnds(engine, record);
   if (!visible) return;
   await markFailed(engine, messageId, text ?? errorMessageOr(error, "Couldn't send this message"));
 }
@@ -162,11 +196,27 @@ function learnFrom(state: AppState, conversationId: string, { code, details }: A
   }
 }
 
+/** The service is back: what only waited for it goes out at once. */
+async function serviceIsBack(engine: Engine): Promise<void> {
+  const { store } = engine;
+  const { unreached } = memory(engine);
+  for (const record of await store.outbox()) {
+    if (unreached.has(record.messageId)) await store.putOutbox({ ...record, nextAttemptAt: 0 });
+  }
+  unreached.clear();
+  kickOutbox(engine);
+}
+
+/** For a sign from outside that the network is there again. */
+export function reconnect(engine: Engine): void {
+  engine.socket.reconnectNow();
+  kickOutbox(engine);
+}
+
 export const OUTBOX: EngineArea = {
   goLive(engine) {
-    const timer = timers(engine);
-    engine.live.addEventListener("abort", () => clearTimeout(timer.next));
+    engine.live.addEventListener("abort", () => clearTimeout(memory(engine).timer));
     kickOutbox(engine);
   },
-  frames: { hello: kickOutbox },
+  frames: { hello: serviceIsBack },
 };

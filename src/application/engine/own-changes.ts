@@ -14,7 +14,7 @@ import { refreshPreview } from "./conversation-summaries";
 import { membersOf } from "./conversations";
 import type { Engine } from "./engine";
 import { whenLive } from "./live-message";
-import { storeAndShow } from "./message-status";
+import { changeMessage } from "./message-status";
 
 /** Adds the reaction, or takes it back. */
 export async function react(engine: Engine, given: LocalMessage, emoji: string): Promise<void> {
@@ -23,9 +23,16 @@ export async function react(engine: Engine, given: LocalMessage, emoji: string):
   const conversation = engine.state.get().conversations[message.conversationId];
   if (!isValidReactionEmoji(emoji, conversation !== undefined && isCommunityChannel(conversation))) return;
   const { userId } = engine.device;
-  const add = !message.reactions[emoji]?.includes(userId);
-  await storeAndShow(engine, withReaction(message, userId, emoji, add));
+  const changed = await changeMessage(engine, message.id, (current) =>
+    withReaction(current, userId, emoji, !hasReacted(current, userId, emoji)),
+  );
+  if (!changed) return;
+  const add = hasReacted(changed, userId, emoji);
   await enqueueControl(engine, message.conversationId, { type: "reaction", target: message.id, emoji, add });
+}
+
+function hasReacted({ reactions }: LocalMessage, userId: string, emoji: string): boolean {
+  return reactions[emoji]?.includes(userId) ?? false;
 }
 
 /** No option takes the vote back. */
@@ -36,40 +43,44 @@ export async function vote(
   anonymous = false,
 ): Promise<void> {
   const message = await whenLive(engine, given);
-  if (!message?.rich?.poll || isPollClosed(message.rich, Date.now())) return;
-  if (!postingStatusIn(engine.state.get(), message.conversationId)?.react) return;
+  if (!message || !postingStatusIn(engine.state.get(), message.conversationId)?.react) return;
   const { userId } = engine.device;
-  const rich = applyVote(message.rich, userId, choices, Date.now(), anonymous);
-  await storeAndShow(engine, { ...message, rich });
+  const now = Date.now();
+  const voted = await changeMessage(engine, message.id, (current) => {
+    if (!current.rich?.poll || isPollClosed(current.rich, now)) return null;
+    return { ...current, rich: applyVote(current.rich, userId, choices, now, anonymous) };
+  });
+  if (!voted) return;
   await enqueueControl(engine, message.conversationId, {
     type: "vote",
     target: message.id,
-    choices: rich.votes?.[userId] ?? [],
-    anonymous: rich.votePrivacy?.[userId] === true,
+    choices: voted.rich?.votes?.[userId] ?? [],
+    anonymous: voted.rich?.votePrivacy?.[userId] === true,
   });
 }
 
 export async function closePoll(engine: Engine, given: LocalMessage): Promise<void> {
   const message = await whenLive(engine, given);
-  if (!message?.outgoing || !message.rich?.poll || !mayPost(engine, message)) return;
-  await storeAndShow(engine, { ...message, rich: { ...message.rich, pollClosed: true } });
-  await enqueueControl(engine, message.conversationId, { type: "poll_close", target: message.id });
+  if (!message?.outgoing || !mayPost(engine, message)) return;
+  const closed = await changeMessage(engine, message.id, (current) =>
+    current.rich?.poll ? { ...current, rich: { ...current.rich, pollClosed: true } } : null,
+  );
+  if (closed)
+    await enqueueControl(engine, message.conversationId, { type: "poll_close", target: message.id });
 }
 
 export async function editMessage(engine: Engine, given: LocalMessage, text: string): Promise<void> {
   const message = await whenLive(engine, given);
   const trimmed = text.trim();
-  if (!message?.outgoing || message.deleted || trimmed === "" || !mayPost(engine, message)) return;
-  const { conversationId } = message;
+  if (!message?.outgoing || trimmed === "" || !mayPost(engine, message)) return;
+  const { id, conversationId } = message;
   const mentions = await mentionedIn(engine, conversationId, trimmed);
-  await storeAndShow(engine, { ...message, text: trimmed, editedAt: Date.now(), mentions });
+  const edited = await changeMessage(engine, id, (current) =>
+    current.deleted ? null : { ...current, text: trimmed, editedAt: Date.now(), mentions },
+  );
+  if (!edited) return;
   await refreshPreview(engine, conversationId);
-  await enqueueControl(engine, conversationId, {
-    type: "edit",
-    target: message.id,
-    text: trimmed,
-    mentions,
-  });
+  await enqueueControl(engine, conversationId, { type: "edit", target: id, text: trimmed, mentions });
 }
 
 async function mentionedIn(engine: Engine, conversationId: string, text: string): Promise<string[]> {
@@ -87,11 +98,16 @@ export async function deleteForEveryone(
 ): Promise<void> {
   const message = await whenLive(engine, given);
   if (!message || (message.outgoing && !mayPost(engine, message))) return;
-  const deleted = applyDelete(message, engine.device.userId, asModerator);
+  const { id, conversationId } = message;
+  const deleted = await changeMessage(engine, id, (current) => {
+    const cleared = applyDelete(current, engine.device.userId, asModerator);
+    return cleared && { ...cleared, status: cleared.serverTs === null ? "SENT" : cleared.status };
+  });
   if (!deleted) return;
-  await storeAndShow(engine, deleted);
-  await refreshPreview(engine, message.conversationId);
-  await enqueueControl(engine, message.conversationId, { type: "delete", target: message.id });
+  // One that still waits isn't sent any more. The service may have it all the same, if only its answer was lost.
+  await engine.store.removeOutbox(id);
+  await refreshPreview(engine, conversationId);
+  await enqueueControl(engine, conversationId, { type: "delete", target: id });
 }
 
 export async function setPinned(
@@ -102,7 +118,8 @@ export async function setPinned(
 ): Promise<void> {
   const message = await whenLive(engine, given);
   if (!message || !(asModerator || mayPost(engine, message))) return;
-  await storeAndShow(engine, withPinned(message, pinned));
+  const changed = await changeMessage(engine, message.id, (current) => withPinned(current, pinned));
+  if (!changed) return;
   await enqueueControl(engine, message.conversationId, { type: "pin", target: message.id, pinned });
 }
 

@@ -4,7 +4,6 @@ import type { Conversation } from "../records/conversations";
 import { enqueueControl } from "./controls";
 import { conversationSummary, updateSummary } from "./conversation-summaries";
 import { type Engine, engineMemory } from "./engine";
-import { sendControlNow } from "./post-message";
 import { readingPlace, viewedConversation } from "./reading-place";
 
 const READ_AFTER = 400;
@@ -62,9 +61,7 @@ export async function markRead(engine: Engine, conversationId: string): Promise<
     readUpTo: Math.max(summary.readUpTo, mark),
   }));
   const payload = { type: "read", upTo: mark };
-  if (audience === "everybody") await enqueueControl(engine, conversationId, payload);
-  // The next reading tries again.
-  else await sendControlNow(engine, conversationId, payload, "self").catch(() => sent.delete(conversationId));
+  await enqueueControl(engine, conversationId, payload, audience === "self" ? audience : undefined);
 }
 
 /**

@@ -96,6 +96,9 @@ export class RealtimeSocket {
       return;
     }
     this.socket = socket;
+    // A line can also die before the service has welcomed this page, and nobody tells of it.
+    this.lastFrameAt = Date.now();
+    this.heartbeat = setInterval(() => this.beat(), HEARTBEAT_MS);
     const whileCurrent =
       <Event>(listen: (event: Event) => void) =>
       (event: Event) => {
@@ -116,7 +119,6 @@ export class RealtimeSocket {
   }
 
   private signIn(socket: Socket): void {
-    this.lastFrameAt = Date.now();
     const frame: ClientFrame = { t: "auth", token: this.options.token() ?? "" };
     socket.send(JSON.stringify(frame));
   }
@@ -138,8 +140,6 @@ export class RealtimeSocket {
     this.attempt = 0;
     this.triesNewToken = false;
     this.report("online");
-    clearInterval(this.heartbeat);
-    this.heartbeat = setInterval(() => this.beat(), HEARTBEAT_MS);
   }
 
   private beat(): void {

@@ -10,10 +10,11 @@ import { withDeliveredTo } from "../messages/message-changes";
 import { parseMessagePayload, readMessagePayload, stripBotFields } from "../messages/message-payload";
 import { QueueItem, QueueItemHeader, type ServerMessage } from "../records/messages";
 import { integer, isJsonObject, record } from "../records/reading";
-import { applyPayload } from "./apply-payload";
+import { announceIfUntold, applyPayload } from "./apply-payload";
 import { ensureConversation } from "./conversations";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
-import { storeAndShow } from "./message-status";
+import { changeMessage } from "./message-status";
+import { tellNews } from "./news";
 import { recordUndecryptable, recordUnsupported } from "./placeholders";
 import { keepWaiting } from "./waiting";
 
@@ -29,8 +30,7 @@ export async function receiveQueue(engine: Engine, items: readonly unknown[]): P
     const item = v.safeParse(QueueItem, raw);
     const id = item.success ? item.output.id : idOf(raw);
     if (id === null) continue;
-    const isDone = item.success ? await tryItem(engine, item.output) : await noteUnreadable(engine, raw);
-    if (isDone) done.push(id);
+    if (item.success ? await tryItem(engine, item.output) : await noteUnreadable(engine, raw)) done.push(id);
   }
   return done;
 }
@@ -47,7 +47,7 @@ async function tryItem(engine: Engine, item: QueueItem): Promise<boolean> {
     counts.delete(item.id);
     return true;
   } catch (error) {
-    if (error instanceof ApiError && (error.isTransient || error.isUnreachable)) return false;
+    if (error instanceof ApiError && isPassing(error)) return false;
     const count = (counts.get(item.id) ?? 0) + 1;
     counts.set(item.id, count);
     if (count < RECEIVE_FAILURE_LIMIT) return false;
@@ -56,6 +56,11 @@ async function tryItem(engine: Engine, item: QueueItem): Promise<boolean> {
     counts.delete(item.id);
     return true;
   }
+}
+
+/** The service can't be asked now, which says nothing about the item. */
+function isPassing({ isTransient, isUnreachable, status }: ApiError): boolean {
+  return isTransient || isUnreachable || status === 401;
 }
 
 async function handleItem(engine: Engine, item: QueueItem): Promise<void> {
@@ -67,10 +72,9 @@ async function handleItem(engine: Engine, item: QueueItem): Promise<void> {
 
 async function applyReceipt(engine: Engine, item: QueueItem): Promise<void> {
   if (item.payload.status !== "delivered") return;
-  const message = await engine.store.message(item.messageId);
-  if (!message?.outgoing) return;
-  const delivered = withDeliveredTo(message, item.senderUserId);
-  if (delivered !== message) await storeAndShow(engine, delivered);
+  await changeMessage(engine, item.messageId, (message) =>
+    message.outgoing ? withDeliveredTo(message, item.senderUserId) : null,
+  );
 }
 
 /** Opens a message that was sealed to this device. */
@@ -121,6 +125,7 @@ export async function releaseHeld(engine: Engine, senderUserId: string): Promise
     if (await tryItem(engine, item)) await engine.store.releaseHeld(queueId);
   }
   await keepWaiting(engine);
+  tellNews(engine);
 }
 
 const CHANGES_OF_COLLECTIONS = new Set(["text", "edit", "delete", "pin", "reaction", "vote", "poll_close"]);
@@ -145,7 +150,10 @@ export async function ingest(
   };
   const stored = await engine.store.message(id);
   const mayReplace = stored?.kind === "undecryptable";
-  if (cls === "message" && stored && !mayReplace) return;
+  if (cls === "message" && stored && !mayReplace) {
+    if (!history) await announceIfUntold(engine, stored);
+    return;
+  }
   const payload = readMessagePayload(message.payload);
   if (!payload) return await recordUnsupported(engine, item, "unreadable payload");
   await ensureConversation(engine, conversationId);
@@ -163,7 +171,9 @@ async function noteUnreadable(engine: Engine, raw: unknown): Promise<true> {
   if (header.success && header.output.kind !== "receipt" && !isControl) {
     const { kind, ...fields } = header.output;
     const item: QueueItem = { ...fields, kind: "envelope", payload: {} };
-    await recordUnsupported(engine, item, `queue item kind ${kind.slice(0, 40)}`);
+    await recordUnsupported(engine, item, `queue item kind ${kind.slice(0, 40)}`).catch((error) => {
+      console.error("An unreadable item couldn't be noted", error);
+    });
   }
   return true;
 }
@@ -172,6 +182,7 @@ async function noteUnreadable(engine: Engine, raw: unknown): Promise<true> {
 async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: boolean): Promise<void> {
   const draw = engine.state.hold();
   const ids = await receiveQueue(engine, items).finally(draw);
+  tellNews(engine);
   if (ids.length === 0 && !backlog) return;
   const isSent = engine.socket.send({ t: "ack", ids, backlog: backlog || undefined });
   if (isSent || ids.length === 0) return;

@@ -17,6 +17,7 @@ const OwnProfileAnswer = record({ user: UserProfile });
 const OrgsAnswer = record({ orgs: v.array(Org) });
 const ConversationsAnswer = record({ conversations: v.array(Conversation) });
 
+const checkedIn = engineMemory(() => ({ live: null as AbortSignal | null }));
 const refreshes = engineMemory((engine) => new SharedLoad(() => refreshMetadata(engine)));
 
 /** Never fails: what can't be loaded stays as it was. */
@@ -36,6 +37,7 @@ async function refreshMetadata(engine: Engine): Promise<void> {
     if (live.aborted) return;
     engine.state.update((state) => applyMetadata(state, metadata));
     for (const area of engine.areas) area.refreshed?.(engine);
+    checkIn(engine);
   } catch (error) {
     // An ended session has a screen of its own, and being offline is shown by the connection.
     const isTold = error instanceof ApiError && (error.isUnreachable || error.status === 401);
@@ -43,6 +45,15 @@ async function refreshMetadata(engine: Engine): Promise<void> {
       engine.notice("error", errorMessageOr(error, "Couldn't load your conversations."));
     }
   }
+}
+
+/** Once each time that the account goes live: the service counts the days on which the user was there. */
+function checkIn(engine: Engine): void {
+  const { state, api, live } = engine;
+  if (checkedIn(engine).live === live || !state.get().server?.features.includes("points")) return;
+  checkedIn(engine).live = live;
+  // The next start tells it again.
+  void api.call("POST", "/v2/points/checkin").catch(() => {});
 }
 
 interface Metadata {

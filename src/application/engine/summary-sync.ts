@@ -2,23 +2,29 @@
 import * as v from "valibot";
 import { ServerMessage } from "../records/messages";
 import { integer, orNull, record } from "../records/reading";
-import { currentPreview, publishSummaries, storeSummaryChange } from "./conversation-summaries";
+import {
+  type ConversationSummary,
+  currentPreview,
+  noteCounted,
+  publishSummaries,
+  storeSummaryChange,
+} from "./conversation-summaries";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
+import { whoIsCalled } from "./mentioned";
 import { viewedConversation } from "./reading-place";
 import { ingest } from "./receive";
 import { SharedLoad } from "./shared-load";
 
-const SummaryAnswer = record({
-  conversations: v.array(
-    record({
-      conversationId: v.string(),
-      last: orNull(ServerMessage),
-      readUpTo: v.number(),
-      unread: integer,
-      mentions: integer,
-    }),
-  ),
+const SummaryEntry = record({
+  conversationId: v.string(),
+  last: orNull(ServerMessage),
+  readUpTo: v.number(),
+  unread: integer,
+  mentions: integer,
 });
+type SummaryEntry = v.InferOutput<typeof SummaryEntry>;
+
+const SummaryAnswer = record({ conversations: v.array(SummaryEntry) });
 
 const memory = engineMemory((engine) => ({
   load: new SharedLoad(() => fetchSummaries(engine)),
@@ -40,21 +46,43 @@ async function fetchSummaries(engine: Engine): Promise<void> {
     .json("GET", "/v2/messages/summary", SummaryAnswer, { isLarge: true })
     .catch(() => null);
   const entries = answer?.conversations ?? [];
-  for (const { conversationId, last, readUpTo, unread, mentions } of entries) {
+  for (const entry of entries) {
+    const { conversationId: id, last } = entry;
     if (last) await ingest(engine, last, { history: true });
-    const isViewed = viewedConversation(engine) === conversationId;
-    await storeSummaryChange(engine, conversationId, async (summary) => ({
+    await storeSummaryChange(engine, id, async (summary) => ({
       ...(await currentPreview(engine, summary)),
-      readUpTo: Math.max(summary.readUpTo, readUpTo),
-      unread: isViewed ? 0 : unread,
-      mentions: isViewed ? 0 : mentions,
+      ...(await countsOf(engine, entry, summary)),
+      readUpTo: Math.max(summary.readUpTo, entry.readUpTo),
     }));
+    noteCounted(engine, id, last?.serverTs ?? 0);
   }
   await publishSummaries(
     engine,
     entries.map(({ conversationId }) => conversationId),
   );
   memory(engine).isLoaded = true;
+}
+
+/** The answer may be older than what this device has received and read meanwhile. */
+async function countsOf(
+  engine: Engine,
+  { conversationId, last, unread, mentions }: SummaryEntry,
+  { readUpTo }: ConversationSummary,
+): Promise<Pick<ConversationSummary, "unread" | "mentions">> {
+  if (viewedConversation(engine) === conversationId) return { unread: 0, mentions: 0 };
+  const upTo = last?.serverTs ?? 0;
+  const isRead = readUpTo >= upTo;
+  const later = await engine.store.findMessages(
+    ({ outgoing, kind, serverTs }) =>
+      !outgoing && kind !== "call" && (serverTs ?? 0) > Math.max(upTo, readUpTo),
+    Number.POSITIVE_INFINITY,
+    conversationId,
+  );
+  const calls = later.filter((message) => whoIsCalled(engine, message) !== null);
+  return {
+    unread: (isRead ? 0 : unread) + later.length,
+    mentions: (isRead ? 0 : mentions) + calls.length,
+  };
 }
 
 export const SUMMARIES: EngineArea = { refreshed: (engine) => void syncSummaries(engine) };

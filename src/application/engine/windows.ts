@@ -43,12 +43,11 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const first = await page;
   if (isOvertaken() || (!first && isPreview(engine, id))) return;
 
-  const { items, hasMore } = await newestMessages(engine, id, first);
+  const newest = await newestMessages(engine, id, first);
   if (isOvertaken()) return;
   readingPlace(engine).isReady = true;
-  changeWindow(engine, id, () => ({
-    items,
-    hasMore,
+  changeWindow(engine, id, (window) => ({
+    ...withNewest(window, newest),
     opening,
     unreadAfter: unread > 0 ? readUpTo : null,
     detached: false,
@@ -66,33 +65,66 @@ function changeWindow(engine: Engine, id: string, change: (window: MessageWindow
   }));
 }
 
-/** The service's page, with what has come or been written since. Offline, what the device has. */
-async function newestMessages(
-  engine: Engine,
-  id: string,
-  page: MessagePage | null,
-): Promise<Pick<MessageWindow, "items" | "hasMore">> {
+interface Newest {
+  items: readonly LocalMessage[];
+  hasMore: boolean;
+  /** What stands behind it has come or been written since. */
+  end?: Pick<LocalMessage, "sortTs" | "id">;
+}
+
+/** The service's page, and what the device has beyond it. Offline, only that. */
+async function newestMessages(engine: Engine, id: string, page: MessagePage | null): Promise<Newest> {
   const local = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE);
-  if (!page) return { items: local, hasMore: local.length === HISTORY_PAGE_SIZE };
-  const items = await storedCopies(engine, page.messages);
+  if (!page) return { items: local, hasMore: local.length === HISTORY_PAGE_SIZE, end: local.at(-1) };
   const [newest] = page.messages;
   const end = newest && { sortTs: newest.serverTs, id: newest.id };
-  const shown = engine.state.get().messages[id]?.items ?? [];
+  const later = local.filter((message) => !end || compareMessages(message, end) > 0);
+  const items = await withCalls(engine, id, await storedCopies(engine, page.messages), page.more);
+  return { items: [...items, ...later], hasMore: page.more, end };
+}
+
+/** Messages may have come, or changed, since these were read: the window shows them as they are now. */
+function withNewest(window: MessageWindow, { items, hasMore, end }: Newest): MessageWindow {
+  const shown = window.preview ? [] : window.items;
   const byId = new Map(items.map((message) => [message.id, message]));
-  for (const message of [...shown, ...local]) {
-    if (!end || compareMessages(message, end) > 0) byId.set(message.id, message);
+  for (const message of shown) {
+    if (byId.has(message.id) || !end || compareMessages(message, end) > 0) byId.set(message.id, message);
   }
-  return { items: [...byId.values()].sort(compareMessages), hasMore: page.more };
+  return { ...window, items: [...byId.values()].sort(compareMessages), hasMore };
+}
+
+/**
+ * The service's pages hold what was said. The calls in between are entries of this device alone: those from the first of
+ * these messages on, or all when there are none before it.
+ */
+async function withCalls(
+  engine: Engine,
+  id: string,
+  messages: readonly LocalMessage[],
+  hasMore: boolean,
+  before?: LocalMessage,
+): Promise<LocalMessage[]> {
+  const [first] = messages;
+  const calls = await engine.store.findMessages(
+    (message) =>
+      message.kind === "call" &&
+      (!hasMore || (first !== undefined && compareMessages(message, first) > 0)) &&
+      (!before || compareMessages(message, before) < 0),
+    Number.POSITIVE_INFINITY,
+    id,
+  );
+  return [...messages, ...calls].sort(compareMessages);
 }
 
 /** Shows the stretch around a message. Fails when the service doesn't have it any more. */
 export async function loadAround(engine: Engine, id: string, messageId: string): Promise<void> {
   const version = moveWindow(engine, id);
-  readingPlace(engine).atLatest = false;
   const page = await loadPage(engine, id, { around: messageId });
-  const items = await storedCopies(engine, page.messages);
-  if (!items.some((message) => message.id === messageId)) throw notAvailable();
+  const messages = await storedCopies(engine, page.messages);
+  if (!messages.some((message) => message.id === messageId)) throw notAvailable();
+  const items = await withCalls(engine, id, messages, page.more, messages.at(-1));
   if (windowVersion(engine, id) !== version) return;
+  readingPlace(engine).atLatest = false;
   changeWindow(engine, id, (window) => ({
     ...window,
     items,
@@ -107,13 +139,11 @@ export async function loadAround(engine: Engine, id: string, messageId: string):
 export async function loadLatest(engine: Engine, id: string): Promise<void> {
   const version = moveWindow(engine, id);
   const page = await loadPage(engine, id, {});
-  const { items, hasMore } = await newestMessages(engine, id, page);
+  const newest = await newestMessages(engine, id, page);
   if (windowVersion(engine, id) !== version) return;
   if (readingPlace(engine).conversationId === id) readingPlace(engine).isReady = true;
   changeWindow(engine, id, (window) => ({
-    ...window,
-    items,
-    hasMore,
+    ...withNewest(window, newest),
     detached: false,
     historyReady: true,
     preview: false,
@@ -171,7 +201,8 @@ async function messagesBefore(
     ? { before: next.serverTs, beforeId: next.id }
     : { before: Math.min(oldest ?? firstTs, firstTs), beforeId: first.id };
   const page = await loadPage(engine, id, range);
-  return { items: await storedCopies(engine, page.messages), hasMore: page.more };
+  const messages = await storedCopies(engine, page.messages);
+  return { items: await withCalls(engine, id, messages, page.more, first), hasMore: page.more };
 }
 
 export const WINDOWS: EngineArea = {

@@ -136,7 +136,7 @@ function OwnCard({ me, status }: { me: NonNullable<AppState["me"]>; status: stri
   return (
     <div className="user-panel-card">
       <OwnAvatar me={me} size={40} />
-      <span className="user-panel-lines">
+      <span className="two-lines">
         <strong dir="auto">{me.displayName}</strong>
         <small>@{me.username}</small>
         {status && <small dir="auto">{status}</small>}

@@ -39,7 +39,7 @@ export function UserPanel() {
         onClick={(event) => menu.open(event.currentTarget)}
       >
         <OwnAvatar me={me} size={36} presence={isOnline ? SHOWN_PRESENCE[mode] : undefined} />
-        <span className="user-panel-lines">
+        <span className="two-lines">
           <strong dir="auto">
             <UserDisplayName userId={me.userId} name={me.displayName} hideBadge />
           </strong>

@@ -1,0 +1,48 @@
+/** What somebody says of themselves in one community, in place of what they say everywhere. */
+import * as v from "valibot";
+import type { ApiOwner } from "../application/api/api";
+import { path } from "../application/api/path";
+import type { UserProfile } from "../application/records/people";
+import { colour, integer, list, record, text } from "../application/records/reading";
+import { DEFAULT_PROFILE_STYLE } from "./profile-style";
+
+/** Null follows the profile that everybody sees. */
+const overrides = {
+  aboutMe: v.nullable(text(300)),
+  pronouns: v.nullable(text(40)),
+  theme: v.nullable(v.pipe(list(colour, 2), v.minLength(1))),
+};
+
+const CommunityMemberProfile = record({
+  orgId: v.string(),
+  userId: v.string(),
+  rev: integer,
+  own: v.boolean(),
+  profile: record({
+    aboutMe: v.optional(overrides.aboutMe),
+    pronouns: v.optional(overrides.pronouns),
+    theme: v.optional(overrides.theme),
+  }),
+});
+export type CommunityMemberProfile = v.InferOutput<typeof CommunityMemberProfile>;
+
+export function fetchCommunityMemberProfile(
+  { api }: ApiOwner,
+  orgId: string,
+  userId: string,
+): Promise<CommunityMemberProfile> {
+  return api.json("GET", path`/v1/orgs/${orgId}/members/${userId}/profile`, CommunityMemberProfile);
+}
+
+export function withCommunityProfile(
+  user: UserProfile,
+  { aboutMe, pronouns, theme }: CommunityMemberProfile["profile"],
+): UserProfile {
+  const style = user.profileStyle ?? DEFAULT_PROFILE_STYLE;
+  return {
+    ...user,
+    aboutMe: aboutMe ?? user.aboutMe,
+    pronouns: pronouns ?? user.pronouns,
+    profileStyle: theme ? { ...style, themeColors: theme } : user.profileStyle,
+  };
+}

@@ -1,0 +1,248 @@
+/** Finds everything that the user may see, from one field. */
+import { Clock, Search, X } from "lucide-react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { errorMessageOr } from "../../application/readable-error";
+import { recentSearches, rememberSearch } from "../../application/recent-searches";
+import { useEngine } from "../../application/state/engine-context";
+import { ModalDialog } from "../../application/ui/dialog";
+import { Tabs } from "../../application/ui/tabs";
+import { useServerFeature } from "../../community/access";
+import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
+import { PAGE_SIZE, type SearchTab, useSearch } from "./use-search";
+import "./search-dialog.css";
+
+const LONGEST_QUERY = 60;
+const SHOWN_IN_ALL = 5;
+const SHOWN_RECENT = 6;
+
+const TABS: readonly { id: SearchTab; label: string }[] = [
+  { id: "all", label: "All" },
+  { id: "messages", label: "Messages" },
+  { id: "files", label: "Files" },
+  { id: "pinned", label: "Pinned" },
+  { id: "people", label: "People" },
+];
+const DIRECTORY_TABS: typeof TABS = [
+  { id: "channels", label: "Channels" },
+  { id: "workspaces", label: "Communities" },
+];
+
+export default function SearchDialog({ onClose }: { onClose: () => void }) {
+  const engine = useEngine();
+  const withDirectory = useServerFeature("search");
+  const [typed, setTyped] = useState("");
+  const [tab, setTab] = useState<SearchTab>("all");
+  const [shown, setShown] = useState(PAGE_SIZE);
+  const [active, setActive] = useState(0);
+  const query = [...typed.trim()].slice(0, LONGEST_QUERY).join("");
+  const { found, isSearching, loadMore } = useSearch(query, tab, withDirectory);
+  const list = useRef<HTMLDivElement>(null);
+
+  const all = searchSections(engine, engine.state.get(), query, found);
+  const sections = shownSections(all, tab, query, shown);
+  const rows = sections.flatMap((section) => section.rows);
+  const held = all.find(({ id }) => id === tab)?.rows.length ?? 0;
+  const hasNext = tab !== "all" && Boolean(nextOf(found, tab));
+
+  const search = (text: string, next: SearchTab = tab) => {
+    setTyped(text);
+    setTab(next);
+    setShown(PAGE_SIZE);
+    setActive(0);
+  };
+  const open = async (row: SearchRow) => {
+    if (query) rememberSearch(query);
+    onClose();
+    try {
+      await row.open();
+    } catch (error) {
+      engine.notice("error", errorMessageOr(error, "Couldn't open that."));
+    }
+  };
+  const move = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const row = rows[active];
+    if (step) {
+      event.preventDefault();
+      setActive(Math.min(rows.length - 1, Math.max(0, active + step)));
+    } else if (event.key === "Enter" && !event.nativeEvent.isComposing && row) {
+      event.preventDefault();
+      void open(row);
+    }
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row has become the active one
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
+  }, [active]);
+
+  const activeKey = rows[active]?.key;
+  const showMore = async () => {
+    if (held <= shown) await loadMore().catch(() => engine.notice("error", "Couldn't load more."));
+    setShown(shown + PAGE_SIZE);
+  };
+  return (
+    <ModalDialog
+      title="Search"
+      className="search-dialog"
+      onClose={onClose}
+      header={
+        <div className="search-dialog-input">
+          <label>
+            <Search size={20} aria-hidden />
+            <input
+              type="text"
+              role="combobox"
+              aria-expanded
+              aria-controls="search-results"
+              aria-activedescendant={activeKey && resultId(activeKey)}
+              aria-label="Search"
+              placeholder={
+                withDirectory
+                  ? "Search people, channels and messages"
+                  : "Search conversations, people and messages"
+              }
+              dir="auto"
+              value={typed}
+              // biome-ignore lint/a11y/noAutofocus: the dialog is for typing
+              autoFocus
+              onChange={({ target }) => search(target.value)}
+              onKeyDown={move}
+            />
+          </label>
+          <button type="button" className="icon-button" aria-label="Close search" onClick={onClose}>
+            <X size={18} aria-hidden />
+          </button>
+        </div>
+      }
+    >
+      <Tabs
+        label="Show"
+        tabs={withDirectory ? [...TABS, ...DIRECTORY_TABS] : TABS}
+        chosen={tab}
+        onChoose={(next) => search(typed, next)}
+        panelId="search-results"
+      />
+      <div
+        ref={list}
+        id="search-results"
+        className="search-dialog-results"
+        role="listbox"
+        aria-label="Results"
+      >
+        {!query && <RecentSearches onChoose={search} />}
+        {sections.map(({ id, title, rows: ofSection }) => (
+          // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
+          <div key={id} role="group" aria-label={title}>
+            <h3 className="group-heading">{title}</h3>
+            {ofSection.map((row) => (
+              <ResultRow
+                key={row.key}
+                row={row}
+                query={query}
+                isActive={row.key === activeKey}
+                onOpen={() => void open(row)}
+              />
+            ))}
+          </div>
+        ))}
+        {(held > shown || hasNext) && (
+          <button type="button" className="button secondary small" onClick={() => void showMore()}>
+            Show more
+          </button>
+        )}
+        {query && rows.length === 0 && (
+          <p className="muted" role="status">
+            {isSearching ? "Searching…" : "Nothing found."}
+          </p>
+        )}
+      </div>
+      {withDirectory && tab === "all" && (
+        <p className="search-dialog-note">
+          Everything comes from the server, which only shows what you may see.
+        </p>
+      )}
+    </ModalDialog>
+  );
+}
+
+function nextOf({ directory }: ReturnType<typeof useSearch>["found"], tab: SearchTab): string | null {
+  if (tab !== "people" && tab !== "channels" && tab !== "workspaces") return null;
+  return directory[tab]?.next ?? null;
+}
+
+function shownSections(
+  sections: readonly SearchSection[],
+  tab: SearchTab,
+  query: string,
+  shown: number,
+): SearchSection[] {
+  const chosen = sections.filter(({ id }) => {
+    if (tab !== "all") return id === tab;
+    return query !== "" || id === "conversations";
+  });
+  const most = tab === "all" ? (query ? SHOWN_IN_ALL : SHOWN_RECENT) : shown;
+  return chosen
+    .map((section) => ({ ...section, rows: section.rows.slice(0, most) }))
+    .filter(({ rows }) => rows.length > 0);
+}
+
+function RecentSearches({ onChoose }: { onChoose: (search: string) => void }) {
+  const [recent] = useState(recentSearches);
+  if (recent.length === 0) return null;
+  return (
+    <div className="search-dialog-recent">
+      <h3 className="group-heading">Recent searches</h3>
+      {recent.map((search) => (
+        <button key={search} type="button" className="chip" onClick={() => onChoose(search)}>
+          <Clock size={14} aria-hidden />
+          <span dir="auto">{search}</span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const resultId = (key: string) => `search-result-${key}`;
+
+interface ResultRowProps {
+  row: SearchRow;
+  query: string;
+  isActive: boolean;
+  onOpen: () => void;
+}
+
+function ResultRow({ row, query, isActive, onOpen }: ResultRowProps) {
+  return (
+    <button
+      type="button"
+      id={resultId(row.key)}
+      role="option"
+      aria-selected={isActive}
+      tabIndex={-1}
+      className="person-row"
+      onClick={onOpen}
+    >
+      <span className="search-dialog-icon">{row.icon}</span>
+      <span className="two-lines">
+        <strong dir="auto">
+          <Highlighted text={row.title} words={query} />
+        </strong>
+        <small dir="auto">{row.subtitle}</small>
+      </span>
+    </button>
+  );
+}
+
+/** Shows why a row was found. */
+function Highlighted({ text, words }: { text: string; words: string }) {
+  const at = words ? text.toLowerCase().indexOf(words.toLowerCase()) : -1;
+  if (at < 0) return text;
+  const end = at + words.length;
+  return (
+    <>
+      {text.slice(0, at)}
+      <mark>{text.slice(at, end)}</mark>
+      {text.slice(end)}
+    </>
+  );
+}

@@ -1,0 +1,207 @@
+/** What was found, as rows that can be opened. */
+import { Building2, File as FileIcon, Pin } from "lucide-react";
+import type { ReactNode } from "react";
+import { byRecentActivity } from "../../application/conversation-lists";
+import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
+import { openDirectConversation } from "../../application/engine/conversations";
+import type { Engine } from "../../application/engine/engine";
+import { goToMessage } from "../../application/jump-to-message";
+import type { LocalMessage } from "../../application/messages/local-message";
+import type { Conversation } from "../../application/records/conversations";
+import type { UserSummary } from "../../application/records/people";
+import { navigateTo } from "../../application/routes";
+import type { AppState } from "../../application/state/app-state";
+import { GroupAvatar } from "../../application/ui/user-photos";
+import { ChannelKindIcon } from "../../community/channel-kinds";
+import { joinCommunityChannel } from "../../community/channels-api";
+import { openCommunity } from "../../community/open-community";
+import { formatListTime } from "../../i18n/dates";
+import { UserAvatar } from "../../people/user-avatar";
+import type { FoundChannel, FoundWorkspace } from "./directory-search";
+import type { Found } from "./use-search";
+
+const LONGEST_TEXT = 90;
+const MOST_CONVERSATIONS = 100;
+
+export interface SearchRow {
+  key: string;
+  icon: ReactNode;
+  title: string;
+  subtitle: string;
+  open: () => unknown;
+}
+
+export interface SearchSection {
+  id: "conversations" | "channels" | "workspaces" | "groups" | "people" | "messages" | "files" | "pinned";
+  title: string;
+  rows: SearchRow[];
+}
+
+export function searchSections(
+  engine: Engine,
+  state: AppState,
+  query: string,
+  found: Found,
+): SearchSection[] {
+  const { directory, messages, files, pinned } = found;
+  const talks = findConversations(engine, state, query);
+  const known = new Set(talks.map(({ id }) => id));
+  const others = (conversations: readonly Conversation[]) => conversations.filter(({ id }) => !known.has(id));
+  const conversationRows = (items: readonly Conversation[]) =>
+    items.map((conversation) => conversationRow(engine, state, conversation));
+  const sections: SearchSection[] = [
+    { id: "conversations", title: "Conversations", rows: conversationRows(talks) },
+    {
+      id: "channels",
+      title: "Channels",
+      rows: conversationRows(others(directory.channels?.items ?? [])),
+    },
+    { id: "workspaces", title: "Communities", rows: (directory.workspaces?.items ?? []).map(workspaceRow) },
+    { id: "groups", title: "Groups", rows: conversationRows(others(directory.groups?.items ?? [])) },
+    {
+      id: "people",
+      title: "People",
+      rows: (directory.people?.items ?? []).map((person) => personRow(engine, person)),
+    },
+    { id: "messages", title: "Messages", rows: messageRows(engine, state, messages) },
+    { id: "files", title: "Files", rows: fileRows(engine, state, files) },
+    { id: "pinned", title: "Pinned", rows: messageRows(engine, state, pinned, true) },
+  ];
+  return sections;
+}
+
+function findConversations({ device }: Engine, state: AppState, query: string): Conversation[] {
+  const words = query.toLowerCase();
+  return Object.values(state.conversations)
+    .filter((conversation) =>
+      conversationDisplayName(conversation, device.userId, state.users).toLowerCase().includes(words),
+    )
+    .sort(byRecentActivity(state))
+    .slice(0, MOST_CONVERSATIONS);
+}
+
+function titleOf({ device }: Engine, { users }: AppState, conversation: Conversation): string {
+  const name = conversationDisplayName(conversation, device.userId, users);
+  return conversation.type === "CHANNEL" ? `#${name}` : name;
+}
+
+function conversationRow(
+  engine: Engine,
+  state: AppState,
+  conversation: Conversation & Partial<FoundChannel>,
+): SearchRow {
+  const { id, type, orgId, joined, memberCount, photoRev } = conversation;
+  const title = titleOf(engine, state, conversation);
+  const open = () => navigateTo({ section: type === "CHANNEL" ? "home" : "dms", conversationId: id });
+  if (type === "CHANNEL") {
+    const org = conversation.orgName ?? state.orgs.find((known) => known.id === orgId)?.name ?? "Channel";
+    return {
+      key: id,
+      icon: <ChannelKindIcon {...conversation} size={18} />,
+      title,
+      subtitle: joined ? org : `${org} · not joined: opens and joins`,
+      open: async () => {
+        if (!joined && orgId) await joinCommunityChannel(engine, orgId, id);
+        open();
+      },
+    };
+  }
+  const other = otherDmMember(conversation, engine.device.userId);
+  const icon =
+    type === "DM" && other ? (
+      <UserAvatar
+        userId={other.id}
+        name={title}
+        colorIndex={other.avatarColor}
+        photoRev={other.photoRev}
+        size={28}
+      />
+    ) : (
+      <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={28} />
+    );
+  const members = `${memberCount} ${memberCount === 1 ? "member" : "members"}`;
+  return { key: id, icon, title, subtitle: type === "GROUP" ? `Group · ${members}` : "Direct message", open };
+}
+
+function workspaceRow({ id, name, myRole }: FoundWorkspace): SearchRow {
+  return {
+    key: id,
+    icon: <Building2 size={18} aria-hidden />,
+    title: name,
+    subtitle: myRole ? `Community · ${myRole.toLowerCase()}` : "Community",
+    open: () => openCommunity(id),
+  };
+}
+
+function personRow(engine: Engine, person: UserSummary): SearchRow {
+  const { id, displayName, username, avatarColor, photoRev } = person;
+  return {
+    key: id,
+    icon: (
+      <UserAvatar userId={id} name={displayName} colorIndex={avatarColor} photoRev={photoRev} size={28} />
+    ),
+    title: displayName,
+    subtitle: `@${username}`,
+    open: async () => {
+      navigateTo({ section: "dms", conversationId: await openDirectConversation(engine, id) });
+    },
+  };
+}
+
+/** Of the conversations that the user is still in. */
+function inKnown({ conversations }: AppState, messages: readonly LocalMessage[]) {
+  return messages.flatMap((message) => {
+    const conversation = conversations[message.conversationId];
+    return conversation ? { message, conversation } : [];
+  });
+}
+
+function messageRows(
+  engine: Engine,
+  state: AppState,
+  messages: readonly LocalMessage[],
+  isPinned = false,
+): SearchRow[] {
+  return inKnown(state, messages).map(({ message, conversation }) => {
+    const { id, conversationId, senderUserId, sortTs, text } = message;
+    const sender = state.users[senderUserId];
+    const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
+    return {
+      key: id,
+      icon: isPinned ? (
+        <Pin size={18} aria-hidden />
+      ) : (
+        <UserAvatar
+          userId={senderUserId}
+          name={sender?.displayName ?? "Someone"}
+          colorIndex={sender?.avatarColor ?? 0}
+          photoRev={sender?.photoRev}
+          size={28}
+        />
+      ),
+      title: text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT)}…` : text,
+      subtitle: isPinned ? `Pinned in ${place}` : `${senderName(message, state)} in ${place}`,
+      open: () => goToMessage(engine, conversationId, id),
+    };
+  });
+}
+
+function fileRows(engine: Engine, state: AppState, messages: readonly LocalMessage[]): SearchRow[] {
+  return inKnown(state, messages).flatMap(({ message, conversation }) => {
+    const { conversationId, sortTs, attachments } = message;
+    const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
+    return attachments
+      .filter(({ voice }) => !voice)
+      .map(({ id, name }) => ({
+        key: `${message.id} ${id}`,
+        icon: <FileIcon size={18} aria-hidden />,
+        title: name,
+        subtitle: `${senderName(message, state)} in ${place}`,
+        open: () => goToMessage(engine, conversationId, message.id),
+      }));
+  });
+}
+
+function senderName({ outgoing, senderUserId }: LocalMessage, { users }: AppState): string {
+  return outgoing ? "You" : (users[senderUserId]?.displayName ?? "Someone");
+}
