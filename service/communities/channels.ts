@@ -9,7 +9,7 @@ import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
-import { newId } from "../secrets";
+import { idOfRequest, newId } from "../secrets";
 import type { Service } from "../service";
 import { log } from "./activity";
 import { channelSettings } from "./blueprint";
@@ -49,7 +49,9 @@ const newChannelBody = v.object({
   voice: v.optional(v.boolean(), false),
   autoJoin: v.optional(v.boolean(), false),
   categoryId: v.nullish(v.string(), null),
+  requestId: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(64))),
 });
+type NewChannel = v.InferOutput<typeof newChannelBody>;
 
 export const channelChanges = v.partial(v.object({ ...general, ...settings, archived: v.boolean() }));
 type ChannelChanges = v.InferOutput<typeof channelChanges>;
@@ -74,7 +76,11 @@ export function channelRoutes(service: Service): Routes {
       const body = await call.json(newChannelBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const channel = create(service, standing, body);
+      const { requestId, ...wanted } = body;
+      // The same request makes the same channel: its first answer may have been lost.
+      const id = requestId ? idOfRequest("chn", user.id, requestId) : newId("chn");
+      const known = conversationTables(service).conversations.get(id);
+      const channel = known ?? create(service, standing, id, wanted);
       return { channel: describeFor(service, channel, user.id) };
     },
 
@@ -109,7 +115,8 @@ function inOrder(one: Ordered, other: Ordered): number {
 function create(
   service: Service,
   standing: Standing,
-  { name, topic = null, scope, scopeId, forumTags = [], ...given }: v.InferOutput<typeof newChannelBody>,
+  id: string,
+  { name, topic = null, scope, scopeId, forumTags = [], ...given }: Omit<NewChannel, "requestId">,
 ): ConversationRecord {
   const { org, userId } = standing;
   checkCategory(service, standing, given.categoryId);
@@ -134,7 +141,7 @@ function create(
   });
   checkVoice(channel);
   const opened = service.store.together(() => {
-    const conversation = { id: newId("chn"), type: "CHANNEL", name, topic, orgId: org.id, channel } as const;
+    const conversation = { id, type: "CHANNEL", name, topic, orgId: org.id, channel } as const;
     // Whoever makes a private channel is the first in it.
     const made = openConversation(service, conversation, [{ userId, role: "ADMIN" }]);
     syncChannels(service, org, undefined, [made]);

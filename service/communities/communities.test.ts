@@ -61,6 +61,13 @@ test("a community begins once, with the channels of its template, and the client
   ]);
 });
 
+test("a channel that was asked for twice is made once", async () => {
+  const { orgId } = await newCommunity(service, ada);
+  const body = { name: "twice", kind: "PUBLIC", requestId: randomUUID() };
+  const make = () => ask(service, ada, `POST /v1/orgs/${orgId}/channels`, body);
+  expect((await make()).channel.id).toBe((await make()).channel.id);
+});
+
 test("a channel for one role lets its holders in, and everybody else out at once", async () => {
   const community = await newCommunity(service, ada, "Mona", "Max");
   const [mona, max] = community.members as [Person, Person];

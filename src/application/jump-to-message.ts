@@ -45,7 +45,8 @@ export async function jumpToMessage(
 
 /** Opens the conversation first. */
 export async function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
-  navigateTo({ section: "home", conversationId });
+  const isChannel = engine.state.get().conversations[conversationId]?.type === "CHANNEL";
+  navigateTo({ section: isChannel ? "home" : "dms", conversationId });
   const latest = Date.now() + LONGEST_OPENING_MS;
   // The screen opens the conversation once it is drawn.
   while (readingPlace(engine).conversationId !== conversationId) {

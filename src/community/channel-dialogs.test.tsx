@@ -7,17 +7,9 @@ import { renderSignedIn } from "../testing/signed-in";
 import { CreateChannelDialog } from "./create-channel-dialog";
 import type { PermissionOverwrite } from "./overwrites-api";
 import { OverwritesEditor } from "./overwrites-editor";
+import { serverWith } from "./testing/server";
 
-const server = {
-  version: "1",
-  api: 2,
-  minClientApi: 1,
-  instanceName: null,
-  registration: "open",
-  calling: false,
-  attachmentMaxBytes: 1,
-  features: ["community-channels", "community-permissions"],
-};
+const server = serverWith("community-channels", "community-permissions");
 const role = { id: "r1", name: "Gardeners", permissions: [], rev: 1 };
 const roles = {
   catalog: [],

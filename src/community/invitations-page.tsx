@@ -17,7 +17,9 @@ import {
   revokeInvite,
 } from "./invitations-api";
 import { InviteShareButtons } from "./invite-links";
+import { InviteQrCode } from "./invite-qr-code";
 import { INVITE_EXPIRY_OPTIONS, INVITE_MAX_USES_OPTIONS } from "./invite-terms";
+import { buildInviteLink } from "./links";
 import type { OrgDetail } from "./org-records";
 import { fetchCommunityRoles } from "./roles-api";
 import { SelectField } from "./select-field";
@@ -265,11 +267,12 @@ function MadeInvite({ invite }: { invite: NewInvite }) {
   const { code, role, maxUses, expiresAt } = invite;
   return (
     <div className="invitations-page-made" role="status">
+      <InviteQrCode text={buildInviteLink(code)} size={132} label={`QR code for invitation ${code}`} />
       <div>
         <strong>{code}</strong>
         <p className="faint">
-          {getRoleLabel(role)} · {usesText(maxUses)} · expires {formatTimeUntil(expiresAt)}. Shown once. Share
-          the code.
+          {getRoleLabel(role)} · {usesText(maxUses)} · expires {formatTimeUntil(expiresAt)}. Shown once. Scan
+          the code with Vantro on a phone, or share the code.
         </p>
         <InviteShareButtons code={code} />
       </div>

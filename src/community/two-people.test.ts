@@ -1,9 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { servePage } from "../application/account/testing/served-page";
 import type { Engine } from "../application/engine/engine";
-import { AREAS } from "../shell/areas";
 import { liveAccount } from "../testing/two-people";
-import { COMMUNITY_CHANNELS, loadCommunityChannels } from "./channel-lists";
+import { loadCommunityChannels } from "./channel-lists";
 import { createCommunityChannel, deleteChannel } from "./channels-api";
 import { acceptInvite, createStandardInvite, previewInvite } from "./invitations-api";
 import { createOrg, fetchOrgDetail, newRequestId } from "./org-api";
@@ -12,7 +11,6 @@ import { saveOverwrite } from "./overwrites-api";
 import { addRoleMember, createRole } from "./roles-api";
 
 const page = servePage();
-const areas = [...new Set([...AREAS, COMMUNITY_CHANNELS])];
 
 const club = { name: "Windowsill Club", description: "", kind: "community", template: "friends" } as const;
 const text = { topic: "", kind: "PUBLIC", voice: false } as const;
@@ -25,8 +23,8 @@ const joined = ({ state }: Engine, orgId: string) =>
     .map(({ name }) => name);
 
 test("who comes by an invitation sees the channels that are for them, also as that changes", async () => {
-  const { engine: ada } = await liveAccount(page.service, "Ada", areas);
-  const { engine: ben, userId } = await liveAccount(page.service, "Ben", areas);
+  const { engine: ada } = await liveAccount(page.service, "Ada");
+  const { engine: ben, userId } = await liveAccount(page.service, "Ben");
   const { id } = await createOrg(ada, club, newRequestId());
   const make = (name: string, kind: "PUBLIC" | "PRIVATE") =>
     createCommunityChannel(ada, id, { ...text, name, kind }, newRequestId());
@@ -55,7 +53,7 @@ test("who comes by an invitation sees the channels that are for them, also as th
 });
 
 test("what is asked again after a lost answer happens once", async () => {
-  const { engine } = await liveAccount(page.service, "Cleo", areas);
+  const { engine } = await liveAccount(page.service, "Cleo");
   const requestId = newRequestId();
   page.service.trouble({ kind: "cut", method: "POST", path: "/v1/orgs" });
   await expect(createOrg(engine, club, requestId)).rejects.toMatchObject({ isUnreachable: true });

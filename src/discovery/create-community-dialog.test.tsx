@@ -3,20 +3,11 @@ import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../application/api/api";
 import { ShellDialogsProvider } from "../application/shell-dialogs";
+import { serverWith } from "../community/testing/server";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
 import CreateCommunityDialog from "./create-community-dialog";
 
-const server = (...features: string[]) => ({
-  version: "1",
-  api: 2,
-  minClientApi: 1,
-  instanceName: null,
-  registration: "open",
-  calling: false,
-  attachmentMaxBytes: 1,
-  features,
-});
 const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
 const choose = (name: string) => userEvent.click(screen.getByRole("radio", { name }));
 
@@ -25,7 +16,7 @@ it("tries for the same community until it has it", async () => {
   const answers = [new ApiError(0, "network", "Can't reach the server."), { org: makeOrg("o1") }];
   const templates = [{ id: "rocket", categories: [{ name: "Pad", channels: [{ name: "launch" }] }] }];
   const engine = await renderSignedIn(<CreateCommunityDialog onClose={onClose} />, {
-    state: { server: server("community-channels", "community-templates") },
+    state: { server: serverWith("community-channels", "community-templates") },
     answers: { "GET /v1/community-templates": { templates }, "POST /v1/orgs": () => answers.shift() },
   });
   await press("Create community");
@@ -58,7 +49,7 @@ it("leads to the plan that a pasted link is about, and to no other place", async
     <ShellDialogsProvider value={{ open, has: () => true }}>
       <CreateCommunityDialog onClose={() => {}} />
     </ShellDialogsProvider>,
-    { state: { server: server("community-channels", "template-links") } },
+    { state: { server: serverWith("community-channels", "template-links") } },
   );
   const field = screen.getByLabelText("Or start from a template link");
   await userEvent.type(field, "https://elsewhere.example/template/abcdef12{Enter}");
@@ -70,7 +61,7 @@ it("leads to the plan that a pasted link is about, and to no other place", async
 
 it("starts a team where the service knows nothing else", async () => {
   const engine = await renderSignedIn(<CreateCommunityDialog onClose={() => {}} />, {
-    state: { server: server() },
+    state: { server: serverWith() },
     answers: { "POST /v1/orgs": { org: makeOrg("o1") } },
   });
   expect(screen.queryByRole("radio")).toBeNull();

@@ -47,8 +47,9 @@ export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
   });
   useEffect(() => {
     const listener = (event: KeyboardEvent) => press(event);
-    window.addEventListener("keydown", listener);
-    return () => window.removeEventListener("keydown", listener);
+    // Before the window's listeners, of which the desktop host's stops what browsers do with such keys.
+    document.addEventListener("keydown", listener);
+    return () => document.removeEventListener("keydown", listener);
   }, []);
 }
 

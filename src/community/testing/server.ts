@@ -1,0 +1,15 @@
+/** A service that offers these optional parts. */
+import type { ServerInfo } from "../../application/records/server";
+
+export function serverWith(...features: string[]): ServerInfo {
+  return {
+    version: "1",
+    api: 2,
+    minClientApi: 1,
+    instanceName: null,
+    registration: "open",
+    calling: false,
+    attachmentMaxBytes: 1,
+    features,
+  };
+}
