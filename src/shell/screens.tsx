@@ -1,18 +1,17 @@
 /** The screens by the section of the address. Each loads when it is first shown. */
 import type { ComponentType } from "react";
-import type { Org } from "../application/records/conversations";
-import type { Route, RouteSection } from "../application/routes";
+import type { Route } from "../application/routes";
+import type { ScreenProps, ScreenSection } from "../application/screens";
 import type { ProfileRequest } from "../application/shell-dialogs";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 
-export interface ScreenProps {
-  route: Route;
-  /** The selected one. */
-  community: Org | null;
-}
+const loading = <main className="shell-main" aria-busy />;
 
-export const SCREENS: Partial<Record<RouteSection, ComponentType<ScreenProps>>> = {};
+export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>> = {
+  activity: lazyPiece<ScreenProps>(() => import("./activity/activity-view"), { loading }),
+  later: lazyPiece<ScreenProps>(() => import("./later/later-view"), { loading }),
+};
 
 export interface ConversationScreenProps {
   conversationId: string;
@@ -22,7 +21,7 @@ export interface ConversationScreenProps {
 /** Shown in any section whose address names a conversation. */
 export const ConversationScreen = lazyPiece<ConversationScreenProps>(
   () => import("../conversation/conversation-screen"),
-  { loading: <main className="shell-main" aria-busy /> },
+  { loading },
 );
 
 /** Beside the conversation: what the address asks for, or what the user keeps open there. */

@@ -1,6 +1,7 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
 import { useEffect, useMemo, useState } from "react";
 import { isSettingsSection, navigatePath, type Route, routePath, useRoute } from "../application/routes";
+import { hasScreen } from "../application/screens";
 import { type ProfileRequest, type ShellDialog, ShellDialogsProvider } from "../application/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState } from "../application/state/engine-context";
@@ -121,6 +122,8 @@ function Place({ route }: { route: Route }) {
 
 function Screen({ route }: { route: Route }) {
   const community = useSelectedCommunity();
-  const Chosen = SCREENS[route.section];
-  return Chosen ? <Chosen route={route} community={community} /> : <CommunityWelcome community={community} />;
+  const { section } = route;
+  if (!hasScreen(section)) return <CommunityWelcome community={community} />;
+  const Chosen = SCREENS[section];
+  return <Chosen route={route} community={community} />;
 }

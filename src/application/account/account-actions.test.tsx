@@ -45,6 +45,7 @@ async function showApp(name: string) {
     session: { forget: async () => {} },
     snapshots: { flush: async () => {} },
     state: new AppStateStore({ ...INITIAL_APP_STATE, me }),
+    handOver: async () => {},
     setSigningOut: vi.fn(),
     notice: vi.fn(),
     stop: vi.fn(),

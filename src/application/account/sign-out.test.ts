@@ -29,7 +29,8 @@ async function signedIn(name: string) {
   const session = new AccountSession(service.origin, new TokenVault(store), vi.fn());
   await session.adopt(await signInWithDeviceProof(service.origin, device, person.password));
   const api = new ApiClient(service.origin, session);
-  return { person, engine: { api, device, store, session, setSigningOut: vi.fn(), stop: vi.fn() } };
+  const own = { handOver: vi.fn(async () => {}), setSigningOut: vi.fn(), stop: vi.fn() };
+  return { person, engine: { api, device, store, session, ...own } };
 }
 
 const isErased = async (name: string) => !(await indexedDB.databases()).some((found) => found.name === name);

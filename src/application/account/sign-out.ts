@@ -4,6 +4,7 @@ import { normalizeEmail } from "../api/account-rules";
 import { ApiError, type ApiOwner } from "../api/api";
 import { removeDevice } from "../api/devices-api";
 import { forgetPushSubscription } from "../notifications/push-registration";
+import { errorMessageOr } from "../readable-error";
 import { LocalStore } from "../storage/local-store";
 import { AccountSession } from "./account-session";
 import { SignOutUnconfirmedError } from "./errors";
@@ -15,6 +16,8 @@ export interface SignedInEngine extends ApiOwner {
   readonly session: { forget(): Promise<void> };
   /** While set, the engine ignores that its session ends. */
   setSigningOut(signingOut: boolean): void;
+  /** Gives the service what only this device has. */
+  handOver(): Promise<void>;
   stop(): void;
 }
 
@@ -23,18 +26,27 @@ export interface SignedInEngine extends ApiOwner {
  * account from the directory, and the page, is left to the caller.
  */
 export async function signOutDevice(engine: SignedInEngine, force = false): Promise<void> {
+  if (!force) {
+    await engine.handOver().catch((error) => {
+      throw new SignOutUnconfirmedError(reasonOf(error));
+    });
+  }
   engine.setSigningOut(true);
   try {
     await removeDevice(engine, engine.device.deviceId);
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
-      // Offline the host answers in the service's place, and its message would blame the service.
-      const hasAnswered = error instanceof ApiError && !error.isUnreachable;
-      throw new SignOutUnconfirmedError(hasAnswered ? error.message : "Couldn't reach the server");
+      throw new SignOutUnconfirmedError(reasonOf(error));
     }
   }
   await eraseAccountHere(engine);
+}
+
+/** Offline the host answers in the service's place, and its message would blame the service. */
+function reasonOf(error: unknown): string {
+  const isUnreachable = error instanceof ApiError && error.isUnreachable;
+  return errorMessageOr(isUnreachable ? null : error, "Couldn't reach the server");
 }
 
 export async function deleteAccountAndErase(

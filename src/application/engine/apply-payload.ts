@@ -161,7 +161,11 @@ async function changeTarget(
   }
 }
 
-async function replayPending(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+export async function replayPending(
+  engine: Engine,
+  conversationId: string,
+  messageId: string,
+): Promise<void> {
   for (const control of await engine.store.takeControls(conversationId, messageId)) {
     const payload = parseMessagePayload(control.payloadJson);
     if (!payload) continue;

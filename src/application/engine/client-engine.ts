@@ -146,6 +146,11 @@ export class ClientEngine implements Engine {
     for (const area of this.areas) area.goLive?.(this);
   }
 
+  /** Before signing out. Fails when the service doesn't have everything yet that only this device has. */
+  async handOver(): Promise<void> {
+    for (const area of this.areas) await area.handOver?.(this);
+  }
+
   /** Another engine may take the account over from here on: what is still under way changes nothing. */
   stop(): void {
     this.stopped = true;

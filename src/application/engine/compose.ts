@@ -49,6 +49,7 @@ export async function sendText(
   if (replyTo) await awaitReplyTarget(engine, conversationId, replyTo);
   const trimmed = text.trim();
   const mentions = await mentionsOf(engine, conversation, trimmed, options);
+  const roleMentions = conversation.type === "CHANNEL" ? options.roleMentions : [];
   const id = options.presetId ?? crypto.randomUUID();
   const now = Date.now();
   const before = await engine.store.message(id);
@@ -88,7 +89,7 @@ export async function sendText(
     messageId: id,
     conversationId,
     cls: "message",
-    payloadJson: serializeMessagePayload(payloadOf(message, conversation, options.roleMentions)),
+    payloadJson: serializeMessagePayload(payloadOfMessage(message, roleMentions)),
     createdAt: now,
     attempts: 0,
     nextAttemptAt: 0,
@@ -128,11 +129,7 @@ async function mentionsOf(
   return parseMentions(text, members, conversation.canMentionAll, engine.device.userId);
 }
 
-function payloadOf(
-  message: LocalMessage,
-  conversation: Conversation,
-  roleMentions: readonly string[] = [],
-): SentPayload {
+export function payloadOfMessage(message: LocalMessage, roleMentions: readonly string[] = []): SentPayload {
   const { contact, origin, tags, customEmoji, ...rich } = message.rich ?? {};
   const { location, animoji, link, poll, sticker, gif, title, customSticker } = rich;
   return {
@@ -142,7 +139,7 @@ function payloadOf(
     threadRoot: message.threadRootId,
     mentions: someOf(message.mentions),
     mentionAll: message.mentionAll || null,
-    roleMentions: conversation.type === "CHANNEL" ? someOf(roleMentions) : null,
+    roleMentions: someOf(roleMentions),
     attachments: someOf(message.attachments),
     contact: contact && contactForPayload(contact),
     location,

@@ -45,6 +45,11 @@ export interface EngineArea {
   goLive?(engine: Engine): void;
   /** The account's metadata has just come from the service. */
   refreshed?(engine: Engine): void;
+  /**
+   * The account is about to leave this device. What exists nowhere else goes to the service first; where that can't be,
+   * this fails.
+   */
+  handOver?(engine: Engine): Promise<void>;
   /** Frames are handled one after another, so a handler that waits holds up the next frame. */
   frames?: FrameHandlers;
   /** Changes told among devices that aren't about a message. */

@@ -7,18 +7,30 @@ import { refreshPreview } from "./conversation-summaries";
 import { type Engine, engineMemory } from "./engine";
 import { SerialChains } from "./serial-chains";
 
-export function show({ state }: Engine, message: LocalMessage): void {
+export function show(engine: Engine, message: LocalMessage): void {
+  showWhere(engine, message, (window) => reaches(window, message));
+}
+
+/** A message that was there before: whoever doesn't see it has scrolled elsewhere. */
+function showChange(engine: Engine, message: LocalMessage): void {
+  showWhere(engine, message, ({ items }) => items.findLast(({ id }) => id === message.id) !== undefined);
+}
+
+function showWhere(
+  { state }: Engine,
+  message: LocalMessage,
+  isInSight: (window: MessageWindow) => boolean,
+): void {
   state.update((current) => {
-    const isInReach = reaches(current.messages[message.conversationId], message);
-    const next = isInReach ? showMessage(current, message) : current;
+    const window = current.messages[message.conversationId];
+    const next = window && isInSight(window) ? showMessage(current, message) : current;
     return message.threadRootId === null ? next : { ...next, threadRev: next.threadRev + 1 };
   });
 }
 
 /** What is older than all that is shown would seem to stand right before it. It shows once the user scrolls there. */
-function reaches(window: MessageWindow | undefined, message: LocalMessage): boolean {
-  const first = window?.items[0];
-  return !first || !window.hasMore || compareMessages(message, first) >= 0;
+function reaches({ items: [first], hasMore }: MessageWindow, message: LocalMessage): boolean {
+  return !first || !hasMore || compareMessages(message, first) >= 0;
 }
 
 export async function storeAndShow(engine: Engine, message: LocalMessage): Promise<void> {
@@ -42,7 +54,9 @@ export function changeMessage(
     const changed = message && change(message);
     if (!changed) return null;
     const next = keepUnchanged(message, changed);
-    if (next !== message) await storeAndShow(engine, next);
+    if (next === message) return message;
+    await engine.store.putMessage(next);
+    showChange(engine, next);
     return next;
   });
 }

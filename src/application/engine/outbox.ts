@@ -5,7 +5,7 @@
 import { ApiError } from "../api/api";
 import { parseMessagePayload } from "../messages/message-payload";
 import { postingErrorText } from "../messages/posting-rules";
-import { errorMessageOr } from "../readable-error";
+import { errorMessageOr, ReadableError } from "../readable-error";
 import { isJsonObject } from "../records/reading";
 import type { AppState } from "../state/app-state";
 import { setComposerNotice } from "./composer-notice";
@@ -213,7 +213,14 @@ export function reconnect(engine: Engine): void {
   kickOutbox(engine);
 }
 
+async function sendRest(engine: Engine): Promise<void> {
+  await outboxSettled(engine);
+  const isWaiting = (await waitingRecords(engine)).some(({ visible }) => visible);
+  if (isWaiting) throw new ReadableError("Some of your messages haven't been sent yet");
+}
+
 export const OUTBOX: EngineArea = {
+  handOver: sendRest,
   goLive(engine) {
     engine.live.addEventListener("abort", () => clearTimeout(memory(engine).timer));
     kickOutbox(engine);

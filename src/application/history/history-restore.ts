@@ -1,68 +1,89 @@
 /**
- * Brings back what the account's devices have backed up, so that threads, files and searches know more than what has
+ * Brings back what the account's devices have backed up, so that threads, files and searches know of more than what has
  * been opened since the start.
  */
-import { withQuery } from "../api/path";
+
+import { replayPending } from "../engine/apply-payload";
 import { currentPreview, publishSummaries, storeSummaryChange } from "../engine/conversation-summaries";
 import { type Engine, engineMemory } from "../engine/engine";
 import { changeMessage } from "../engine/message-status";
 import type { LocalMessage } from "../messages/local-message";
-import { HistoryBackupPage } from "../records/messages";
-import type { HistoryKeys } from "../../crypto/seed-keys";
-import { openMessage } from "./history-items";
+import { backedUp, historyCursor, readBackup } from "./read-backup";
 
-const PAGE_SIZE = 500;
-/** How many items are opened at once. Between them the page does other things. */
-const AT_ONCE = 50;
-/** A start reads this much of what was there before: older messages come from the service when they are asked for. */
+/** A start reads so much of what the last one knew. Older messages come from the service, when somebody asks for them. */
 const READ_AGAIN = 2000;
-const CURSOR_KEY = "history.cursor";
 
-export interface RestoredHistory {
+export interface RestoreProgress {
   restored: number;
   unreadable: number;
 }
 
-/** What this page knows of the backup. */
-export const backupMemory = engineMemory(() => ({
-  isRead: false,
-  /** By message, what the backup holds of it. */
-  kept: new Map<string, LocalMessage>(),
-}));
+const memory = engineMemory(() => ({ isRead: false }));
 
-/** The number of the last item that this device knows of. */
-export async function historyCursor({ store }: Engine): Promise<number> {
-  const cursor = await store.getValue(CURSOR_KEY);
-  return typeof cursor === "number" ? cursor : 0;
-}
-
-export async function moveHistoryCursor({ store }: Engine, cursor: number): Promise<void> {
-  await store.setValue(CURSOR_KEY, cursor);
-}
-
-/** Fails when the service can't give the history. What can't be opened is only counted. */
+/** Fails when the service can't give the backup. */
 export async function restoreHistory(
   engine: Engine,
-  onProgress: (progress: RestoredHistory) => void,
-): Promise<RestoredHistory> {
+  onProgress: (progress: RestoreProgress) => void,
+): Promise<void> {
   const progress = { restored: 0, unreadable: 0 };
-  const memory = backupMemory(engine);
-  const cursor = await historyCursor(engine);
   const touched = new Set<string>();
-  const start = memory.isRead ? cursor : Math.max(0, cursor - READ_AGAIN);
-  for await (const { messages, unreadable, next } of readBackup(engine, start)) {
-    const before = touched.size;
+  const cursor = await historyCursor(engine);
+  const start = memory(engine).isRead ? cursor : Math.max(0, cursor - READ_AGAIN);
+  for await (const { messages, unreadable } of readBackup(engine, start)) {
     for (const message of messages) {
-      memory.kept.set(message.id, message);
       if (!(await mergeMessage(engine, message))) continue;
       progress.restored += 1;
       touched.add(message.conversationId);
     }
     progress.unreadable += unreadable;
-    await moveHistoryCursor(engine, Math.max(next, await historyCursor(engine)));
     onProgress({ ...progress });
   }
-  memory.isRead = true;
+  memory(engine).isRead = true;
   await refreshPreviews(engine, touched);
-  return progress;
+}
+
+/** Answers whether the backup knew more than this device. */
+async function mergeMessage(engine: Engine, message: LocalMessage): Promise<boolean> {
+  const { id, conversationId } = message;
+  const copy = asSaid(message);
+  if (await engine.store.insertMessageIfAbsent(copy)) {
+    backedUp(engine).set(id, copy);
+    await replayPending(engine, conversationId, id);
+    return true;
+  }
+  const changed = await changeMessage(engine, id, (local) => laterVersion(local, message));
+  const local = changed ?? (await engine.store.message(id));
+  // Otherwise it is the backup that has something to learn.
+  if (local && !laterVersion(message, local)) backedUp(engine).set(id, local);
+  return changed !== null;
+}
+
+/**
+ * Without what others have made of it since. The service tells that with its pages, and the backup may be behind: a
+ * reaction that was taken back meanwhile would stay for good.
+ */
+function asSaid(message: LocalMessage): LocalMessage {
+  const { votes, votePrivacy, pollClosed, ...rich } = message.rich ?? {};
+  return {
+    ...message,
+    reactions: {},
+    pinned: false,
+    readBy: [],
+    deliveredTo: [],
+    rich: Object.keys(rich).length > 0 ? rich : null,
+  };
+}
+
+function laterVersion(local: LocalMessage, message: LocalMessage): LocalMessage | null {
+  if (local.deleted) return null;
+  if (message.deleted) return { ...local, deleted: true, text: "", attachments: [], rich: null };
+  const { text, editedAt, rich } = message;
+  return (editedAt ?? 0) > (local.editedAt ?? 0) ? { ...local, text, editedAt, rich } : null;
+}
+
+async function refreshPreviews(engine: Engine, conversationIds: Iterable<string>): Promise<void> {
+  // A backup also holds what was said in places that the user has left.
+  const ids = [...conversationIds].filter((id) => engine.state.get().conversations[id]);
+  for (const id of ids) await storeSummaryChange(engine, id, (summary) => currentPreview(engine, summary));
+  await publishSummaries(engine, ids);
 }

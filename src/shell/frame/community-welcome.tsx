@@ -2,9 +2,9 @@
 import { MascotArt } from "../../application/mascot-art";
 import type { Org } from "../../application/records/conversations";
 import { navigateTo } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState } from "../../application/state/engine-context";
-import { SCREENS } from "../screens";
 import "./community-welcome.css";
 
 export function CommunityWelcome({ community }: { community: Org | null }) {
@@ -28,7 +28,7 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
           ) : (
             <DialogButton dialog={{ kind: "new" }} label="New message" />
           )}
-          {SCREENS.discover && (
+          {hasScreen("discover") && (
             <button
               type="button"
               className="button secondary"

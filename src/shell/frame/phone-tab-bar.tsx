@@ -3,11 +3,11 @@ import { Home, Inbox } from "lucide-react";
 import type { ReactNode } from "react";
 import { countUnreadDirectConversations, totalMentions } from "../../application/conversation-lists";
 import { navigateTo, type RouteSection } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { UserPhotoAvatar } from "../../application/ui/user-photos";
 import { useText } from "../../i18n/text";
-import { SCREENS } from "../screens";
 import "./phone-tab-bar.css";
 
 export function PhoneTabBar({ section }: { section: RouteSection }) {
@@ -21,19 +21,19 @@ export function PhoneTabBar({ section }: { section: RouteSection }) {
       <Tab label={text("nav_home")} current={section === "home" || section === "lobby"} to="home">
         <Home size={22} aria-hidden />
       </Tab>
-      {SCREENS.dms && (
+      {hasScreen("dms") && (
         <Tab label={text("nav_messages")} current={section === "dms" || section === "friends"} to="dms">
           <img src="/pipkin-96.webp" width={24} height={24} alt="" />
           <CountMark count={messages} kind="direct" over />
         </Tab>
       )}
-      {SCREENS.activity && (
+      {hasScreen("activity") && (
         <Tab label={text("nav_activity")} current={section === "activity"} to="activity">
           <Inbox size={22} aria-hidden />
           <CountMark count={mentions} kind="mention" over />
         </Tab>
       )}
-      {SCREENS.settings && me && (
+      {hasScreen("settings") && me && (
         <Tab label={text("nav_you")} current={section === "settings" || section === "later"} to="settings">
           <UserPhotoAvatar
             userId={me.userId}

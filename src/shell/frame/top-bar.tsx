@@ -4,12 +4,12 @@ import { laterBadgeCount, totalMentions } from "../../application/conversation-l
 import { usePreferences } from "../../application/prefs";
 import type { Org } from "../../application/records/conversations";
 import { navigateTo, type RouteSection } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import { useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { ProfileMenuButton } from "../me/profile-menu";
-import { SCREENS } from "../screens";
 import { comboKeyLabels, shortcutCombo } from "../shortcuts";
 import "./top-bar.css";
 
@@ -56,9 +56,9 @@ export function TopBar({ section, community, onMenu }: TopBarProps) {
           onClick={() => dialogs.open({ kind: "search" })}
         />
       )}
-      {SCREENS.activity && <ActivityButton />}
-      {SCREENS.later && <LaterButton />}
-      {SCREENS.settings && (
+      {hasScreen("activity") && <ActivityButton />}
+      {hasScreen("later") && <LaterButton />}
+      {hasScreen("settings") && (
         <button
           type="button"
           className="icon-button"

@@ -16,6 +16,7 @@ import { useAccountActions } from "../../application/account/account-actions";
 import { totalMentions } from "../../application/conversation-lists";
 import { THEMES, updatePreferences, usePreferences } from "../../application/prefs";
 import { navigateTo, type Route } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
@@ -24,7 +25,6 @@ import { formatClockTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../../people/presence";
 import { UserAvatar } from "../../people/user-avatar";
-import { SCREENS } from "../screens";
 import { activeStatusText } from "./own-status";
 
 const OWN_DIALOGS = {
@@ -101,7 +101,7 @@ function ProfileMenu({ anchor, point, onClose, onDialog }: ProfileMenuProps) {
   }
   const places: MenuEntry[] = [];
   const addPlace = (label: string, icon: React.ReactNode, place: Partial<Route> & Pick<Route, "section">) => {
-    if (SCREENS[place.section]) places.push({ label, icon, onSelect: () => navigateTo(place) });
+    if (hasScreen(place.section)) places.push({ label, icon, onSelect: () => navigateTo(place) });
   };
   const activity = text("top_activity");
   addPlace(mentions > 0 ? `${activity} (${mentions})` : activity, <Bell size={16} />, {

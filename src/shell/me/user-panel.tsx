@@ -3,6 +3,7 @@ import { ChevronsUpDown, LogOut, RotateCw, Settings, UserPlus, Users } from "luc
 import type { CSSProperties } from "react";
 import { useAccountActions } from "../../application/account/account-actions";
 import { navigateTo } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { usePhotoUrl } from "../../application/ui/user-photos";
@@ -11,7 +12,6 @@ import { themeColorsOf } from "../../people/profile-theme";
 import { useUserLook } from "../../people/user-look";
 import { UserDisplayName } from "../../people/user-name";
 import { CONNECTION_TEXTS } from "../connection-texts";
-import { SCREENS } from "../screens";
 import { activeStatusText } from "./own-status";
 import { OwnAvatar, useProfileMenu } from "./profile-menu";
 import "./user-panel.css";
@@ -59,7 +59,7 @@ export function UserPanel() {
           <RotateCw size={16} aria-hidden />
         </button>
       )}
-      {SCREENS.settings && (
+      {hasScreen("settings") && (
         <button
           type="button"
           className="icon-button"

@@ -5,6 +5,7 @@ import { countUnreadDirectConversations, unreadCount } from "../../application/c
 import { markRead } from "../../application/engine/reading";
 import { usePreferences } from "../../application/prefs";
 import { navigateTo, type RouteSection, routePath } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import { useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
@@ -12,7 +13,6 @@ import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from ".
 import { useText } from "../../i18n/text";
 import { useDragReorder } from "../lists/drag-reorder";
 import { useListKeyboardNav } from "../lists/list-keyboard-nav";
-import { SCREENS } from "../screens";
 import { CommunityButton } from "./community-button";
 import { DirectMessageBubbles } from "./direct-message-bubbles";
 import { FolderTile } from "./folder-tile";
@@ -59,7 +59,7 @@ export function CommunityRail({ orgId, section }: CommunityRailProps) {
         </ul>
       )}
       <NewCommunityButton />
-      {SCREENS.discover && <DiscoverLink isCurrent={section === "discover"} />}
+      {hasScreen("discover") && <DiscoverLink isCurrent={section === "discover"} />}
     </nav>
   );
 }
@@ -89,7 +89,7 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
   if (dialogs.has("newGroup")) {
     entries.push({ label: "Create a group", onSelect: () => dialogs.open({ kind: "newGroup" }) });
   }
-  if (SCREENS.settings) {
+  if (hasScreen("settings")) {
     entries.push("separator", {
       label: "Settings",
       onSelect: () => navigateTo({ section: "settings", settingsPage: "profile" }),
@@ -132,7 +132,7 @@ function useCommunityEntries(): MenuEntry[] {
   if (dialogs.has("joinWorkspace")) {
     entries.push({ label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) });
   }
-  if (SCREENS.discover) {
+  if (hasScreen("discover")) {
     entries.push({ label: text("rail_discover"), onSelect: () => navigateTo({ section: "discover" }) });
   }
   return entries;

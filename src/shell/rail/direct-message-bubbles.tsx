@@ -4,12 +4,11 @@ import {
   isConversationMuted,
   unreadCount,
 } from "../../application/conversation-lists";
-import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
+import { conversationDisplayName } from "../../application/conversation-names";
 import { routePath } from "../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { GroupAvatar } from "../../application/ui/user-photos";
-import { UserAvatar } from "../../people/user-avatar";
+import { ConversationIcon } from "../conversation-title";
 
 const MOST_BUBBLES = 5;
 
@@ -43,10 +42,6 @@ function Bubble({ id }: { id: string }) {
   const title = useAppState(({ users }) =>
     conversation ? conversationDisplayName(conversation, device.userId, users) : "",
   );
-  const other = useAppState(({ users }) => {
-    const member = conversation && otherDmMember(conversation, device.userId);
-    return member && (users[member.id] ?? member);
-  });
   if (!conversation) return null;
   return (
     <a
@@ -55,17 +50,7 @@ function Bubble({ id }: { id: string }) {
       title={title}
       aria-label={`${title}, ${unread} unread`}
     >
-      {other ? (
-        <UserAvatar
-          userId={other.id}
-          name={title}
-          colorIndex={other.avatarColor}
-          photoRev={other.photoRev}
-          size={44}
-        />
-      ) : (
-        <GroupAvatar conversationId={id} name={title} photoRev={conversation.photoRev} size={44} />
-      )}
+      <ConversationIcon id={id} size={44} />
       <CountMark count={unread} kind="direct" over />
     </a>
   );

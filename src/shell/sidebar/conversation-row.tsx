@@ -8,12 +8,10 @@ import type { Conversation } from "../../application/records/conversations";
 import { type RouteSection, routePath, useRoute } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
-import { GroupAvatar } from "../../application/ui/user-photos";
-import { ChannelKindIcon } from "../../community/channel-kinds";
 import { formatListTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
-import { UserAvatar } from "../../people/user-avatar";
 import { UserDisplayName } from "../../people/user-name";
+import { ConversationIcon } from "../conversation-title";
 import { ConversationArrangeMenu, NewSectionDialog } from "./arrange-menu";
 import { LiveCallBadge } from "./live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "./unread-marker";
@@ -69,7 +67,7 @@ export function ConversationRow({
         aria-current={isOpen ? "page" : undefined}
         aria-label={`${conversation.type === "CHANNEL" ? "Channel " : ""}${title}${unreadAriaSuffix(news)}`}
       >
-        <ConversationIcon conversation={conversation} title={title} size={twoLine ? 36 : 22} />
+        <ConversationIcon id={id} size={twoLine ? 36 : 22} withPresence />
         {twoLine ? (
           <TwoLines conversation={conversation} title={title}>
             {signs}
@@ -120,37 +118,6 @@ function listSection(section: RouteSection): RouteSection {
 function DraftMark() {
   const text = useText();
   return <small>{text("row_draft")}</small>;
-}
-
-interface ConversationIconProps {
-  conversation: Conversation;
-  title: string;
-  size: number;
-}
-
-function ConversationIcon({ conversation, title, size }: ConversationIconProps) {
-  const { device } = useEngine();
-  const { id, type, orgId, photoRev } = conversation;
-  const rules = useAppState(
-    ({ orgs }) => orgs.find((org) => org.id === orgId)?.rulesChannel?.channelId === id,
-  );
-  const other = otherDmMember(conversation, device.userId);
-  const known = useAppState(({ users }) => (other ? users[other.id] : undefined)) ?? other;
-  if (type === "CHANNEL") return <ChannelKindIcon {...conversation} rules={rules} size={18} />;
-  if (type === "GROUP" || !known) {
-    return <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={size} />;
-  }
-  return (
-    <UserAvatar
-      userId={known.id}
-      name={title}
-      colorIndex={known.avatarColor}
-      photoRev={known.photoRev}
-      online={known.online}
-      presence={known.presence}
-      size={size}
-    />
-  );
 }
 
 interface TwoLinesProps {

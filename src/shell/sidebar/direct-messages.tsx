@@ -9,10 +9,10 @@ import {
 } from "../../application/conversation-lists";
 import { usePreferences } from "../../application/prefs";
 import { navigateTo, type RouteSection } from "../../application/routes";
+import { hasScreen } from "../../application/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
-import { SCREENS } from "../screens";
 import { toggleCollapsedHere } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
 import { LongList } from "./long-list";
@@ -27,7 +27,7 @@ export function DirectMessageHub({ section }: { section: RouteSection }) {
   return (
     <>
       <nav aria-label="People">
-        {SCREENS.friends && (
+        {hasScreen("friends") && (
           <button
             type="button"
             className="list-row"

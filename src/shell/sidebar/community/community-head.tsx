@@ -3,13 +3,13 @@ import { ChevronDown, Sprout, UserPlus } from "lucide-react";
 import { lobbyEntryVisible } from "../../../application/community-places";
 import type { Org } from "../../../application/records/conversations";
 import { navigateTo, type RouteSection } from "../../../application/routes";
+import { hasScreen } from "../../../application/screens";
 import { useShellDialogs } from "../../../application/shell-dialogs";
 import { useAppState } from "../../../application/state/engine-context";
 import { contextMenuHandlers, PopupMenu } from "../../../application/ui/menu";
 import { usePhotoUrl } from "../../../application/ui/user-photos";
 import { useOrgDetail } from "../../../community/access";
 import { useText } from "../../../i18n/text";
-import { SCREENS } from "../../screens";
 import type { useCommunityMenu } from "./community-menu";
 
 interface CommunitySwitchProps {
@@ -73,7 +73,7 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
   return (
     <>
       {banner && <img className="sidebar-banner" src={banner} alt={`${org.name} banner`} />}
-      {SCREENS.lobby && lobbyEntryVisible(org, features, perms.canManageOrg) && (
+      {hasScreen("lobby") && lobbyEntryVisible(org, features, perms.canManageOrg) && (
         <button
           type="button"
           className="list-row"

@@ -21,6 +21,7 @@ import { markRead } from "../../../application/engine/reading";
 import { updatePreferences, usePreferences } from "../../../application/prefs";
 import type { Org } from "../../../application/records/conversations";
 import { navigateTo } from "../../../application/routes";
+import { hasScreen } from "../../../application/screens";
 import { useShellDialogs } from "../../../application/shell-dialogs";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
@@ -41,7 +42,6 @@ import { MUTE_DURATIONS } from "../../../community/waits";
 import { formatClockTime, formatDayLabel, isSameDay } from "../../../i18n/dates";
 import { type DrawDialog, useOwnDialog } from "../../own-dialog";
 import ArrangeCommunitiesDialog from "../../rail/arrange-communities-dialog";
-import { SCREENS } from "../../screens";
 import { toggleCollapsedHere } from "../collapsible-section";
 import { hideMutedKey, UNREAD_ONLY_KEY, useListFilters } from "../list-filters";
 import { CategoryDialog } from "./category-dialogs";
@@ -115,7 +115,7 @@ function CommunityMenu({ org, show, anchor, point, onClose }: CommunityMenuProps
       onSelect: () => dialogs.open({ kind: "addMembers", orgId }),
     });
   }
-  if (SCREENS.workspace) {
+  if (hasScreen("workspace")) {
     entries.push({
       label: "Community settings",
       icon: <Settings size={ICON} />,
@@ -172,7 +172,7 @@ function CommunityMenu({ org, show, anchor, point, onClose }: CommunityMenuProps
     },
     "separator",
   );
-  if (SCREENS.settings) {
+  if (hasScreen("settings")) {
     entries.push({
       label: "Privacy settings",
       icon: <Shield size={ICON} />,

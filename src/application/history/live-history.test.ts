@@ -1,0 +1,83 @@
+import { expect, test, vi } from "vitest";
+import { type LivePerson, liveAccount } from "../../testing/two-people";
+import { servePage } from "../account/testing/served-page";
+import { sendText } from "../engine/compose";
+import { CONVERSATIONS, openDirectConversation } from "../engine/conversations";
+import type { Engine } from "../engine/engine";
+import { OUTBOX, outboxSettled } from "../engine/outbox";
+import { deleteForEveryone, editMessage, react } from "../engine/own-changes";
+import { RECEIVING } from "../engine/receive";
+import { SUMMARIES } from "../engine/summary-sync";
+import { WAITING } from "../engine/waiting";
+import { openConversation, WINDOWS } from "../engine/windows";
+import type { LocalMessage } from "../messages/local-message";
+import { HistoryBackupPage } from "../records/messages";
+import { HISTORY } from "./live-history";
+
+const page = servePage();
+const TALKING = [WAITING, CONVERSATIONS, WINDOWS, SUMMARIES, OUTBOX, RECEIVING];
+
+const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 20_000, interval: 20 });
+const isDone = ({ state }: Engine) => soon(() => expect(state.get().history.status).toBe("done"));
+const found = async ({ store }: Engine, text: string) =>
+  (await store.searchMessages(text)).map((message) => message.text);
+
+async function someoneWriting(name: string, friend: string) {
+  const person = await liveAccount(page.service, name, [...TALKING, HISTORY]);
+  const other = await liveAccount(page.service, friend, TALKING);
+  const id = await openDirectConversation(person.engine, other.userId);
+  await openConversation(person.engine, id);
+  await isDone(person.engine);
+  const write = async (...texts: string[]) => {
+    for (const text of texts) await sendText(person.engine, id, text);
+    await outboxSettled(person.engine);
+  };
+  const message = (text: string) =>
+    person.engine.state.get().messages[id]?.items.find((item) => item.text === text) as LocalMessage;
+  return { person, other, id, write, message };
+}
+
+const backup = ({ engine }: LivePerson) => engine.api.json("GET", "/v1/history/items", HistoryBackupPage);
+
+test("what was said is found again after a start and on another device, and the service can't read it", async () => {
+  const { person, write, message } = await someoneWriting("Ada", "Ben");
+  await write("the first plan", "a secret plan", "the last word");
+  await editMessage(person.engine, message("the first plan"), "the second plan");
+  await deleteForEveryone(person.engine, message("a secret plan"));
+  await react(person.engine, message("the last word"), "👍");
+  await person.engine.handOver();
+  const { items } = await backup(person);
+  expect(items).toHaveLength(3);
+  expect(items.map(({ body }) => atob(body ?? "")).join()).not.toContain("plan");
+
+  const second = await person.secondDevice();
+  for (const engine of [second.engine, await person.restart()]) {
+    await isDone(engine);
+    expect(await found(engine, "plan")).toEqual(["the second plan"]);
+    expect(engine.state.get().history).toMatchObject({ restored: 2, unreadable: 0, backup: { mode: "on" } });
+  }
+  // Nothing has changed, so nothing goes up again.
+  await second.engine.handOver();
+  expect((await backup(person)).next).toBe(3);
+});
+
+test("where no backup can be had, signing out waits for it, and what is refused for good doesn't hold it up", async () => {
+  const { person, write } = await someoneWriting("Cleo", "Dan");
+  const { engine } = person;
+  const refuse = (status: number, code: string) =>
+    page.service.trouble({ kind: "refuse", path: "/v1/history/items", status, code, message: "No." });
+  await write("hello");
+  refuse(503, "busy");
+  await expect(engine.handOver()).rejects.toMatchObject({ code: "busy" });
+  expect(engine.state.get().history.backup).toMatchObject({ pending: 1, error: "No." });
+  refuse(403, "history_full");
+  await engine.handOver();
+  const full = "The server's storage for your message history is full.";
+  expect(engine.state.get().history.backup).toMatchObject({ pending: 1, error: full });
+  await engine.handOver();
+  expect(engine.state.get().history.backup).toMatchObject({ pending: 0, error: null });
+
+  page.service.trouble({ kind: "refuse", path: "/v2/messages", status: 503, code: "busy" });
+  await write("one more thing");
+  await expect(engine.handOver()).rejects.toThrow("Some of your messages haven't been sent yet");
+});

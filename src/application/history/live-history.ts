@@ -1,0 +1,108 @@
+/**
+ * The account's sealed history: what other devices and earlier starts have backed up comes back, and what happens here is
+ * added. It waits until the user has what they opened the app for.
+ */
+
+import type { Bytes } from "../../crypto/bytes";
+import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
+import { deriveHistoryKeys, deriveRemindersKey } from "../../crypto/seed-keys";
+import { ApiError } from "../api/api";
+import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
+import { firstPage } from "../engine/first-page";
+import { readingPlace } from "../engine/reading-place";
+import { SharedLoad } from "../engine/shared-load";
+import { syncSummaries } from "../engine/summary-sync";
+import { errorMessageOr, ReadableError } from "../readable-error";
+import type { HistoryState } from "../state/app-state";
+import { HistoryBackupUploader } from "./history-backup";
+import { restoreHistory } from "./history-restore";
+import { importLegacyMessages } from "./legacy-import";
+import { isHistoryOff } from "./read-backup";
+
+const memory = engineMemory((engine) => ({
+  uploader: null as HistoryBackupUploader | null,
+  beginning: new SharedLoad(() => beginHistory(engine)),
+}));
+
+async function beginHistory(engine: Engine): Promise<void> {
+  if (memory(engine).uploader) return;
+  await syncSummaries(engine);
+  const { conversationId } = readingPlace(engine);
+  if (conversationId) await firstPage(engine, conversationId);
+  // The next start does what can't be done now.
+  const added = await importLegacyMessages(engine).catch(skipRefused);
+  if (added) void syncSummaries(engine);
+  await runHistory(engine);
+}
+
+function skipRefused(error: unknown): void {
+  if (!(error instanceof ApiError)) throw error;
+}
+
+export async function runHistory(engine: Engine): Promise<void> {
+  if (!engine.device.history || engine.live.aborted) return;
+  setHistory(engine, { status: "running", error: null });
+  try {
+    await restoreHistory(engine, (progress) => setHistory(engine, progress));
+    setHistory(engine, { status: "done" });
+  } catch (error) {
+    if (isHistoryOff(error)) {
+      setHistory(engine, { status: "unsupported" });
+      return;
+    }
+    setHistory(engine, { status: "error", error: errorMessageOr(error, "Couldn't restore history") });
+  }
+  await startBackup(engine);
+}
+
+async function startBackup(engine: Engine): Promise<void> {
+  const { history: keys } = engine.device;
+  if (!keys || memory(engine).uploader || engine.live.aborted) return;
+  if (!keys.enc.usages.includes("encrypt")) {
+    setBackup(engine, { mode: "needs-keys" });
+    return;
+  }
+  const uploader = new HistoryBackupUploader(engine, keys);
+  memory(engine).uploader = uploader;
+  engine.live.addEventListener("abort", () => {
+    uploader.stop();
+    memory(engine).uploader = null;
+  });
+  await uploader.start();
+}
+
+/** Fails when the backup can't have everything up to now, but could have it later. */
+async function flushBackup(engine: Engine): Promise<void> {
+  try {
+    await memory(engine).uploader?.flush();
+  } catch (error) {
+    const isRefused = error instanceof ApiError && !error.isUnreachable && error.status < 500;
+    if (!isRefused) throw error;
+  }
+}
+
+/** For a device that was set up without the history's keys. The seed stays the caller's, to overwrite. */
+export async function unlockHistoryBackup(engine: Engine, seed: Bytes): Promise<void> {
+  const { device } = engine;
+  if ((await identityPublicKeyFromSeed(seed)) !== device.identityKey) {
+    throw new ReadableError("That key belongs to a different Vantro account.");
+  }
+  const history = await deriveHistoryKeys(seed, device.userId);
+  const reminders = device.reminders ?? (await deriveRemindersKey(seed, device.userId));
+  await engine.saveDevice({ ...device, history, reminders });
+  setBackup(engine, { mode: "on", error: null });
+  await runHistory(engine);
+}
+
+function setHistory({ state }: Engine, change: Partial<HistoryState>): void {
+  state.update((current) => ({ ...current, history: { ...current.history, ...change } }));
+}
+
+function setBackup(engine: Engine, change: Partial<HistoryState["backup"]>): void {
+  setHistory(engine, { backup: { ...engine.state.get().history.backup, ...change } });
+}
+
+export const HISTORY: EngineArea = {
+  refreshed: (engine) => void memory(engine).beginning.join(),
+  handOver: flushBackup,
+};

@@ -1,0 +1,259 @@
+/** What needs the user's attention, and what has changed in their community. */
+import { Phone, Video } from "lucide-react";
+import { type ComponentType, useState } from "react";
+import {
+  conversationsWithMentions,
+  groupUnreadConversations,
+  unreadCount,
+} from "../../application/conversation-lists";
+import { markRead } from "../../application/engine/reading";
+import { threadActivity } from "../../application/engine/threads";
+import { MascotArt } from "../../application/mascot-art";
+import { navigateTo } from "../../application/routes";
+import { hasScreen, type ScreenProps } from "../../application/screens";
+import type { AppState } from "../../application/state/app-state";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { keepUnchanged } from "../../application/state/unchanged";
+import { useAsyncData } from "../../application/ui/async-data";
+import { CountMark } from "../../application/ui/count-mark";
+import { FailedState } from "../../application/ui/empty-state";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import { Tabs } from "../../application/ui/tabs";
+import { formatTimeAgo } from "../../i18n/dates";
+import { ConversationIcon, conversationTitle } from "../conversation-title";
+import { ActivityCard, ActivityRow } from "./activity-card";
+import { CommunityActivityCard } from "./community-activity-card";
+import "./activity-view.css";
+
+const MISSED_CALL_WINDOW_MS = 7 * 24 * 60 * 60_000;
+const MOST_MISSED_CALLS = 20;
+
+const FILTERS = [
+  { id: "all", label: "All" },
+  { id: "mentions", label: "Mentions" },
+  { id: "unreads", label: "Unreads" },
+  { id: "threads", label: "Threads" },
+  { id: "calls", label: "Calls" },
+] as const;
+type Filter = (typeof FILTERS)[number]["id"];
+
+const CARDS: readonly [Filter, ComponentType<{ isAlone: boolean }>][] = [
+  ["unreads", UnreadsCard],
+  ["mentions", MentionsCard],
+  ["calls", MissedCallsCard],
+  ["threads", ThreadRepliesCard],
+];
+
+export default function ActivityView({ community }: ScreenProps) {
+  const [filter, setFilter] = useState<Filter>("all");
+  // Under "all" the unread conversations would only repeat the sidebar.
+  const shown = CARDS.filter(([id]) => id === filter || (filter === "all" && id !== "unreads"));
+  return (
+    <main className="activity-view scroll" aria-label="Activity">
+      <header>
+        <h1>Activity</h1>
+        {hasScreen("settings") && (
+          <button
+            type="button"
+            className="button secondary small"
+            onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
+          >
+            Notification settings
+          </button>
+        )}
+        <p className="muted">Mentions of you, and what changed in {community?.name ?? "your community"}.</p>
+      </header>
+      <Tabs label="Show" tabs={FILTERS} chosen={filter} onChoose={setFilter} />
+      {shown.map(([id, Card]) => (
+        <Card key={id} isAlone={filter === id} />
+      ))}
+      {filter === "all" && community && <CommunityActivityCard key={community.id} orgId={community.id} />}
+    </main>
+  );
+}
+
+const openHere = (conversationId: string) => navigateTo({ section: "activity", conversationId });
+
+function MentionsCard() {
+  const ids = useAppState(
+    (state) => conversationsWithMentions(state, null).map(({ id }) => id),
+    shallowEqual,
+  );
+  return (
+    <ActivityCard title="Unread mentions">
+      {ids.length === 0 && (
+        <div className="activity-view-empty">
+          <MascotArt pose="all-set" size={96} />
+          <p>Nobody has mentioned you since you last read. You're all caught up.</p>
+        </div>
+      )}
+      <ul className="plain-list">
+        {ids.map((id) => (
+          <MentionRow key={id} id={id} />
+        ))}
+      </ul>
+    </ActivityCard>
+  );
+}
+
+function MentionRow({ id }: { id: string }) {
+  const { device } = useEngine();
+  const title = useAppState((state) => conversationTitle(state, id, device.userId));
+  const summary = useAppState((state) => state.local[id]);
+  return (
+    <ActivityRow
+      icon={<ConversationIcon id={id} />}
+      title={title}
+      line={summary?.lastPreview}
+      end={
+        <>
+          <small>{formatTimeAgo(summary?.lastActivityAt ?? 0)}</small>
+          <CountMark count={summary?.mentions ?? 0} kind="mention" />
+        </>
+      }
+      onOpen={() => openHere(id)}
+    />
+  );
+}
+
+function UnreadsCard() {
+  const engine = useEngine();
+  const groups = useAppState(groupUnreadConversations, (one, other) => keepUnchanged(one, other) === one);
+  const readAll = () => {
+    for (const id of groups.flatMap((group) => group.ids)) void markRead(engine, id);
+  };
+  return (
+    <ActivityCard
+      title="Unreads"
+      action={
+        groups.length > 0 && (
+          <button type="button" className="button secondary small" onClick={readAll}>
+            Mark all read
+          </button>
+        )
+      }
+    >
+      {groups.length === 0 && <p>All caught up.</p>}
+      {groups.map(({ orgId, title, ids }) => (
+        <section key={orgId}>
+          <h3 className="group-heading">{title}</h3>
+          <ul className="plain-list">
+            {ids.map((id) => (
+              <UnreadRow key={id} id={id} />
+            ))}
+          </ul>
+        </section>
+      ))}
+    </ActivityCard>
+  );
+}
+
+function UnreadRow({ id }: { id: string }) {
+  const engine = useEngine();
+  const title = useAppState((state) => conversationTitle(state, id, engine.device.userId));
+  const preview = useAppState((state) => state.local[id]?.lastPreview);
+  const unread = useAppState((state) => unreadCount(state, id));
+  const isChannel = useAppState(({ conversations }) => conversations[id]?.type === "CHANNEL");
+  return (
+    <li className="activity-view-unread">
+      <button
+        type="button"
+        className="person-row"
+        onClick={() => navigateTo({ section: isChannel ? "home" : "dms", conversationId: id })}
+      >
+        <span className="two-lines">
+          <strong dir="auto">{title}</strong>
+          <small dir="auto">{preview}</small>
+        </span>
+        <CountMark count={unread} />
+      </button>
+      <button type="button" className="button secondary small" onClick={() => void markRead(engine, id)}>
+        Mark as read
+      </button>
+    </li>
+  );
+}
+
+function missedCalls({ callLog, conversations }: AppState) {
+  const since = Date.now() - MISSED_CALL_WINDOW_MS;
+  return callLog
+    .filter(
+      ({ outcome, at, conversationId }) =>
+        outcome === "missed" && at > since && conversationId in conversations,
+    )
+    .slice(0, MOST_MISSED_CALLS);
+}
+
+function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
+  const { device } = useEngine();
+  const calls = useAppState(missedCalls, shallowEqual);
+  const state = useAppState((current) => current);
+  if (calls.length === 0 && !isAlone) return null;
+  return (
+    <ActivityCard title="Missed calls">
+      {calls.length === 0 && <p>No missed calls in the last week.</p>}
+      <ul className="plain-list">
+        {calls.map(({ callId, conversationId, video, at, startedBy, group }) => {
+          const caller = state.users[startedBy]?.displayName ?? "Someone";
+          const kind = `${group ? "group " : ""}${video ? "video" : "voice"}`;
+          const Icon = video ? Video : Phone;
+          return (
+            <ActivityRow
+              key={callId}
+              icon={
+                <span className="activity-row-icon missed">
+                  <Icon size={18} aria-hidden />
+                </span>
+              }
+              title={group ? conversationTitle(state, conversationId, device.userId) : caller}
+              line={`Missed ${kind} call${group ? ` · started by ${caller}` : ""}`}
+              end={<small>{formatTimeAgo(at)}</small>}
+              onOpen={() => openHere(conversationId)}
+            />
+          );
+        })}
+      </ul>
+    </ActivityCard>
+  );
+}
+
+function ThreadRepliesCard() {
+  const engine = useEngine();
+  const revision = useAppState(({ threadRev }) => threadRev);
+  const { data, error, reload } = useAsyncData(() => threadActivity(engine), [engine, revision]);
+  const state = useAppState(({ conversations, users }) => ({ conversations, users }), shallowEqual);
+  return (
+    <ActivityCard title="Thread replies">
+      {!data && (error ? <FailedState onRetry={reload} /> : <SkeletonRows count={1} />)}
+      {data?.length === 0 && <p>Replies in threads you started or joined show up here.</p>}
+      <ul className="plain-list">
+        {data?.map(({ rootId, conversationId, root, replies, unseen, lastReplyAt, lastReplierId }) => {
+          const title = root && !root.deleted ? root.text || "Attachment" : "A thread";
+          const line = [
+            conversationId in state.conversations &&
+              conversationTitle(state, conversationId, engine.device.userId),
+            `${replies} ${replies === 1 ? "reply" : "replies"}`,
+            `last from ${state.users[lastReplierId]?.displayName ?? "someone"}`,
+          ];
+          return (
+            <ActivityRow
+              key={rootId}
+              icon={<ConversationIcon id={conversationId} />}
+              title={unseen > 0 ? <b>{title}</b> : title}
+              line={line.filter(Boolean).join(" · ")}
+              end={
+                <>
+                  <small>{formatTimeAgo(lastReplyAt)}</small>
+                  <CountMark count={unseen} />
+                </>
+              }
+              onOpen={() =>
+                navigateTo({ section: "activity", conversationId, panel: "thread", threadRoot: rootId })
+              }
+            />
+          );
+        })}
+      </ul>
+    </ActivityCard>
+  );
+}

@@ -1,0 +1,65 @@
+import { ApiError } from "../../application/api/api";
+import { fetchOrgActivity } from "../../application/api/conversation-api";
+import { errorMessageOr, ReadableError } from "../../application/readable-error";
+import type { OrgActivityEntry } from "../../application/records/conversations";
+import { routePath } from "../../application/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import { formatTimeAgo } from "../../i18n/dates";
+import { conversationTitle } from "../conversation-title";
+import { activityAction } from "./activity-actions";
+import { ActivityCard } from "./activity-card";
+
+export function CommunityActivityCard({ orgId }: { orgId: string }) {
+  const engine = useEngine();
+  const { data, error } = useAsyncData(async () => {
+    try {
+      return await fetchOrgActivity(engine, orgId);
+    } catch (failure) {
+      const isGuest = failure instanceof ApiError && failure.status === 403;
+      throw new ReadableError(
+        isGuest
+          ? "Guests can't see the community's activity."
+          : errorMessageOr(failure, "Couldn't load activity."),
+      );
+    }
+  }, [engine, orgId]);
+  return (
+    <ActivityCard title="Community activity">
+      {!data && !error && <SkeletonRows count={4} />}
+      {error && <p role="alert">{error}</p>}
+      {data?.length === 0 && <p>Nothing has changed here recently.</p>}
+      <ul className="plain-list">
+        {data?.map((entry) => (
+          <AuditActivityRow key={entry.id} entry={entry} />
+        ))}
+      </ul>
+    </ActivityCard>
+  );
+}
+
+function AuditActivityRow({ entry }: { entry: OrgActivityEntry }) {
+  const { device } = useEngine();
+  const { action, actorName, target, at } = entry;
+  const { text, Icon } = activityAction(action);
+  const place = useAppState((state) =>
+    target && target in state.conversations ? conversationTitle(state, target, device.userId) : null,
+  );
+  return (
+    <li className="activity-view-change">
+      <span className="activity-row-icon">
+        <Icon size={18} aria-hidden />
+      </span>
+      <span>
+        <b dir="auto">{actorName ?? "Someone"}</b> {text}{" "}
+        {target && place && (
+          <a href={routePath({ section: "activity", conversationId: target })} dir="auto">
+            {place}
+          </a>
+        )}
+        <small>{formatTimeAgo(at)}</small>
+      </span>
+    </li>
+  );
+}

@@ -1,0 +1,37 @@
+/** What the user has put off: saved messages and reminders, the same on all their devices. */
+import { useState } from "react";
+import { useAppState } from "../../application/state/engine-context";
+import { Tabs } from "../../application/ui/tabs";
+import { openSavedItems, PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
+import { RemindersPanel } from "./reminders-panel";
+import { SavedList } from "./saved-list";
+import "./later-view.css";
+
+export default function LaterView() {
+  const [tab, setTab] = useState<"saved" | "reminders">("saved");
+  const saved = useAppState(({ nav }) => openSavedItems(nav[PERSONAL_WORKSPACE]).length);
+  const overdue = useAppState(
+    ({ reminders }) => reminders.items.filter(({ state }) => state === "fired").length,
+  );
+  return (
+    <main className="later-view scroll" aria-label="Later">
+      <header>
+        <h1>Later</h1>
+        <p className="muted">Messages you saved and reminders you set, on all your devices.</p>
+      </header>
+      <Tabs
+        label="Later"
+        tabs={[
+          { id: "saved", label: saved > 0 ? `Saved (${saved})` : "Saved" },
+          { id: "reminders", label: overdue > 0 ? `Reminders (${overdue} overdue)` : "Reminders" },
+        ]}
+        chosen={tab}
+        onChoose={setTab}
+        panelId="later-panel"
+      />
+      <div id="later-panel" role="tabpanel" aria-label={tab === "saved" ? "Saved" : "Reminders"}>
+        {tab === "saved" ? <SavedList /> : <RemindersPanel />}
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,133 @@
+import { X } from "lucide-react";
+import { useState } from "react";
+import { MascotArt } from "../../application/mascot-art";
+import { messagePreviewText } from "../../application/messages/message-preview";
+import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
+import { reminderTimeLabel } from "../../application/reminders/reminder-times";
+import { navigateTo } from "../../application/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { EmptyState } from "../../application/ui/empty-state";
+import { openSavedItems, PERSONAL_WORKSPACE, type SavedItem } from "../../application/workspace-prefs";
+import { later } from "../../application/workspace-prefs-sync";
+import { useServerFeature } from "../../community/access";
+import { conversationTitle } from "../conversation-title";
+
+export function SavedList() {
+  const isKept = useServerFeature("saved-items");
+  const prefs = useAppState(({ nav }) => nav[PERSONAL_WORKSPACE]);
+  const hasReminders = useAppState(({ reminders }) => reminders.available);
+  const [showsDone, setShowsDone] = useState(false);
+  if (!isKept) return <p className="muted">This Vantro server doesn't keep saved messages yet.</p>;
+  const open = openSavedItems(prefs);
+  const done = (prefs?.saved ?? []).filter((item) => item.done);
+  if (open.length + done.length === 0) {
+    return (
+      <EmptyState
+        picture={<MascotArt pose="love" size={120} />}
+        title="Nothing saved"
+        text="Save a message for later from its menu (⋯ › Save for later). It shows up here on all your devices, with a reminder if you want one."
+      />
+    );
+  }
+  return (
+    <>
+      <Rows items={open} />
+      {done.length > 0 && (
+        <button
+          type="button"
+          className="button secondary small"
+          aria-expanded={showsDone}
+          onClick={() => setShowsDone(!showsDone)}
+        >
+          {showsDone ? "Hide done" : `Done (${done.length})`}
+        </button>
+      )}
+      {showsDone && <Rows items={done} />}
+      <p className="muted">
+        {hasReminders
+          ? "Reminders on saved messages go off on all your devices, even with Vantro closed."
+          : "Reminders on saved messages show while Vantro is open on a device."}
+      </p>
+    </>
+  );
+}
+
+function Rows({ items }: { items: readonly SavedItem[] }) {
+  return (
+    <ul className="plain-list">
+      {items.map((item) => (
+        <SavedItemRow key={item.messageId} item={item} />
+      ))}
+    </ul>
+  );
+}
+
+function SavedItemRow({ item }: { item: SavedItem }) {
+  const { conversationId, messageId, remindAt, done } = item;
+  const engine = useEngine();
+  const [isPicking, setPicking] = useState(false);
+  const conversation = useAppState(({ conversations }) => conversations[conversationId]);
+  const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
+  const { data: message, loading } = useAsyncData(() => engine.store.message(messageId), [engine, messageId]);
+  const sender = useAppState(({ users }) => message && users[message.senderUserId]?.displayName);
+
+  const place = conversation ? title : "A conversation you're no longer in";
+  const from = message && (message.outgoing ? "You" : (sender ?? "Someone"));
+  const preview = message ? messagePreviewText(message) || "Message" : loading && "…";
+  const remind = (time: number | null) => {
+    setPicking(false);
+    void later(engine, { op: "remind", messageId, remindAt: time });
+  };
+  const isDue = remindAt !== null && remindAt <= Date.now();
+  return (
+    <li className={done ? "later-row done" : "later-row"}>
+      <button
+        type="button"
+        className="person-row"
+        disabled={!conversation}
+        onClick={() => navigateTo({ section: conversation?.type === "DM" ? "dms" : "home", conversationId })}
+      >
+        <span className="two-lines">
+          <small dir="auto">{[place, from].filter(Boolean).join(" · ")}</small>
+          <strong dir="auto">{preview || "Open the conversation to see this message."}</strong>
+        </span>
+      </button>
+      {remindAt !== null && !done && (
+        <span className={isDue ? "tag later-due" : "tag"}>
+          {isDue && "Due "}
+          {reminderTimeLabel(remindAt)}
+        </span>
+      )}
+      {!done && (
+        <button type="button" className="button secondary small" onClick={() => setPicking(true)}>
+          {remindAt === null ? "Remind me" : "Change"}
+        </button>
+      )}
+      <button
+        type="button"
+        className="button secondary small"
+        onClick={() => void later(engine, { op: "savedDone", messageId, done: !done })}
+      >
+        {done ? "Not done" : "Done"}
+      </button>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Remove from Later"
+        onClick={() => void later(engine, { op: "unsave", messageId })}
+      >
+        <X size={16} aria-hidden />
+      </button>
+      {isPicking && (
+        <ReminderTimePicker
+          title="Remind me about this message"
+          current={remindAt}
+          onPick={remind}
+          onClear={() => remind(null)}
+          onClose={() => setPicking(false)}
+        />
+      )}
+    </li>
+  );
+}
