@@ -55,13 +55,15 @@ export const ROUTE_ID_PATTERN = /^[A-Za-z0-9_-]{1,128}$/;
 
 export type RouteSection = (typeof ROUTE_SECTIONS)[number];
 
+export type SettingsPage = (typeof SETTINGS_PAGES)[number];
+
 export interface Route {
   section: RouteSection;
   conversationId: string | null;
   panel: (typeof PLAIN_PANELS)[number] | "thread" | null;
   /** The root message of the open thread, with panel "thread". */
   threadRoot: string | null;
-  settingsPage: (typeof SETTINGS_PAGES)[number];
+  settingsPage: SettingsPage;
   workspacePage: (typeof WORKSPACE_PAGES)[number];
 }
 

@@ -20,6 +20,7 @@ const SecurityKeyChangedDialog = lazyDialog(async () => ({
   default: (await import("../application/account/security-key-changed-dialog")).SecurityKeyChangedDialog,
 }));
 const SearchDialog = lazyDialog(() => import("./search/search-dialog"));
+const ShortcutsDialog = lazyDialog(() => import("./shortcuts-dialog"));
 const NewMessageDialog = lazyDialog(() => import("./new-message-dialog"));
 const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-community-dialog"));
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
@@ -29,6 +30,7 @@ const InviteFriendsDialog = lazyDialog(() => import("../community/invite-friends
 
 const DIALOGS: DialogTable = {
   search: (_, { onClose }) => <SearchDialog onClose={onClose} />,
+  shortcuts: (_, { onClose }) => <ShortcutsDialog onClose={onClose} />,
   new: (_, { onClose }) => <NewMessageDialog onClose={onClose} />,
   channels: (_, { orgId, onClose }) => orgId && <BrowseChannelsDialog orgId={orgId} onClose={onClose} />,
   identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,

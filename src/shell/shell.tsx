@@ -14,7 +14,6 @@ import { PhoneTabBar } from "./frame/phone-tab-bar";
 import { SettingsWindow } from "./frame/settings-window";
 import { TopBar } from "./frame/top-bar";
 import { useWindowBadge } from "./frame/window-badge";
-import { UserPanel } from "./me/user-panel";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
 import { ConversationScreen, ProfileCard, SCREENS, SidePanel } from "./screens";
@@ -31,6 +30,7 @@ import {
 } from "./use-place";
 import { useSelectedCommunity } from "./use-selected-community";
 import { useShortcuts } from "./use-shortcuts";
+import { UserPanel } from "./user-panel";
 import "./shell.css";
 
 export function Shell() {

@@ -11,8 +11,8 @@ import { markRead } from "../application/engine/reading";
 import { getPreferences } from "../application/prefs";
 import { isSettingsSection, navigateTo, parseRoute } from "../application/routes";
 import type { ShellDialog } from "../application/shell-dialogs";
+import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "../application/shortcuts";
 import { useEngine } from "../application/state/engine-context";
-import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "./shortcuts";
 
 interface ShortcutPlace {
   orgId: string | null;

@@ -6,12 +6,11 @@ import type { LocalMessage } from "../messages/local-message";
 import { showNotification } from "../notifications/show-notification";
 import { updatePreferences } from "../prefs";
 import { MessagePage } from "../records/messages";
-import { sendText } from "./compose";
+import { retryMessage, sendText } from "./compose";
 import { openDirectConversation } from "./conversations";
 import type { Engine } from "./engine";
 import { outboxSettled } from "./outbox";
 import { deleteForEveryone, editMessage, react } from "./own-changes";
-import { refreshAll } from "./refresh";
 import { watchLines } from "./testing/lines";
 import { openConversation } from "./windows";
 
@@ -57,6 +56,39 @@ test("the service dies after taking a message and before answering", async () =>
   await soon(() => expect(textsIn(other.engine, id)).toEqual(["one", "two"]));
   await soon(() => expect(statusesIn(one.engine, id)).toEqual(["DELIVERED", "DELIVERED"]));
   expect(textsIn(one.engine, id)).toEqual(["one", "two"]);
+});
+
+test("a message that failed stays in sight, in its place, until it is sent again", async () => {
+  const { one, other, id } = await talking("Vic", "Wim");
+  page.service.trouble({
+    kind: "refuse",
+    path: "/v2/messages",
+    status: 403,
+    code: "no",
+    message: "Not now.",
+  });
+  await sendText(one.engine, id, "first");
+  await soon(() =>
+    expect(find(one.engine, id, "first")).toMatchObject({ status: "FAILED", errorText: "Not now." }),
+  );
+  await sendText(one.engine, id, "second");
+  await soon(() => expect(textsIn(other.engine, id)).toEqual(["second"]));
+  for (const engine of [one.engine, await one.restart()]) {
+    await openConversation(engine, id);
+    await soon(() => expect(textsIn(engine, id)).toEqual(["first", "second"]));
+  }
+  await retryMessage(one.engine, find(one.engine, id, "first").id);
+  await soon(() => expect(textsIn(other.engine, id)).toEqual(["second", "first"]));
+  await soon(() => expect(textsIn(one.engine, id)).toEqual(["second", "first"]));
+});
+
+test("what is written quickly never changes its order while it goes out", async () => {
+  const { one, id } = await talking("Xan", "Yan");
+  const orders = new Set<string>();
+  one.engine.state.subscribe(() => orders.add(textsIn(one.engine, id).join("")));
+  for (const text of "abcdefgh") await sendText(one.engine, id, text);
+  await soon(() => expect(new Set(statusesIn(one.engine, id))).toEqual(new Set(["DELIVERED"])));
+  expect([...orders].filter((order) => !"abcdefgh".startsWith(order))).toEqual([]);
 });
 
 test("the socket breaks again and again in the middle of a burst", async () => {
@@ -185,12 +217,51 @@ test("500 messages arrive at once: all of them, in order, with one notice and th
   }
   await outboxSettled(one.engine);
   const back = await other.restart();
+  const counts = new Set<number>();
+  back.state.subscribe(() => counts.add(back.state.get().local[id]?.unread ?? 0));
   await soon(async () => {
     const received = await back.store.latestMessages(id, 1000);
     expect(received.map(({ text }) => text)).toEqual(texts);
   });
-  await refreshAll(back);
   await soon(() => expect(back.state.get().local[id]).toMatchObject({ unread: 500, lastPreview: "499" }));
+  expect(Math.max(...counts)).toBe(500);
   expect(vi.mocked(showNotification).mock.calls.length).toBeLessThan(20);
   expect(vi.mocked(showNotification).mock.lastCall?.[0].body).toBe("499");
+});
+
+test("what nobody can read holds up nothing, and shows that something was said", async () => {
+  const lines = watchLines();
+  const { one, other, id } = await talking("Ria", "Sam");
+  const event = (messageId: string, cls: string, payload: object) => {
+    const said = { conversationId: id, senderUserId: one.userId, senderDeviceId: "", sentAt: 1, serverTs: 1 };
+    const message = { ...said, id: messageId, cls, payload, mentionAll: false, importedBy: null };
+    return { ...said, kind: "message", messageId, createdAt: 1, expiresAt: 1, payload: { event: message } };
+  };
+  const items = [
+    "no item",
+    { ...event("message-1", "message", {}), id: 90_001, kind: "hologram" },
+    { ...event("message-2", "message", { type: "text", text: "x".repeat(100_001) }), id: 90_002 },
+    { ...event("message-3", "message", { type: "telepathy" }), id: 90_003 },
+    { ...event("message-4", "control", { type: "telepathy", target: "message-3" }), id: 90_004 },
+    { id: 90_005, kind: "message" },
+  ];
+  for (const frame of [5, "no JSON", `"${"x".repeat(5 * 1024 * 1024)}"`, '{"t":"hologram"}', "[]"]) {
+    lines[1]?.hear(frame);
+  }
+  lines[1]?.hear(JSON.stringify({ t: "queue", items }));
+  await sendText(one.engine, id, "Did you get that?");
+  const newer = "This message was sent from a newer version of Vantro and can't be shown here.";
+  await soon(() => expect(textsIn(other.engine, id)).toEqual([newer, newer, newer, "Did you get that?"]));
+});
+
+test("a message goes out once, although its answer was lost and the page then crashed", async () => {
+  const { one, other, id } = await talking("Tom", "Una");
+  page.service.trouble({ kind: "cut", path: "/v2/messages" });
+  await sendText(one.engine, id, "once");
+  await sendText(one.engine, id, "twice");
+  await soon(() => expect(textsIn(other.engine, id)).toEqual(["once"]));
+  const restarted = await one.restart();
+  await openConversation(restarted, id);
+  await soon(() => expect(textsIn(other.engine, id)).toEqual(["once", "twice"]));
+  await soon(() => expect(statusesIn(restarted, id)).toEqual(["DELIVERED", "DELIVERED"]));
 });

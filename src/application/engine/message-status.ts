@@ -63,12 +63,36 @@ export function changeMessage(
 
 /** The service's time decides about the place from here on. */
 export async function markSent(engine: Engine, messageId: string, serverTs: number): Promise<void> {
-  const sent = await changeMessage(engine, messageId, (message) => {
+  const known = await engine.store.message(messageId);
+  if (!known) return;
+  await keepUnsentBehind(engine, { ...known, sortTs: serverTs });
+  await changeMessage(engine, messageId, (message) => {
     const isNews = message.status === "SENDING" || message.status === "HELD";
     const status = isNews ? "SENT" : message.status;
     return { ...message, serverTs, sortTs: serverTs, status, errorText: null };
   });
-  if (sent) await refreshPreview(engine, sent.conversationId);
+  await refreshPreview(engine, known.conversationId);
+}
+
+/** Far enough that the next messages, too, find behind them what is still to be sent. */
+const BEHIND = 1000;
+
+/** What is still on its way will come after a message that the service has, whatever this machine's clock says. */
+export async function keepUnsentBehind(
+  engine: Engine,
+  { id: taken, conversationId, sortTs }: Pick<LocalMessage, "id" | "conversationId" | "sortTs">,
+): Promise<void> {
+  const isBefore = (message: LocalMessage) =>
+    message.status === "SENDING" &&
+    message.serverTs === null &&
+    message.sortTs <= sortTs &&
+    message.id !== taken;
+  const unsent = await engine.store.findMessages(isBefore, Number.POSITIVE_INFINITY, conversationId);
+  for (const [place, { id }] of unsent.reverse().entries()) {
+    await changeMessage(engine, id, (message) =>
+      isBefore(message) ? { ...message, sortTs: sortTs + BEHIND + place } : null,
+    );
+  }
 }
 
 export async function markFailed(engine: Engine, messageId: string, errorText: string): Promise<void> {

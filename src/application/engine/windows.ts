@@ -12,6 +12,7 @@ import { conversationSummary } from "./conversation-summaries";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion } from "./first-page";
 import { HISTORY_PAGE_SIZE, notAvailable, storedCopies } from "./history";
+import { keepUnsentBehind } from "./message-status";
 import { readingPlace } from "./reading-place";
 import { SharedLoads } from "./shared-load";
 import { summariesLoaded } from "./summary-sync";
@@ -74,12 +75,13 @@ interface Newest {
 
 /** The service's page, and what the device has beyond it. Offline, only that. */
 async function newestMessages(engine: Engine, id: string, page: MessagePage | null): Promise<Newest> {
+  const newest = page?.messages[0];
+  if (newest) await keepUnsentBehind(engine, { ...newest, sortTs: newest.serverTs });
   const local = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE);
   if (!page) return { items: local, hasMore: local.length === HISTORY_PAGE_SIZE, end: local.at(-1) };
-  const [newest] = page.messages;
   const end = newest && { sortTs: newest.serverTs, id: newest.id };
   const later = local.filter((message) => !end || compareMessages(message, end) > 0);
-  const items = await withCalls(engine, id, await storedCopies(engine, page.messages), page.more);
+  const items = await withOwnEntries(engine, id, await storedCopies(engine, page.messages), page.more);
   return { items: [...items, ...later], hasMore: page.more, end };
 }
 
@@ -94,10 +96,10 @@ function withNewest(window: MessageWindow, { items, hasMore, end }: Newest): Mes
 }
 
 /**
- * The service's pages hold what was said. The calls in between are entries of this device alone: those from the first of
- * these messages on, or all when there are none before it.
+ * The service's pages hold what was said. Calls, and what couldn't be sent, are entries of this device alone: added are
+ * those from the first of these messages on, or all when there are none before it.
  */
-async function withCalls(
+async function withOwnEntries(
   engine: Engine,
   id: string,
   messages: readonly LocalMessage[],
@@ -105,15 +107,15 @@ async function withCalls(
   before?: LocalMessage,
 ): Promise<LocalMessage[]> {
   const [first] = messages;
-  const calls = await engine.store.findMessages(
+  const own = await engine.store.findMessages(
     (message) =>
-      message.kind === "call" &&
+      (message.kind === "call" || message.serverTs === null) &&
       (!hasMore || (first !== undefined && compareMessages(message, first) > 0)) &&
       (!before || compareMessages(message, before) < 0),
     Number.POSITIVE_INFINITY,
     id,
   );
-  return [...messages, ...calls].sort(compareMessages);
+  return [...messages, ...own].sort(compareMessages);
 }
 
 /** Shows the stretch around a message. Fails when the service doesn't have it any more. */
@@ -122,7 +124,7 @@ export async function loadAround(engine: Engine, id: string, messageId: string):
   const page = await loadPage(engine, id, { around: messageId });
   const messages = await storedCopies(engine, page.messages);
   if (!messages.some((message) => message.id === messageId)) throw notAvailable();
-  const items = await withCalls(engine, id, messages, page.more, messages.at(-1));
+  const items = await withOwnEntries(engine, id, messages, page.more, messages.at(-1));
   if (windowVersion(engine, id) !== version) return;
   readingPlace(engine).atLatest = false;
   changeWindow(engine, id, (window) => ({
@@ -202,7 +204,7 @@ async function messagesBefore(
     : { before: Math.min(oldest ?? firstTs, firstTs), beforeId: first.id };
   const page = await loadPage(engine, id, range);
   const messages = await storedCopies(engine, page.messages);
-  return { items: await withCalls(engine, id, messages, page.more, first), hasMore: page.more };
+  return { items: await withOwnEntries(engine, id, messages, page.more, first), hasMore: page.more };
 }
 
 export const WINDOWS: EngineArea = {

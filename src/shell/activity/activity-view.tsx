@@ -10,7 +10,7 @@ import { markRead } from "../../application/engine/reading";
 import { threadActivity } from "../../application/engine/threads";
 import { MascotArt } from "../../application/mascot-art";
 import { navigateTo } from "../../application/routes";
-import { hasScreen, type ScreenProps } from "../../application/screens";
+import { hasSettingsPage, type ScreenProps } from "../../application/screens";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
@@ -52,7 +52,7 @@ export default function ActivityView({ community }: ScreenProps) {
     <main className="activity-view scroll" aria-label="Activity">
       <header>
         <h1>Activity</h1>
-        {hasScreen("settings") && (
+        {hasSettingsPage("notifications") && (
           <button
             type="button"
             className="button secondary small"

@@ -21,12 +21,10 @@ export function PhoneTabBar({ section }: { section: RouteSection }) {
       <Tab label={text("nav_home")} current={section === "home" || section === "lobby"} to="home">
         <Home size={22} aria-hidden />
       </Tab>
-      {hasScreen("dms") && (
-        <Tab label={text("nav_messages")} current={section === "dms" || section === "friends"} to="dms">
-          <img src="/pipkin-96.webp" width={24} height={24} alt="" />
-          <CountMark count={messages} kind="direct" over />
-        </Tab>
-      )}
+      <Tab label={text("nav_messages")} current={section === "dms" || section === "friends"} to="dms">
+        <img src="/pipkin-96.webp" width={24} height={24} alt="" />
+        <CountMark count={messages} kind="direct" over />
+      </Tab>
       {hasScreen("activity") && (
         <Tab label={text("nav_activity")} current={section === "activity"} to="activity">
           <Inbox size={22} aria-hidden />

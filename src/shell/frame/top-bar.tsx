@@ -6,11 +6,11 @@ import type { Org } from "../../application/records/conversations";
 import { navigateTo, type RouteSection } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { useShellDialogs } from "../../application/shell-dialogs";
+import { comboKeyLabels, shortcutCombo } from "../../application/shortcuts";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
-import { ProfileMenuButton } from "../me/profile-menu";
-import { comboKeyLabels, shortcutCombo } from "../shortcuts";
+import { ProfileMenuButton } from "../../people/me/profile-menu";
 import "./top-bar.css";
 
 const SECTION_TITLES = {

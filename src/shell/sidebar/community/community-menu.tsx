@@ -21,7 +21,7 @@ import { markRead } from "../../../application/engine/reading";
 import { updatePreferences, usePreferences } from "../../../application/prefs";
 import type { Org } from "../../../application/records/conversations";
 import { navigateTo } from "../../../application/routes";
-import { hasScreen } from "../../../application/screens";
+import { hasScreen, hasSettingsPage } from "../../../application/screens";
 import { useShellDialogs } from "../../../application/shell-dialogs";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
@@ -172,7 +172,7 @@ function CommunityMenu({ org, show, anchor, point, onClose }: CommunityMenuProps
     },
     "separator",
   );
-  if (hasScreen("settings")) {
+  if (hasSettingsPage("security")) {
     entries.push({
       label: "Privacy settings",
       icon: <Shield size={ICON} />,

@@ -11,7 +11,7 @@ import {
   PRESENCE_MODE_TEXTS,
   PRESENCE_MODES,
   setPresence,
-} from "../../people/presence";
+} from "../presence";
 import "./own-dialogs.css";
 
 const CHOICES = PRESENCE_MODES.map((id) => ({ id, ...PRESENCE_MODE_TEXTS[id] }));

@@ -3,7 +3,7 @@ import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { getDateFormatters } from "../../i18n/dates";
-import { pauseNotificationsUntil } from "../../people/presence";
+import { pauseNotificationsUntil } from "../presence";
 import { describeOwnChange } from "./describe-own-change";
 import { notificationPauseEnd, PAUSE_ENDS } from "./own-status";
 import "./own-dialogs.css";

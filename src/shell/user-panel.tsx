@@ -1,19 +1,19 @@
 /** The signed-in user at the foot of the sidebar: how they appear, and the way to their accounts and settings. */
 import { ChevronsUpDown, LogOut, RotateCw, Settings, UserPlus, Users } from "lucide-react";
 import type { CSSProperties } from "react";
-import { useAccountActions } from "../../application/account/account-actions";
-import { navigateTo } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
-import { useAppState, useEngine } from "../../application/state/engine-context";
-import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
-import { usePhotoUrl } from "../../application/ui/user-photos";
-import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../../people/presence";
-import { themeColorsOf } from "../../people/profile-theme";
-import { useUserLook } from "../../people/user-look";
-import { UserDisplayName } from "../../people/user-name";
-import { CONNECTION_TEXTS } from "../connection-texts";
-import { activeStatusText } from "./own-status";
-import { OwnAvatar, useProfileMenu } from "./profile-menu";
+import { useAccountActions } from "../application/account/account-actions";
+import { navigateTo } from "../application/routes";
+import { hasScreen } from "../application/screens";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../application/ui/menu";
+import { usePhotoUrl } from "../application/ui/user-photos";
+import { activeStatusText } from "../people/me/own-status";
+import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
+import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
+import { themeColorsOf } from "../people/profile-theme";
+import { useUserLook } from "../people/user-look";
+import { UserDisplayName } from "../people/user-name";
+import { CONNECTION_TEXTS } from "./connection-texts";
 import "./user-panel.css";
 
 export function UserPanel() {

@@ -16,15 +16,15 @@ import { useAccountActions } from "../../application/account/account-actions";
 import { totalMentions } from "../../application/conversation-lists";
 import { THEMES, updatePreferences, usePreferences } from "../../application/prefs";
 import { navigateTo, type Route } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
+import { hasScreen, hasSettingsPage } from "../../application/screens";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { formatClockTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
-import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../../people/presence";
-import { UserAvatar } from "../../people/user-avatar";
+import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../presence";
+import { UserAvatar } from "../user-avatar";
 import { activeStatusText } from "./own-status";
 
 const OWN_DIALOGS = {
@@ -101,7 +101,8 @@ function ProfileMenu({ anchor, point, onClose, onDialog }: ProfileMenuProps) {
   }
   const places: MenuEntry[] = [];
   const addPlace = (label: string, icon: React.ReactNode, place: Partial<Route> & Pick<Route, "section">) => {
-    if (hasScreen(place.section)) places.push({ label, icon, onSelect: () => navigateTo(place) });
+    const isBuilt = place.settingsPage ? hasSettingsPage(place.settingsPage) : hasScreen(place.section);
+    if (isBuilt) places.push({ label, icon, onSelect: () => navigateTo(place) });
   };
   const activity = text("top_activity");
   addPlace(mentions > 0 ? `${activity} (${mentions})` : activity, <Bell size={16} />, {
@@ -110,7 +111,7 @@ function ProfileMenu({ anchor, point, onClose, onDialog }: ProfileMenuProps) {
   addPlace(text("top_saved"), <Bookmark size={16} />, { section: "later" });
   addPlace("Profile", <UserRound size={16} />, { section: "settings", settingsPage: "profile" });
   addPlace("Devices", <Smartphone size={16} />, { section: "settings", settingsPage: "devices" });
-  addPlace("Settings", <Settings size={16} />, { section: "settings", settingsPage: "notifications" });
+  addPlace("Settings", <Settings size={16} />, { section: "settings" });
   if (places.length > 0) entries.push(...places, "separator");
   entries.push(
     { heading: "Theme" },

@@ -1,0 +1,132 @@
+/** Where the keyboard shortcuts are changed. They are kept in this browser. */
+import { useEffect, useEffectEvent, useState } from "react";
+import { getPreferences, updatePreferences, usePreferences } from "../application/prefs";
+import {
+  COMPOSER_KEYS,
+  comboFromKeyEvent,
+  comboKeyLabels,
+  isAcceptableCombo,
+  SHORTCUTS,
+  type Shortcut,
+  type ShortcutId,
+  shortcutCombo,
+  shortcutForCombo,
+} from "../application/shortcuts";
+import { KeyCaps } from "../application/ui/key-caps";
+import { SettingsCard } from "../application/ui/setting";
+import "./shortcuts-page.css";
+
+function bind(id: ShortcutId, combo: string | null): void {
+  const { [id]: _, ...others } = getPreferences().keybinds;
+  updatePreferences({ keybinds: combo === null ? others : { ...others, [id]: combo } });
+}
+
+export default function ShortcutsPage() {
+  const { keybinds } = usePreferences();
+  const [captured, setCaptured] = useState<ShortcutId | null>(null);
+  const [warning, setWarning] = useState<string | null>(null);
+  const capture = (id: ShortcutId | null) => {
+    setCaptured(id);
+    setWarning(null);
+  };
+  const take = useEffectEvent((event: KeyboardEvent) => {
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "Escape" && !event.shiftKey) {
+      capture(null);
+      return;
+    }
+    const combo = comboFromKeyEvent(event);
+    if (combo === null || captured === null) return;
+    const other = shortcutForCombo(keybinds, combo);
+    if (!isAcceptableCombo(combo)) {
+      setWarning("Use a modifier (⌘ or Ctrl, Alt, Shift) with the key, or a function key.");
+    } else if (other && other !== captured) {
+      const label = SHORTCUTS.find(({ id }) => id === other)?.label.toLowerCase();
+      setWarning(`That's already ${label}.`);
+    } else {
+      bind(captured, combo);
+      capture(null);
+    }
+  });
+  useEffect(() => {
+    if (captured === null) return;
+    const listener = (event: KeyboardEvent) => take(event);
+    window.addEventListener("keydown", listener, { capture: true });
+    return () => window.removeEventListener("keydown", listener, { capture: true });
+  }, [captured]);
+
+  return (
+    <div className="settings-column">
+      <h1>Shortcuts</h1>
+      <p className="muted">
+        Click a shortcut and press the keys you want. Esc cancels. Saved in this browser.{" "}
+        <KeyCaps keys={comboKeyLabels(shortcutCombo(keybinds, "showShortcuts"))} /> shows them anywhere.
+      </p>
+      {warning && (
+        <p className="banner" role="alert">
+          {warning}
+        </p>
+      )}
+      <SettingsCard>
+        {SHORTCUTS.map((shortcut) => (
+          <ShortcutRow
+            key={shortcut.id}
+            shortcut={shortcut}
+            isCaptured={captured === shortcut.id}
+            onCapture={capture}
+          />
+        ))}
+      </SettingsCard>
+      <h2>Always on</h2>
+      <SettingsCard>
+        {COMPOSER_KEYS.map(({ label, keys }) => (
+          <div key={label} className="setting">
+            <span className="shortcuts-label">{label}</span>
+            <KeyCaps keys={keys} />
+          </div>
+        ))}
+      </SettingsCard>
+    </div>
+  );
+}
+
+interface ShortcutRowProps {
+  shortcut: Shortcut;
+  isCaptured: boolean;
+  onCapture: (id: ShortcutId | null) => void;
+}
+
+function ShortcutRow({ shortcut: { id, label }, isCaptured, onCapture }: ShortcutRowProps) {
+  const { keybinds } = usePreferences();
+  const combo = shortcutCombo(keybinds, id);
+  const keys = comboKeyLabels(combo);
+  return (
+    <div className="setting shortcuts-row">
+      <span className="shortcuts-label">{label}</span>
+      <button
+        type="button"
+        className="button secondary small"
+        aria-label={`${label}: ${keys.join(" ") || "off"}. Change`}
+        aria-pressed={isCaptured}
+        onClick={() => onCapture(isCaptured ? null : id)}
+      >
+        {isCaptured ? "Press keys…" : keys.length > 0 ? <KeyCaps keys={keys} /> : "Off"}
+      </button>
+      {combo !== "" && (
+        <button type="button" className="button plain small" onClick={() => bind(id, "")}>
+          Off
+        </button>
+      )}
+      <button
+        type="button"
+        className="button plain small"
+        aria-label={`Put back the default for ${label.toLowerCase()}`}
+        disabled={!Object.hasOwn(keybinds, id)}
+        onClick={() => bind(id, null)}
+      >
+        Default
+      </button>
+    </div>
+  );
+}

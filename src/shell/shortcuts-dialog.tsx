@@ -1,0 +1,38 @@
+import { usePreferences } from "../application/prefs";
+import { navigateTo } from "../application/routes";
+import { COMPOSER_KEYS, comboKeyLabels, SHORTCUTS, shortcutCombo } from "../application/shortcuts";
+import { ModalDialog } from "../application/ui/dialog";
+import { KeyCaps } from "../application/ui/key-caps";
+
+export default function ShortcutsDialog({ onClose }: { onClose: () => void }) {
+  const { keybinds } = usePreferences();
+  const own = SHORTCUTS.map(({ id, label }) => ({
+    label,
+    keys: comboKeyLabels(shortcutCombo(keybinds, id)),
+  }));
+  const change = () => {
+    onClose();
+    navigateTo({ section: "settings", settingsPage: "shortcuts" });
+  };
+  return (
+    <ModalDialog
+      title="Keyboard shortcuts"
+      wide
+      onClose={onClose}
+      footer={
+        <button type="button" className="button secondary" onClick={change}>
+          Change shortcuts
+        </button>
+      }
+    >
+      <ul className="plain-list">
+        {[...own.filter(({ keys }) => keys.length > 0), ...COMPOSER_KEYS].map(({ label, keys }) => (
+          <li key={label} className="list-row">
+            <span className="list-row-name">{label}</span>
+            <KeyCaps keys={keys} />
+          </li>
+        ))}
+      </ul>
+    </ModalDialog>
+  );
+}
