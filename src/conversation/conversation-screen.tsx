@@ -1,69 +1,200 @@
-/** One conversation: what was said, and a field to say more. */
-import { type FormEvent, useEffect, useState } from "react";
-import { conversationDisplayName } from "../application/conversation-names";
-import { sendText } from "../application/engine/compose";
+/** An open conversation: its head, what needs attention, what was said, and the field to say more. */
+import { type ComponentType, useEffect, useMemo, useState } from "react";
+import { otherDmMember } from "../application/conversation-names";
+import { whenLive } from "../application/engine/live-message";
 import { setReadingLatest } from "../application/engine/reading";
-import { errorMessageOr } from "../application/readable-error";
+import { loadLatest, loadOlder } from "../application/engine/windows";
+import type { LocalMessage } from "../application/messages/local-message";
+import { postingCapabilities, postingStatus } from "../application/messages/posting-rules";
+import type { Conversation } from "../application/records/conversations";
+import { navigateTo, type Route } from "../application/routes";
+import { useShellDialogs } from "../application/shell-dialogs";
+import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { stringHash } from "../application/ui/avatar";
+import { EmptyState } from "../application/ui/empty-state";
+import { GroupAvatar } from "../application/ui/user-photos";
+import { useCommunityAccess, useServerFeature } from "../community/access";
+import { UserAvatar } from "../people/user-avatar";
+import { Composer } from "./composer/composer";
+import { ConversationBanners } from "./conversation-banners";
+import { ConversationHead, useConversationTitle } from "./conversation-head";
+import { ForumView } from "./forum-view";
+import type { MessageRights } from "./message/message-place";
+import { MessagesSkeleton } from "./messages-skeleton";
+import { ConversationStart } from "./timeline/conversation-start";
+import { MessageList } from "./timeline/message-list";
 import "./conversation-screen.css";
 
-export default function ConversationScreen({ conversationId }: { conversationId: string }) {
-  const engine = useEngine();
-  const conversation = useAppState((state) => state.conversations[conversationId]);
-  const isReady = useAppState((state) => state.messages[conversationId]?.historyReady ?? false);
-  useEffect(() => {
-    if (isReady) setReadingLatest(engine, conversationId, true);
-  }, [engine, conversationId, isReady]);
+interface ConversationScreenProps {
+  conversationId: string;
+  route: Route;
+}
 
-  const ownId = engine.device.userId;
-  const title = useAppState((state) =>
-    conversation ? conversationDisplayName(conversation, ownId, state.users) : "",
-  );
+interface PlaceProps {
+  conversation: Conversation;
+  route: Route;
+}
+
+/** The area of calls draws voice channels. */
+const VoiceRoom = null as ComponentType<PlaceProps> | null;
+
+export default function ConversationScreen({ conversationId, route }: ConversationScreenProps) {
+  const conversation = useAppState((state) => state.conversations[conversationId]);
+  const isSignedIn = useAppState((state) => state.me !== null);
+  return conversation && isSignedIn ? <OpenConversation conversation={conversation} route={route} /> : null;
+}
+
+function OpenConversation({ conversation, route }: PlaceProps) {
+  const title = useConversationTitle(conversation);
+  const [replyTo, setReplyTo] = useState<LocalMessage | null>(null);
+  const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
   return (
-    <main className="conversation-screen">
-      <h1>{title}</h1>
-      <Messages conversationId={conversationId} />
-      <Composer key={conversationId} conversationId={conversationId} />
+    <main className="conversation-screen" aria-label={`Conversation: ${title}`}>
+      <ConversationHead conversation={conversation} route={route} />
+      <ConversationBanners conversation={conversation} />
+      {conversation.voice ? (
+        <Voice conversation={conversation} route={route} />
+      ) : isForum ? (
+        <ForumView conversation={conversation} section={route.section} />
+      ) : (
+        <>
+          <Timeline conversation={conversation} route={route} title={title} onReply={setReplyTo} />
+          <Foot
+            conversation={conversation}
+            title={title}
+            replyTo={replyTo}
+            onCancelReply={() => setReplyTo(null)}
+          />
+        </>
+      )}
     </main>
   );
 }
 
-function Messages({ conversationId }: { conversationId: string }) {
-  const items = useAppState((state) => state.messages[conversationId]?.items);
-  const users = useAppState((state) => state.users);
-  return (
-    <ol className="conversation-screen-messages">
-      {items?.map(({ id, senderUserId, text, status }) => (
-        <li key={id}>
-          <strong>{users[senderUserId]?.displayName ?? "Someone"}</strong> {text} <small>{status}</small>
-        </li>
-      ))}
-    </ol>
+function Voice(props: PlaceProps) {
+  return VoiceRoom ? (
+    <VoiceRoom {...props} />
+  ) : (
+    <EmptyState title="This version of Vantro can't open voice channels yet." />
   );
 }
 
-function Composer({ conversationId }: { conversationId: string }) {
+interface TimelineProps extends PlaceProps {
+  title: string;
+  onReply: (message: LocalMessage) => void;
+}
+
+function Timeline({ conversation, route, title, onReply }: TimelineProps) {
   const engine = useEngine();
-  const [text, setText] = useState("");
-  const send = async (event: FormEvent) => {
-    event.preventDefault();
-    if (!text.trim()) return;
-    setText("");
-    try {
-      await sendText(engine, conversationId, text);
-    } catch (error) {
-      setText(text);
-      engine.notice("error", errorMessageOr(error, "Couldn't send this message"));
+  const dialogs = useShellDialogs();
+  const { id } = conversation;
+  const messages = useAppState((state) => state.messages[id]);
+  const rights = useMessageRights(conversation);
+  const isShown =
+    messages?.historyReady === true || (messages?.preview === true && messages.items.length > 0);
+  useEffect(() => {
+    if (isShown) markStartupMilestone("view");
+  }, [isShown]);
+  if (!messages || !isShown) return <MessagesSkeleton />;
+
+  const openThread = async (message: LocalMessage) => {
+    const live = await whenLive(engine, message);
+    if (live) {
+      navigateTo({ section: route.section, conversationId: id, panel: "thread", threadRoot: live.id });
     }
   };
+  const review = () => {
+    const [alert] = engine.state.get().identityAlerts;
+    if (alert) dialogs.open({ kind: "identity", userId: alert.userId });
+  };
+  const { items, detached, preview, unreadAfter, historyReady = false, hasMore, opening = 0 } = messages;
   return (
-    <form onSubmit={send}>
-      <input
-        className="input"
-        aria-label="Message"
-        value={text}
-        onChange={(event) => setText(event.target.value)}
-      />
-    </form>
+    <MessageList
+      // Every opening of a conversation begins at its newest message.
+      key={opening}
+      conversationId={id}
+      items={items}
+      detached={detached}
+      preview={preview}
+      unreadAfter={unreadAfter}
+      historyReady={historyReady}
+      hasMore={historyReady && hasMore}
+      onLoadLatest={() => loadLatest(engine, id)}
+      onReading={(isAtLatest) => setReadingLatest(engine, id, isAtLatest)}
+      onLoadOlder={() => loadOlder(engine, id)}
+      rights={rights}
+      onReply={onReply}
+      onThread={(message) => void openThread(message)}
+      onReview={review}
+      start={<Start conversation={conversation} route={route} title={title} />}
+    />
+  );
+}
+
+function useMessageRights(conversation: Conversation): MessageRights {
+  const { orgId } = conversation;
+  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
+  const access = useCommunityAccess(conversation.type === "CHANNEL" ? orgId : null);
+  const hasPermissions = useServerFeature("community-permissions");
+  return useMemo(() => {
+    const { post, react } = postingStatus(conversation, org, Date.now());
+    const { newReactions, moderate } = postingCapabilities(conversation, access, hasPermissions);
+    return { post, react, addReactions: react && newReactions, moderate };
+  }, [conversation, org, access, hasPermissions]);
+}
+
+function Start({ conversation, route, title }: PlaceProps & { title: string }) {
+  const { userId } = useEngine().device;
+  const { id, type, kind, topic, photoRev, canManage } = conversation;
+  const member = otherDmMember(conversation, userId);
+  const user = useAppState((state) => (member ? (state.users[member.id] ?? member) : null));
+  const color = user?.avatarColor ?? stringHash(id);
+  const avatar =
+    type === "GROUP" ? (
+      <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={52} />
+    ) : (
+      user && (
+        <UserAvatar userId={user.id} name={title} colorIndex={color} photoRev={user.photoRev} size={52} />
+      )
+    );
+  const openDetails = () => navigateTo({ section: route.section, conversationId: id, panel: "details" });
+  return (
+    <ConversationStart
+      type={type}
+      kind={kind}
+      topic={topic}
+      title={title}
+      color={color}
+      avatar={avatar ?? undefined}
+      onManage={type === "CHANNEL" && canManage ? openDetails : undefined}
+    />
+  );
+}
+
+interface FootProps {
+  conversation: Conversation;
+  title: string;
+  replyTo: LocalMessage | null;
+  onCancelReply: () => void;
+}
+
+function Foot({ conversation, title, replyTo, onCancelReply }: FootProps) {
+  const sender = useAppState(({ users }) => replyTo && users[replyTo.senderUserId]?.displayName) || "Unknown";
+  if (conversation.format === "unknown") {
+    return (
+      <p className="banner conversation-screen-unknown" role="status">
+        This channel is of a kind this version of Vantro Web can't post in yet. Its messages are shown above.
+      </p>
+    );
+  }
+  return (
+    <Composer
+      conversation={conversation}
+      title={title}
+      replyTo={replyTo}
+      replyName={replyTo?.outgoing ? "yourself" : sender}
+      onCancelReply={onCancelReply}
+    />
   );
 }

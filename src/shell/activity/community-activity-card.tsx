@@ -6,8 +6,8 @@ import { routePath } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
+import { conversationTitle } from "../../community/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
-import { conversationTitle } from "../conversation-title";
 import { activityAction } from "./activity-actions";
 import { ActivityCard } from "./activity-card";
 

@@ -11,7 +11,7 @@ import { EmptyState } from "../../application/ui/empty-state";
 import { openSavedItems, PERSONAL_WORKSPACE, type SavedItem } from "../../application/workspace-prefs";
 import { later } from "../../application/workspace-prefs-sync";
 import { useServerFeature } from "../../community/access";
-import { conversationTitle } from "../conversation-title";
+import { conversationTitle } from "../../community/conversation-title";
 
 export function SavedList() {
   const isKept = useServerFeature("saved-items");

@@ -8,7 +8,7 @@ import { conversationDisplayName } from "../../application/conversation-names";
 import { routePath } from "../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { ConversationIcon } from "../conversation-title";
+import { ConversationIcon } from "../../community/conversation-title";
 
 const MOST_BUBBLES = 5;
 

@@ -3,8 +3,8 @@ import { conversationDisplayName, otherDmMember } from "../application/conversat
 import type { AppState } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { GroupAvatar } from "../application/ui/user-photos";
-import { ChannelKindIcon } from "../community/channel-kinds";
 import { UserAvatar } from "../people/user-avatar";
+import { ChannelKindIcon } from "./channel-kinds";
 
 export function conversationTitle(
   { conversations, users }: Pick<AppState, "conversations" | "users">,

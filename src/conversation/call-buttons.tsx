@@ -1,0 +1,72 @@
+/** Calls the people of a conversation, or says why that can't be done now. */
+import { Phone, Video } from "lucide-react";
+import type { Conversation } from "../application/records/conversations";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { callControls } from "./call-controls";
+
+export interface CallPlace {
+  serverCalling: boolean;
+  /** This browser can take part in encrypted calls. */
+  supported: boolean;
+  archived: boolean;
+  canPost: boolean;
+  /** The user is in a call. */
+  busy: boolean;
+  /** A call goes on here. */
+  running: boolean;
+}
+
+const HINDRANCES: readonly [(place: CallPlace) => boolean, string][] = [
+  [({ serverCalling }) => !serverCalling, "Calling isn't set up on this server"],
+  [
+    ({ supported }) => !supported,
+    "This browser can't encrypt call media end to end. Use a current Chrome, Edge, Firefox or Safari, or answer on your phone.",
+  ],
+  [({ archived }) => archived, "This channel is archived"],
+  [({ canPost }) => !canPost, "You can't start calls here"],
+  [({ busy }) => busy, "You're already in a call"],
+  [({ running }) => running, "A call is in progress: join it below"],
+];
+
+export function callHindrance(place: CallPlace): string | null {
+  return HINDRANCES.find(([applies]) => applies(place))?.[1] ?? null;
+}
+
+export function CallButtons({ conversation }: { conversation: Conversation }) {
+  const engine = useEngine();
+  const { id, archived, canPost } = conversation;
+  const serverCalling = useAppState((state) => state.server?.calling ?? false);
+  const busy = useAppState(isInCall);
+  const running = useAppState((state) => id in state.calls);
+  const supported = callControls?.supported() ?? false;
+  const hindrance = callHindrance({ serverCalling, supported, archived, canPost, busy, running });
+  const start = (video: boolean) => callControls?.start(engine, id, video);
+  return (
+    <>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Start a voice call"
+        title={hindrance ?? "Voice call"}
+        disabled={hindrance !== null}
+        onClick={() => start(false)}
+      >
+        <Phone size={18} aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Start a video call"
+        title={hindrance ?? "Video call"}
+        disabled={hindrance !== null}
+        onClick={() => start(true)}
+      >
+        <Video size={18} aria-hidden />
+      </button>
+    </>
+  );
+}
+
+export function isInCall({ call }: { call: { phase: string } }): boolean {
+  return call.phase !== "idle" && call.phase !== "ended";
+}

@@ -1,0 +1,87 @@
+/** What stands in the composer's place where the user can't post, and says why. */
+import { Lock } from "lucide-react";
+import { type ReactNode, useState } from "react";
+import type { PostingHold } from "../../application/messages/posting-rules";
+import type { Conversation } from "../../application/records/conversations";
+import { useAppState } from "../../application/state/engine-context";
+import { formatTimeUntil } from "../../i18n/dates";
+import { type Translate, useText } from "../../i18n/text";
+import { PIECES } from "./pieces";
+import { useNowUntil } from "./use-now";
+
+function ClosedNote({ text, children }: { text: string; children?: ReactNode }) {
+  return (
+    <div className="composer">
+      <div className="composer-closed" role="note">
+        <Lock size={18} aria-hidden />
+        <p>{text}</p>
+        {children}
+      </div>
+    </div>
+  );
+}
+
+export function RulesBar({ orgId }: { orgId: string }) {
+  const text = useText();
+  const { RulesAgreeBar } = PIECES;
+  return RulesAgreeBar ? <RulesAgreeBar orgId={orgId} /> : <ClosedNote text={text("rules_agree_prompt")} />;
+}
+
+export function ComposerHoldBar({ hold, orgId }: { hold: PostingHold; orgId: string }) {
+  return (
+    <ClosedNote text={holdText(hold)}>
+      {hold.kind === "onboarding" && <FinishOnboarding orgId={orgId} />}
+    </ClosedNote>
+  );
+}
+
+function holdText(hold: PostingHold): string {
+  switch (hold.kind) {
+    case "onboarding":
+      return "Finish this community's onboarding to start chatting. You can read everything meanwhile.";
+    case "locked":
+      return `This community is locked and unlocks ${formatTimeUntil(hold.until)}. Only moderators can post right now.`;
+    case "readOnly":
+      return "This channel is read-only. Everyone can read and react; only some roles can post.";
+  }
+}
+
+function FinishOnboarding({ orgId }: { orgId: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const { OnboardingRunner } = PIECES;
+  if (!OnboardingRunner) return null;
+  return (
+    <>
+      <button type="button" className="button small" onClick={() => setOpen(true)}>
+        Finish onboarding
+      </button>
+      {isOpen && <OnboardingRunner orgId={orgId} onClose={() => setOpen(false)} />}
+    </>
+  );
+}
+
+export function LockedNote({ conversation }: { conversation: Conversation }) {
+  const text = useText();
+  const { id, orgId, timedOutUntil } = conversation;
+  const rulesChannelId = useAppState(
+    ({ orgs }) => orgs.find((org) => org.id === orgId)?.rulesChannel?.channelId,
+  );
+  const now = useNowUntil(timedOutUntil ?? 0);
+  return <ClosedNote text={lockedText(conversation, rulesChannelId === id, now, text)} />;
+}
+
+function lockedText(
+  { archived, timedOutUntil, kind }: Conversation,
+  isRulesChannel: boolean,
+  now: number,
+  text: Translate,
+): string {
+  if (archived) return "This channel is archived. You can read it, but nobody can post.";
+  if (timedOutUntil !== null && timedOutUntil > now) {
+    const end = formatTimeUntil(timedOutUntil, now);
+    return `You're timed out in this community until ${end}. You can read, but not post.`;
+  }
+  if (isRulesChannel) return text("rules_channel_locked");
+  if (kind === "ANNOUNCEMENT") return "Only the people who manage this announcement channel can post here.";
+  return "You can't post in this conversation.";
+}

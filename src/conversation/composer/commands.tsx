@@ -1,0 +1,46 @@
+/**
+ * What a text that begins with "/" can do instead of being sent. The bots of a community and its games each add a row to
+ * the table; the first that takes a text has it.
+ */
+import { createElement, Fragment, type KeyboardEvent, type ReactNode } from "react";
+import type { Conversation } from "../../application/records/conversations";
+import type { UserSummary } from "../../application/records/people";
+
+export interface CommandPlace {
+  conversation: Conversation;
+  /** What is in the text field; empty in a thread, where there are no commands. */
+  text: string;
+  /** Writes another text in the field. */
+  setText: (text: string) => void;
+  members: readonly UserSummary[];
+}
+
+/** "message" leaves the text to be sent, "kept" has told the user what is wrong with it, "sent" has done it. */
+export type CommandOutcome = "message" | "kept" | "sent";
+
+export interface Commands {
+  /** Suggestions over the text field. */
+  list: ReactNode;
+  /** Whether the key was meant for the suggestions. */
+  takeKey(event: KeyboardEvent): boolean;
+  run(text: string): Promise<CommandOutcome>;
+}
+
+/** Each is a hook of the composer. */
+export const COMMAND_SOURCES: ((place: CommandPlace) => Commands)[] = [];
+
+export function useCommands(place: CommandPlace): Commands {
+  // biome-ignore lint/correctness/useHookAtTopLevel: the table is the same at every render
+  const sources = COMMAND_SOURCES.map((useSource) => useSource(place));
+  return {
+    list: sources.map(({ list }, at) => createElement(Fragment, { key: at }, list)),
+    takeKey: (event) => sources.some((source) => source.takeKey(event)),
+    run: async (text) => {
+      for (const source of sources) {
+        const outcome = await source.run(text);
+        if (outcome !== "message") return outcome;
+      }
+      return "message";
+    },
+  };
+}

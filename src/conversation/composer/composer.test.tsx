@@ -1,0 +1,176 @@
+import { act, cleanup, fireEvent, screen } from "@testing-library/react";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { resetPreferences, updatePreferences } from "../../application/prefs";
+import type { Conversation, Org } from "../../application/records/conversations";
+import { makeMessage } from "../../testing/local-message";
+import { byId, makeOrg } from "../../testing/records";
+import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";
+
+afterEach(resetPreferences);
+
+const shown = () =>
+  screen.queryAllByRole("option").map((option) => option.querySelector("small")?.textContent);
+it.each([
+  ["Enter", true, {}, true],
+  ["Shift+Enter", true, { shiftKey: true }, false],
+  ["Enter in the middle of a word that is being put together", true, { isComposing: true }, false],
+  ["Enter that shall not send", false, {}, false],
+  ["Ctrl+Enter", false, { ctrlKey: true }, true],
+])("takes %s for what it means", async (_key, enterToSend, keys, isSent) => {
+  updatePreferences({ enterToSend });
+  const engine = await openComposer(GROUP);
+  type("Hi\nall");
+  press("Enter", keys);
+  expect(field().value).toBe(isSent ? "" : "Hi\nall");
+  if (isSent) await vi.waitFor(() => expect(sent(engine)).toMatchObject([{ text: "Hi\nall" }]));
+});
+
+it("picks a mention by keyboard, and only then lets Enter send and Escape end the reply", async () => {
+  const onCancelReply = vi.fn();
+  const replyTo = makeMessage("m1", 1);
+  const engine = await openComposer(GROUP, { props: { replyTo, replyName: "Gus", onCancelReply } });
+  await vi.waitFor(() => {
+    type("");
+    type("Hi @g");
+    expect(shown()).toHaveLength(2);
+  });
+  press("ArrowUp", { isComposing: true });
+  press("ArrowUp");
+  press("Enter", { isComposing: true });
+  expect(field().value).toBe("Hi @g");
+  press("Enter");
+  expect(field().value).toBe("Hi @gala ");
+  expect(shown()).toEqual([]);
+
+  type("Hi @gala @ev");
+  expect(shown()).toEqual(["@everyone"]);
+  press("Escape");
+  expect(shown()).toEqual([]);
+  expect(onCancelReply).not.toHaveBeenCalled();
+  press("Escape");
+  expect(onCancelReply).toHaveBeenCalledOnce();
+  press("Enter");
+  await vi.waitFor(() =>
+    expect(sent(engine)).toMatchObject([{ text: "Hi @gala @ev", mentions: ["gala"], replyTo: "m1" }]),
+  );
+});
+
+it("closes the suggestions when the caret leaves the name, so that nothing else is written over", async () => {
+  await openComposer(GROUP);
+  await vi.waitFor(() => {
+    type("");
+    type("Hi @gu");
+    expect(shown()).toHaveLength(1);
+  });
+  field().setSelectionRange(1, 1);
+  fireEvent.select(field());
+  expect(shown()).toEqual([]);
+});
+
+it("offers roles once they can be had, and calls those that the text names in the end", async () => {
+  const role = (id: string, name: string, mentionable: boolean) => ({
+    ...{ id, name, permissions: [], rev: 1, extras: { mentionable } },
+  });
+  const roles = [role("r1", "Head gardeners", true), role("r2", "Gatekeepers", false)];
+  const me = { base: "member", permissions: [], canManage: false, canAssign: false, canDelegate: false };
+  const answers = [new ApiError(500, "down", "Down"), { catalog: [], roles, me }];
+  const options = {
+    state: { server: { features: ["community-permissions"] } as never },
+    answers: { "GET /v1/orgs/o1/roles": () => answers.shift() },
+  };
+  const engine = await openComposer(CHANNEL, options);
+  await vi.waitFor(() => {
+    // As with each refresh.
+    engine.state.update((state) => ({ ...state, orgs: [makeOrg("o1")] }));
+    type("");
+    type("@ga");
+    expect(shown()).toEqual(["Role", "@gala"]);
+  });
+  press("Tab");
+  expect(field().value).toBe("@Head gardeners ");
+  press("Enter");
+  await vi.waitFor(() =>
+    expect(sent(engine)).toMatchObject([{ text: "@Head gardeners", roleMentions: ["r1"] }]),
+  );
+});
+
+it("gives back what can't be sent, before what was typed meanwhile, and keeps both as the draft", async () => {
+  const closed = byId({ ...GROUP, canPost: false });
+  const engine = await openComposer(GROUP, { state: { conversations: closed } });
+  type("One");
+  press("Enter");
+  type("Two");
+  await vi.waitFor(() => expect(field().value).toBe("One\nTwo"));
+  await vi.waitFor(() => expect(engine.state.get().local.c1?.draft).toBe("One\nTwo"));
+  expect(engine.state.get().notices).toMatchObject([
+    { kind: "error", text: "You can't post in this conversation" },
+  ]);
+});
+
+it("keeps what was typed a moment before the user went elsewhere, but no draft of a thread", async () => {
+  const engine = await openComposer(GROUP);
+  type("Half a sen");
+  cleanup();
+  await vi.waitFor(() => expect(engine.state.get().local.c1?.draft).toBe("Half a sen"));
+  await openComposer(GROUP, { engine, props: { threadRoot: "m1" } });
+  expect(field().value).toBe("");
+  type("A reply");
+  cleanup();
+  await openComposer(GROUP, { engine, props: { threadRoot: "m1" } });
+  expect(field().value).toBe("");
+  cleanup();
+  await openComposer(GROUP, { engine });
+  expect(field().value).toBe("Half a sen");
+});
+
+const until = () => Date.now() + 5 * 60_000;
+const rulesChannel = { channelId: "c1", required: true, count: 1, agreedAt: null, mustAgree: false };
+
+it.each<[string, Partial<Conversation>, Partial<Org>, string]>([
+  ["rules first", {}, { rulesChannel: { ...rulesChannel, mustAgree: true } }, "agree to its rules"],
+  ["onboarding", {}, { mustFinishOnboarding: true }, "Finish this community's onboarding"],
+  ["a locked community", { canPost: false }, { lockedUntil: until() }, "locked and unlocks in 5 min"],
+  ["an archived channel", { archived: true, canPost: false }, { lockedUntil: until() }, "is archived"],
+  ["a time-out", { canPost: false, timedOutUntil: until() }, {}, "You're timed out"],
+  ["the rules channel", { canPost: false }, { rulesChannel }, "Only people who can edit the community"],
+  ["announcements", { canPost: false, kind: "ANNOUNCEMENT" }, {}, "who manage this announcement channel"],
+  ["anything else", { canPost: false }, {}, "You can't post in this conversation."],
+])("says why nobody can write: %s", async (_case, conversation, org, text) => {
+  await openComposer({ ...CHANNEL, ...conversation }, { state: { orgs: [makeOrg("o1", org)] } });
+  expect(screen.getByRole("note").textContent).toContain(text);
+  expect(screen.queryByRole("textbox")).toBeNull();
+});
+
+it("counts down after a message in a slow channel", async () => {
+  vi.useFakeTimers({ toFake: ["Date", "setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await openComposer({ ...CHANNEL, slowmodeSec: 45 });
+  expect(screen.getByText("Slowmode is on: one message every 45 seconds.")).toBeTruthy();
+  type("Hi");
+  press("Enter");
+  expect(await screen.findByText(/you can send again in 45 s\./)).toBeTruthy();
+  // Its clock starts once it is drawn.
+  await act(async () => {});
+  act(() => void vi.advanceTimersByTime(2000));
+  expect(screen.getByText(/you can send again in 43 s\./)).toBeTruthy();
+  act(() => void vi.advanceTimersByTime(43_000));
+  expect(screen.getByText(/^Slowmode is on/)).toBeTruthy();
+});
+
+it("refuses headings where they aren't allowed, and says so until the note is closed", async () => {
+  const detail = { org: makeOrg("o1"), permissions: { isOwner: false, effective: [] }, myRoles: [] };
+  const engine = await openComposer(CHANNEL, { answers: { "GET /v1/orgs/o1": detail } });
+  const refused = () => screen.queryByText(/^Headings \(#\) aren't allowed/);
+  await vi.waitFor(() => {
+    type("Plan\n# Friday");
+    press("Enter");
+    expect(refused()).toBeTruthy();
+  });
+  expect(field().value).toBe("Plan\n# Friday");
+  fireEvent.click(screen.getByRole("button", { name: "Close the note" }));
+  expect(refused()).toBeNull();
+  type("#friday");
+  press("Enter");
+  await vi.waitFor(() => expect(sent(engine).at(-1)).toMatchObject({ text: "#friday" }));
+});

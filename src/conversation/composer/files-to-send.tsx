@@ -1,0 +1,51 @@
+/** The files that wait to be sent with the text, and whether they go out as they are. */
+import { useId } from "react";
+import type { PickedFiles } from "./picked-files";
+import { PIECES } from "./pieces";
+
+interface FilesToSendProps {
+  picked: PickedFiles;
+  disabled: boolean;
+}
+
+export function FilesToSend({ picked, disabled }: FilesToSendProps) {
+  const { files, remove } = picked;
+  const { AttachmentDraftList, smaller } = PIECES;
+  if (files.length === 0) return null;
+  return (
+    <div className="composer-files">
+      <AttachmentDraftList
+        files={files}
+        disabled={disabled}
+        onRemove={(index) => remove(files.slice(index, index + 1))}
+      />
+      {smaller && files.some(({ type }) => /^(?:image|video)\//.test(type)) && (
+        <QualityChoice picked={picked} disabled={disabled} />
+      )}
+    </div>
+  );
+}
+
+function QualityChoice({ picked: { quality, setQuality }, disabled }: FilesToSendProps) {
+  const hint = useId();
+  const isOriginal = quality === "original";
+  return (
+    <div className="composer-quality">
+      <label className="check">
+        <input
+          type="checkbox"
+          aria-describedby={hint}
+          checked={isOriginal}
+          disabled={disabled}
+          onChange={({ target }) => setQuality(target.checked ? "original" : "auto")}
+        />
+        Original file
+      </label>
+      <p id={hint} className="field-hint">
+        {isOriginal
+          ? "Send unchanged files, including any saved location metadata."
+          : "Photos and videos are optimized automatically. Animations and already efficient files keep their quality."}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,135 @@
+/** Whom an "@" can mean, in a list over the text field that keeps the focus in the field. */
+import { UsersRound } from "lucide-react";
+import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useState } from "react";
+import { membersOf } from "../../application/engine/conversations";
+import { findMentionQuery, type MentionQuery } from "../../application/messages/mentions";
+import type { Conversation } from "../../application/records/conversations";
+import type { UserSummary } from "../../application/records/people";
+import { useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { UserAvatar } from "../../people/user-avatar";
+import { type MentionableRole, type MentionCandidate, mentionCandidates, mentionText } from "./mentions";
+import { typeInto } from "./type-into";
+
+const NOBODY: readonly UserSummary[] = [];
+
+/** In a direct message there is nobody to call. */
+function useMembers(conversation: Conversation, isWanted: boolean): readonly UserSummary[] {
+  const engine = useEngine();
+  const { id, type, memberCount } = conversation;
+  const { data, error, reload } = useAsyncData(
+    async () => (type === "DM" ? NOBODY : membersOf(engine, id)),
+    [engine, id, type, memberCount],
+  );
+  const hasFailed = error !== null;
+  useEffect(() => {
+    if (isWanted && hasFailed) reload();
+  }, [isWanted, hasFailed, reload]);
+  return data ?? NOBODY;
+}
+
+interface MentionOptions {
+  conversation: Conversation;
+  roles: readonly MentionableRole[];
+  field: RefObject<HTMLTextAreaElement | null>;
+  onPickRole: (role: MentionableRole) => void;
+}
+
+export interface Mentions {
+  members: readonly UserSummary[];
+  candidates: readonly MentionCandidate[];
+  /** The highlighted one. */
+  index: number;
+  listId: string;
+  /** Looks for an "@" before the caret, after each change of the text. */
+  suggest(): void;
+  /** The caret has gone elsewhere, or the focus has. */
+  closeIfLeft(): void;
+  pick(candidate: MentionCandidate): void;
+  /** Whether the key was meant for the list. */
+  takeKey(event: KeyboardEvent): boolean;
+}
+
+export function useMentions({ conversation, roles, field, onPickRole }: MentionOptions): Mentions {
+  const { userId: selfId } = useEngine().device;
+  const listId = useId();
+  const [query, setQuery] = useState<MentionQuery | null>(null);
+  const [highlighted, highlight] = useState(0);
+  const members = useMembers(conversation, query !== null);
+  const { type, canMentionAll: all } = conversation;
+  const candidates = useMemo(
+    () => (query ? mentionCandidates(query.query, { all, roles, members, selfId }) : []),
+    [query, all, roles, members, selfId],
+  );
+  const index = Math.min(highlighted, candidates.length - 1);
+
+  const queryAtCaret = () => {
+    const { current } = field;
+    if (!current || type === "DM" || document.activeElement !== current) return null;
+    return findMentionQuery(current.value, current.selectionEnd);
+  };
+  const suggest = () => {
+    setQuery(queryAtCaret());
+    highlight(0);
+  };
+  const closeIfLeft = () => {
+    if (query && queryAtCaret()?.start !== query.start) setQuery(null);
+  };
+  const pick = (candidate: MentionCandidate) => {
+    if (!field.current || !query) return;
+    if (candidate.role) onPickRole(candidate.role);
+    typeInto(field.current, `${mentionText(candidate)} `, query.start);
+  };
+  const takeKey = (event: KeyboardEvent): boolean => {
+    const candidate = candidates[index];
+    if (!candidate) return false;
+    const isPick = (event.key === "Enter" || event.key === "Tab") && !event.shiftKey;
+    if (isPick) pick(candidate);
+    else if (event.key === "ArrowDown") highlight((index + 1) % candidates.length);
+    else if (event.key === "ArrowUp") highlight((index + candidates.length - 1) % candidates.length);
+    else if (event.key === "Escape") setQuery(null);
+    else return false;
+    event.preventDefault();
+    return true;
+  };
+  return { members, candidates, index, listId, suggest, closeIfLeft, pick, takeKey };
+}
+
+export function MentionList({ mentions }: { mentions: Mentions }) {
+  const { candidates, index, listId, pick } = mentions;
+  if (candidates.length === 0) return null;
+  return (
+    <div id={listId} className="composer-list" role="listbox" aria-label="People to mention">
+      {candidates.map((candidate, at) => (
+        <button
+          key={candidate.id}
+          id={optionId(listId, at)}
+          type="button"
+          className="list-row"
+          role="option"
+          tabIndex={-1}
+          aria-selected={at === index}
+          // The focus stays in the text field.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => pick(candidate)}
+        >
+          <Face candidate={candidate} />
+          <span className="composer-list-name" dir="auto">
+            {candidate.displayName}
+          </span>
+          <small>{candidate.role ? "Role" : `@${candidate.username}`}</small>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export function optionId(listId: string, index: number): string {
+  return `${listId}-${index}`;
+}
+
+function Face({ candidate: { person, displayName } }: { candidate: MentionCandidate }) {
+  if (!person) return <UsersRound size={20} aria-hidden />;
+  const { id, avatarColor, photoRev } = person;
+  return <UserAvatar userId={id} name={displayName} colorIndex={avatarColor} photoRev={photoRev} size={24} />;
+}

@@ -1,0 +1,59 @@
+/** The text field of a message. It grows with its text, and takes files that are pasted into it. */
+import type { ClipboardEvent, KeyboardEvent, RefObject } from "react";
+import { type Mentions, optionId } from "./mention-suggestions";
+
+interface MessageFieldProps {
+  field: RefObject<HTMLTextAreaElement | null>;
+  label: string;
+  placeholder: string;
+  value: string;
+  disabled: boolean;
+  enterToSend: boolean;
+  /** Their list belongs to this field. */
+  mentions: Mentions;
+  onValue: (text: string) => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+  onLeave: () => void;
+  onFiles: (files: File[]) => void;
+}
+
+export function MessageField(props: MessageFieldProps) {
+  const { field, label, placeholder, value, disabled, enterToSend, mentions } = props;
+  const { candidates, index, listId, closeIfLeft } = mentions;
+  const hasList = candidates.length > 0;
+  const paste = (event: ClipboardEvent) => {
+    const files = pastedFiles(event.clipboardData);
+    if (files.length === 0) return;
+    event.preventDefault();
+    props.onFiles(files);
+  };
+  return (
+    <textarea
+      ref={field}
+      className="composer-field"
+      aria-label={label}
+      aria-autocomplete="list"
+      aria-controls={hasList ? listId : undefined}
+      aria-activedescendant={hasList ? optionId(listId, index) : undefined}
+      placeholder={placeholder}
+      // An empty field has no words whose direction could decide.
+      dir={value ? "auto" : undefined}
+      rows={1}
+      autoCapitalize="sentences"
+      spellCheck
+      enterKeyHint={enterToSend ? "send" : "enter"}
+      disabled={disabled}
+      value={value}
+      onChange={(event) => props.onValue(event.target.value)}
+      onKeyDown={props.onKeyDown}
+      onSelect={closeIfLeft}
+      onBlur={props.onLeave}
+      onPaste={paste}
+    />
+  );
+}
+
+/** Text that was copied from a document or a table has a picture of itself beside it, which nobody means. */
+function pastedFiles({ files, types }: DataTransfer): File[] {
+  return types.includes("text/plain") && types.includes("text/html") ? [] : [...files];
+}

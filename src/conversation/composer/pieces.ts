@@ -1,0 +1,119 @@
+/** What other areas bring into the composer. The entries of a piece show once it stands here. */
+import type { ComponentType } from "react";
+import type {
+  ContactCard,
+  CustomExpressionRef,
+  PollDefinition,
+} from "../../application/messages/message-payload";
+import { PlainDraftList, PlainTransferList } from "./plain-file-lists";
+
+interface DialogProps<Made> {
+  onSend: (made: Made) => void;
+  onClose: () => void;
+}
+
+export type ExpressionTab = "emoji" | "gifs" | "stickers";
+
+export interface PickedGif {
+  id: string;
+  title: string;
+  gif: { url: string; width: number; height: number };
+}
+
+interface ExpressionList {
+  expressions: readonly CustomExpressionRef[];
+  limits: { emoji: number; sticker: number };
+}
+
+/** The picker of emoji, GIFs and stickers, over the button that asked for it. */
+export interface ExpressionPickerProps {
+  anchor: HTMLElement;
+  tab: ExpressionTab;
+  onTab: (tab: ExpressionTab) => void;
+  onClose: () => void;
+  /** Whether GIFs and stickers may be sent at all. */
+  canSend: boolean;
+  allowedTabs: readonly ExpressionTab[];
+  onEmoji: (emoji: string) => void;
+  onGif: (gif: PickedGif, provider: "tenor" | "giphy") => void;
+  onSticker: (pack: string, id: string) => void;
+  onAnimoji: (emoji: string) => void;
+  library: { currentOrgId: string | null; externalAllowed: boolean };
+  community: {
+    list: ExpressionList;
+    onEmoji: (expression: CustomExpressionRef) => void;
+    onSticker: (expression: CustomExpressionRef) => void;
+  };
+}
+
+interface ExpressionPiece {
+  ExpressionPicker: ComponentType<ExpressionPickerProps>;
+  useCommunityExpressions: (orgId: string | null, hideLocked: boolean) => ExpressionList | null;
+}
+
+export interface VoiceRecording {
+  blob: Blob;
+  mime: string;
+  durationMs: number;
+}
+
+/** Records from the microphone. It calls its argument when the longest recording is reached, and goes on. */
+interface VoiceRecorder {
+  readonly elapsedMs: number;
+  start(): Promise<void>;
+  /** Null when the recording is too short to keep. */
+  stop(): Promise<VoiceRecording | null>;
+  cancel(): void;
+}
+
+export interface VoicePiece {
+  VoiceRecorder: new (onLimit: () => void) => VoiceRecorder;
+  /** Null where nothing can be recorded. */
+  pickVoiceRecordingMime: () => string | null;
+  voiceMessageFileName: (mime: string, now: number) => string;
+  formatVoiceClock: (ms: number) => string;
+  /** In milliseconds. */
+  longestRecording: number;
+  /** The one that also plays the voice messages of the conversation. */
+  voicePlayer: { toggle: (key: string, url: string) => void; release: (key: string) => void };
+  useVoicePlayer: () => { key: string | null; status: string };
+}
+
+/** Makes pictures and videos smaller before they go out. Each may answer the file as it is. */
+export interface SmallerPiece {
+  preparePhoto: (file: File) => Promise<File>;
+  optimizeVideo: (file: File, signal: AbortSignal, onProgress: (percent: number) => void) => Promise<File>;
+}
+
+/** Shows the files that wait to be sent. */
+type DraftList = ComponentType<{
+  files: readonly File[];
+  disabled: boolean;
+  onRemove: (index: number) => void;
+}>;
+
+interface ComposerPieces {
+  RulesAgreeBar: ComponentType<{ orgId: string }> | null;
+  OnboardingRunner: ComponentType<{ orgId: string; onClose: () => void }> | null;
+  PollBuilderDialog: ComponentType<DialogProps<PollDefinition>> | null;
+  ShareProfileDialog: ComponentType<DialogProps<ContactCard>> | null;
+  expressions: ExpressionPiece | null;
+  voice: VoicePiece | null;
+  /** Without it, files go out as they are. */
+  smaller: SmallerPiece | null;
+  AttachmentDraftList: DraftList;
+  /** Shows the files of a conversation that are on their way. */
+  TransferList: ComponentType<{ conversationId: string }>;
+}
+
+export const PIECES: ComposerPieces = {
+  RulesAgreeBar: null,
+  OnboardingRunner: null,
+  PollBuilderDialog: null,
+  ShareProfileDialog: null,
+  expressions: null,
+  voice: null,
+  smaller: null,
+  AttachmentDraftList: PlainDraftList,
+  TransferList: PlainTransferList,
+};

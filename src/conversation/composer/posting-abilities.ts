@@ -1,0 +1,58 @@
+/** What the user may post in an open conversation, what holds them back there, and which roles they can call. */
+import { useMemo } from "react";
+import { type ComposerNotice, useComposerNotice } from "../../application/engine/composer-notice";
+import {
+  isCommunityChannel,
+  type PostingCapabilities,
+  type PostingHold,
+  postingCapabilities,
+  postingHold,
+} from "../../application/messages/posting-rules";
+import type { Conversation, Org } from "../../application/records/conversations";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { useCommunityAccess, useServerFeature } from "../../community/access";
+import { fetchMentionableRoles } from "./mentionable-roles";
+import type { MentionableRole } from "./mentions";
+import { useNowUntil } from "./use-now";
+
+export interface PostingAbilities {
+  abilities: PostingCapabilities;
+  hold: PostingHold | null;
+  /** Why the last message was refused. */
+  note: ComposerNotice | null;
+  roles: readonly MentionableRole[];
+}
+
+export function usePostingAbilities(conversation: Conversation): PostingAbilities {
+  const orgId = isCommunityChannel(conversation) ? conversation.orgId : null;
+  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
+  const access = useCommunityAccess(orgId);
+  const hasRolePermissions = useServerFeature("community-permissions");
+  const now = useNowUntil(org?.lockedUntil ?? 0);
+  const abilities = useMemo(
+    () => postingCapabilities(conversation, access, hasRolePermissions),
+    [conversation, access, hasRolePermissions],
+  );
+  return {
+    abilities,
+    hold: postingHold(org, abilities, now),
+    note: useComposerNotice(conversation.id),
+    roles: useMentionableRoles(hasRolePermissions ? org : undefined, abilities.mentionAnyRole),
+  };
+}
+
+const NO_ROLES: readonly MentionableRole[] = [];
+
+/** With each new record of the community comes another try, if they couldn't be had. */
+function useMentionableRoles(org: Org | undefined, any: boolean): readonly MentionableRole[] {
+  const engine = useEngine();
+  const { data } = useAsyncData(
+    async () => (org ? fetchMentionableRoles(engine, org.id) : NO_ROLES),
+    [engine, org],
+  );
+  return useMemo(() => {
+    const roles = data ?? NO_ROLES;
+    return any ? roles : roles.filter(({ mentionable }) => mentionable);
+  }, [data, any]);
+}

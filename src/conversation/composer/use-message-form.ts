@@ -1,0 +1,120 @@
+/** All that a message is made of while it is written, for the parts of the form to show and to change. */
+import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
+import { setTyping } from "../../application/engine/typing";
+import type { LocalMessage } from "../../application/messages/local-message";
+import type { Conversation } from "../../application/records/conversations";
+import { useEngine } from "../../application/state/engine-context";
+import { type Commands, useCommands } from "./commands";
+import { type Mentions, useMentions } from "./mention-suggestions";
+import { type PickedFiles, usePickedFiles } from "./picked-files";
+import type { PostingAbilities } from "./posting-abilities";
+import { typeInto } from "./type-into";
+import { type FilePreparation, useFilePreparation } from "./use-file-preparation";
+import { type Outgoing, useOutgoing } from "./use-outgoing";
+import { useSendMessage } from "./use-send-message";
+import { useWriting, type Writing } from "./writing";
+
+/** There the focus opens no keyboard over half of the screen. */
+const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
+
+export interface MessageFormProps {
+  conversation: Conversation;
+  title: string;
+  /** The message that is answered. */
+  replyTo: LocalMessage | null;
+  /** Who wrote it. */
+  replyName: string;
+  onCancelReply: () => void;
+  /** The first message of the thread that this composer belongs to. */
+  threadRoot?: string;
+  /** Files that were dropped on the screen, until they are taken. */
+  dropped?: readonly File[];
+  onDroppedTaken?: () => void;
+  posting: PostingAbilities;
+}
+
+export interface MessageForm {
+  field: RefObject<HTMLTextAreaElement | null>;
+  text: string;
+  writing: Writing;
+  picked: PickedFiles;
+  preparation: FilePreparation;
+  outgoing: Outgoing;
+  mentions: Mentions;
+  commands: Commands;
+  change(text: string): void;
+  /** The focus goes elsewhere. */
+  leave(): void;
+  send(): Promise<void>;
+}
+
+export function useMessageForm(props: MessageFormProps): MessageForm {
+  const { conversation, threadRoot, replyTo, onCancelReply, posting } = props;
+  const { abilities, roles } = posting;
+  const { id: conversationId } = conversation;
+  const engine = useEngine();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const { writing, text } = useWriting(conversationId, threadRoot);
+  const picked = usePickedFiles(abilities.attach);
+  const preparation = useFilePreparation();
+  const outgoing = useOutgoing({ conversationId, threadRoot, replyTo, onCancelReply });
+  const mentions = useMentions({ conversation, roles, field, onPickRole: (role) => writing.pickRole(role) });
+  const commands = useCommands({
+    conversation,
+    text: threadRoot ? "" : text,
+    setText: (next) => field.current && typeInto(field.current, next, 0, text.length),
+    members: mentions.members,
+  });
+  const parts = { writing, picked, preparation, outgoing, commands };
+  const send = useSendMessage({
+    conversationId,
+    threadRoot,
+    mayUseHeadings: abilities.headings,
+    ...parts,
+  });
+  const change = (next: string) => {
+    writing.change(next);
+    setTyping(engine, conversationId, next.trim() !== "");
+    mentions.suggest();
+  };
+  const leave = () => {
+    writing.flush();
+    setTyping(engine, conversationId, false);
+    mentions.closeIfLeft();
+  };
+  useFocus(field, props, preparation.running !== null);
+  useDroppedFiles(props, picked);
+  useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
+  return { field, text, mentions, change, leave, send, ...parts };
+}
+
+/** The field has the focus whenever the user has come to write: when it opens, for an answer, and after a send. */
+function useFocus(
+  field: MessageForm["field"],
+  { replyTo, threadRoot }: MessageFormProps,
+  isBusy: boolean,
+): void {
+  useEffect(() => {
+    if (!threadRoot && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
+  }, [field, threadRoot]);
+  useEffect(() => {
+    if (replyTo) field.current?.focus();
+  }, [field, replyTo]);
+  useEffect(() => {
+    if (!isBusy) return;
+    return () => {
+      // Disabled meanwhile, it has lost the focus; perhaps the user has gone on elsewhere.
+      if (document.activeElement === document.body) field.current?.focus();
+    };
+  }, [field, isBusy]);
+}
+
+function useDroppedFiles({ dropped, onDroppedTaken }: MessageFormProps, picked: PickedFiles): void {
+  const take = useEffectEvent((files: readonly File[]) => {
+    void picked.add(files);
+    onDroppedTaken?.();
+  });
+  useEffect(() => {
+    if (dropped?.length) take(dropped);
+  }, [dropped]);
+}

@@ -1,0 +1,169 @@
+/** Records a voice message in place of the text field, lets the user hear it, and sends it. */
+import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-react";
+import { useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
+import { errorMessageOr } from "../../application/readable-error";
+import type { VoicePiece, VoiceRecording } from "./pieces";
+import "./voice-recorder-bar.css";
+
+const CLOCK_TICK = 250;
+
+type Phase =
+  | { kind: "starting" | "recording" }
+  | { kind: "ready"; recording: VoiceRecording }
+  | { kind: "error"; text: string };
+
+interface VoiceRecorderBarProps {
+  voice: VoicePiece;
+  /** Answers whether it went out. */
+  onSend: (recording: VoiceRecording) => Promise<boolean>;
+  onClose: () => void;
+}
+
+export function VoiceRecorderBar({ voice, onSend, onClose }: VoiceRecorderBarProps) {
+  const { phase, elapsed, stop } = useRecording(voice);
+  if (phase.kind === "ready") {
+    return <HeardBar voice={voice} recording={phase.recording} onSend={onSend} onClose={onClose} />;
+  }
+  if (phase.kind === "error") {
+    return (
+      <div className="voice-recorder-bar">
+        <p role="alert">{phase.text}</p>
+        <button type="button" className="button secondary small" onClick={onClose}>
+          Close
+        </button>
+      </div>
+    );
+  }
+  const isStarting = phase.kind === "starting";
+  const clock = [elapsed, voice.longestRecording].map(voice.formatVoiceClock).join(" / ");
+  return (
+    <div className="voice-recorder-bar">
+      <button type="button" className="icon-button" aria-label="Cancel recording" onClick={onClose}>
+        <X size={20} aria-hidden />
+      </button>
+      <span className="voice-recorder-bar-dot" />
+      <p>
+        {isStarting && <LoaderCircle className="forms-spinner" size={16} aria-hidden />}
+        {isStarting ? " Starting…" : <time>{clock}</time>}
+      </p>
+      <button type="button" className="button secondary small" disabled={isStarting} onClick={stop}>
+        <Square size={14} aria-hidden />
+        Stop
+      </button>
+    </div>
+  );
+}
+
+function useRecording({ VoiceRecorder }: VoicePiece) {
+  const [phase, setPhase] = useState<Phase>({ kind: "starting" });
+  const [, tick] = useReducer((ticks: number) => ticks + 1, 0);
+  const recorder = useRef<InstanceType<typeof VoiceRecorder>>(null);
+  const isRecording = phase.kind === "recording";
+
+  const stop = async () => {
+    const running = recorder.current;
+    if (!running) return;
+    // The limit, the button and a hidden window may all ask for it.
+    recorder.current = null;
+    const recording = await running.stop();
+    const tooShort = "Too short to send. Hold on a little longer.";
+    setPhase(recording ? { kind: "ready", recording } : { kind: "error", text: tooShort });
+  };
+  const stopRecording = useEffectEvent(() => void stop());
+
+  useEffect(() => {
+    const made = new VoiceRecorder(() => stopRecording());
+    let isOpen = true;
+    const start = async () => {
+      try {
+        await made.start();
+        if (!isOpen) return made.cancel();
+        recorder.current = made;
+        setPhase({ kind: "recording" });
+      } catch (error) {
+        setPhase({ kind: "error", text: errorMessageOr(error, "Recording couldn't start.") });
+      }
+    };
+    void start();
+    return () => {
+      isOpen = false;
+      made.cancel();
+    };
+  }, [VoiceRecorder]);
+
+  useEffect(() => {
+    if (!isRecording) return;
+    const stopWhenHidden = () => {
+      if (document.visibilityState === "hidden") stopRecording();
+    };
+    const timer = setInterval(tick, CLOCK_TICK);
+    document.addEventListener("visibilitychange", stopWhenHidden);
+    return () => {
+      clearInterval(timer);
+      document.removeEventListener("visibilitychange", stopWhenHidden);
+    };
+  }, [isRecording]);
+  return { phase, elapsed: recorder.current?.elapsedMs ?? 0, stop: () => void stop() };
+}
+
+interface HeardBarProps extends VoiceRecorderBarProps {
+  recording: VoiceRecording;
+}
+
+function HeardBar({ voice, recording, onSend, onClose }: HeardBarProps) {
+  const { voicePlayer, useVoicePlayer, formatVoiceClock } = voice;
+  const { blob, durationMs } = recording;
+  const key = useId();
+  const [url, setUrl] = useState<string | null>(null);
+  const [isSending, setSending] = useState(false);
+  const player = useVoicePlayer();
+  const isPlaying = player.key === key && player.status === "playing";
+  useEffect(() => {
+    const made = URL.createObjectURL(blob);
+    setUrl(made);
+    return () => {
+      voicePlayer.release(key);
+      URL.revokeObjectURL(made);
+    };
+  }, [blob, key, voicePlayer]);
+
+  const send = async () => {
+    setSending(true);
+    if (await onSend(recording)) onClose();
+    else setSending(false);
+  };
+  const playLabel = `Play voice message, ${Math.round(durationMs / 1000)} seconds`;
+  return (
+    <div className="voice-recorder-bar">
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Delete voice message"
+        disabled={isSending}
+        onClick={onClose}
+      >
+        <Trash2 size={20} aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={isPlaying ? "Pause" : playLabel}
+        onClick={() => url && voicePlayer.toggle(key, url)}
+      >
+        {isPlaying ? <Pause size={20} aria-hidden /> : <Play size={20} aria-hidden />}
+      </button>
+      <p>
+        <time>{formatVoiceClock(durationMs)}</time>
+      </p>
+      <button
+        type="button"
+        className="icon-button go"
+        aria-label="Send voice message"
+        disabled={isSending}
+        onClick={() => void send()}
+      >
+        <ArrowUp size={20} aria-hidden />
+      </button>
+    </div>
+  );
+}

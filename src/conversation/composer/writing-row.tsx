@@ -1,0 +1,121 @@
+/** The text field between what can be added to it and the button that sends it. */
+import { ArrowUp, AtSign, Mic } from "lucide-react";
+import type { KeyboardEvent } from "react";
+import { usePreferences } from "../../application/prefs";
+import { useText } from "../../i18n/text";
+import { AttachMenu } from "./attach-menu";
+import { ExpressionButtons } from "./expression-buttons";
+import { MessageField } from "./message-field";
+import { PIECES } from "./pieces";
+import { typeInto } from "./type-into";
+import type { MessageForm, MessageFormProps } from "./use-message-form";
+
+interface WritingRowProps extends MessageFormProps {
+  form: MessageForm;
+  onRecord: () => void;
+}
+
+export function WritingRow(props: WritingRowProps) {
+  const { conversation, title, replyTo, onCancelReply, threadRoot, posting, form } = props;
+  const { type } = conversation;
+  const { abilities } = posting;
+  const { field, text, writing, picked, preparation, outgoing, mentions, commands } = form;
+  const texts = useText();
+  const { enterToSend } = usePreferences();
+  const isBusy = preparation.running !== null;
+
+  const pressKey = (event: KeyboardEvent) => {
+    // While a word is being put together from keys, they belong to that.
+    if (event.nativeEvent.isComposing || commands.takeKey(event) || mentions.takeKey(event)) return;
+    if (event.key === "Escape" && replyTo) {
+      event.preventDefault();
+      onCancelReply();
+    } else if (event.key === "Enter" && !event.shiftKey && (enterToSend || event.ctrlKey || event.metaKey)) {
+      event.preventDefault();
+      void form.send();
+    }
+  };
+  const mentionSomeone = () => {
+    const { length } = text;
+    if (field.current) typeInto(field.current, /\S$/.test(text) ? " @" : "@", length, length);
+  };
+  const name = type === "CHANNEL" ? `#${title}` : title;
+  return (
+    <div className="composer-row">
+      <AttachMenu
+        abilities={abilities}
+        disabled={isBusy}
+        onFiles={(files) => void picked.add(files)}
+        onRich={(rich) => void outgoing.sendRich(rich)}
+      />
+      <MessageField
+        field={field}
+        label={threadRoot ? "Reply in thread" : `Message ${title}`}
+        placeholder={threadRoot ? texts("composer_thread") : texts("composer_message", { name })}
+        value={text}
+        disabled={isBusy}
+        enterToSend={enterToSend}
+        mentions={mentions}
+        onValue={form.change}
+        onKeyDown={pressKey}
+        onLeave={form.leave}
+        onFiles={(files) => void picked.add(files)}
+      />
+      {type !== "DM" && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Mention someone"
+          disabled={isBusy}
+          onClick={mentionSomeone}
+        >
+          <AtSign size={20} aria-hidden />
+        </button>
+      )}
+      <ExpressionButtons
+        conversation={conversation}
+        abilities={abilities}
+        disabled={isBusy}
+        field={field}
+        writing={writing}
+        outgoing={outgoing}
+      />
+      <GoButton {...props} />
+    </div>
+  );
+}
+
+/** Sends; with nothing to send, it records where voice messages may be sent. */
+function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
+  const { field, text, picked, preparation } = form;
+  const texts = useText();
+  const { enterToSend } = usePreferences();
+  const isBusy = preparation.running !== null;
+  const isEmpty = !text.trim() && picked.files.length === 0;
+  const mayRecord = posting.abilities.voice && !threadRoot && PIECES.voice?.pickVoiceRecordingMime();
+  if (isEmpty && !isBusy && mayRecord) {
+    return (
+      <button type="button" className="icon-button" aria-label={texts("composer_voice")} onClick={onRecord}>
+        <Mic size={20} aria-hidden />
+      </button>
+    );
+  }
+  const send = () => {
+    field.current?.focus();
+    void form.send();
+  };
+  return (
+    <button
+      type="button"
+      className="icon-button go"
+      aria-label={texts("composer_send")}
+      title={enterToSend ? "Send (Enter) · Shift+Enter for a new line" : "Send (Ctrl+Enter)"}
+      disabled={isEmpty || isBusy}
+      // The focus stays in the text field, and the keyboard of a phone open.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={send}
+    >
+      <ArrowUp size={20} aria-hidden />
+    </button>
+  );
+}

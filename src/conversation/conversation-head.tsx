@@ -1,0 +1,205 @@
+/** The head of a conversation: what it is, and the tools for it. */
+import { ArrowLeft, Pin, Search } from "lucide-react";
+import type { ReactNode } from "react";
+import { conversationDisplayName, otherDmMember } from "../application/conversation-names";
+import type { Conversation } from "../application/records/conversations";
+import { navigateTo, type Route } from "../application/routes";
+import { useShellDialogs } from "../application/shell-dialogs";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { GroupAvatar } from "../application/ui/user-photos";
+import { ChannelKindIcon } from "../community/channel-kinds";
+import { formatMemberCount } from "../i18n/numbers";
+import { type Translate, useText } from "../i18n/text";
+import { UserAvatar } from "../people/user-avatar";
+import { UserDisplayName } from "../people/user-name";
+import { CallButtons } from "./call-buttons";
+import "./conversation-head.css";
+
+interface HeadProps {
+  conversation: Conversation;
+  route: Route;
+}
+
+export function useConversationTitle(conversation: Conversation): string {
+  const { userId } = useEngine().device;
+  return useAppState((state) => conversationDisplayName(conversation, userId, state.users));
+}
+
+export function ConversationHead({ conversation, route }: HeadProps) {
+  const text = useText();
+  const { section } = route;
+  return (
+    <header className="conversation-head">
+      <button
+        type="button"
+        className="icon-button conversation-head-back"
+        aria-label={text("conv_back")}
+        onClick={() => navigateTo({ section })}
+      >
+        <ArrowLeft className="turns" size={18} aria-hidden />
+      </button>
+      <Title conversation={conversation} route={route} />
+      <CallTools conversation={conversation} />
+      <PinsButton conversation={conversation} route={route} />
+      <HeaderSearchButton conversation={conversation} />
+    </header>
+  );
+}
+
+function Title({ conversation, route }: HeadProps) {
+  const title = useConversationTitle(conversation);
+  const { id, type } = conversation;
+  const isChannel = type === "CHANNEL";
+  const isOpen = route.panel === "details";
+  return (
+    <button
+      type="button"
+      className="conversation-head-title"
+      aria-expanded={isOpen}
+      aria-label={`${isChannel ? "#" : ""}${title}: details`}
+      onClick={() => togglePanel(route, id, "details")}
+    >
+      {isChannel && <ChannelTitle conversation={conversation} title={title} />}
+      {type === "GROUP" && (
+        <>
+          <GroupAvatar conversationId={id} name={title} photoRev={conversation.photoRev} size={34} />
+          <span className="two-lines">
+            <TitleLine conversation={conversation}>{title}</TitleLine>
+            <small>{formatMemberCount(conversation.memberCount)}</small>
+          </span>
+        </>
+      )}
+      {type === "DM" && <PersonTitle conversation={conversation} title={title} />}
+    </button>
+  );
+}
+
+function togglePanel({ section, panel }: Route, conversationId: string, wanted: "details" | "pinned"): void {
+  navigateTo({ section, conversationId, panel: panel === wanted ? null : wanted });
+}
+
+interface TitleLineProps {
+  conversation: Conversation;
+  children: ReactNode;
+}
+
+function TitleLine({ conversation, children }: TitleLineProps) {
+  return (
+    <span className="conversation-head-name">
+      <h1 dir="auto">{children}</h1>
+      {conversation.archived && <span className="tag">Archived</span>}
+    </span>
+  );
+}
+
+function ChannelTitle({ conversation, title }: { conversation: Conversation; title: string }) {
+  const { id, orgId, kind, voice, format, topic } = conversation;
+  const isRules = useAppState(
+    ({ orgs }) => orgs.find((org) => org.id === orgId)?.rulesChannel?.channelId === id,
+  );
+  return (
+    <>
+      <ChannelKindIcon kind={kind} voice={voice} format={format} rules={isRules} size={18} />
+      <TitleLine conversation={conversation}>{title}</TitleLine>
+      {topic && (
+        <span className="conversation-head-topic" dir="auto">
+          {topic}
+        </span>
+      )}
+    </>
+  );
+}
+
+/** Without another person it is the user's own notes. */
+function PersonTitle({ conversation, title }: { conversation: Conversation; title: string }) {
+  const text = useText();
+  const { userId } = useEngine().device;
+  const member = otherDmMember(conversation, userId);
+  const user = useAppState((state) => (member ? (state.users[member.id] ?? member) : null));
+  if (!user) return <TitleLine conversation={conversation}>{title}</TitleLine>;
+  const { id, avatarColor, photoRev, online, presence } = user;
+  return (
+    <>
+      <UserAvatar
+        userId={id}
+        name={title}
+        colorIndex={avatarColor}
+        photoRev={photoRev}
+        size={34}
+        online={online}
+        presence={presence}
+      />
+      <span className="two-lines">
+        <TitleLine conversation={conversation}>
+          <UserDisplayName userId={id} name={title} />
+        </TitleLine>
+        <small dir="auto">{personLine(text, user)}</small>
+      </span>
+    </>
+  );
+}
+
+interface Person {
+  username: string;
+  pronouns?: string | null;
+  online?: boolean | null;
+  presence?: string | null;
+  statusEmoji?: string | null;
+  statusText: string | null;
+}
+
+function personLine(text: Translate, person: Person): string {
+  const { username, pronouns, statusEmoji, statusText } = person;
+  const status = [statusEmoji, statusText].filter(Boolean).join(" ");
+  const presence = presenceText(text, person)?.toLowerCase();
+  return [`@${username}`, pronouns, presence, status].filter(Boolean).join(" · ");
+}
+
+/** Nothing for those who are away, or don't show it. */
+function presenceText(text: Translate, { online, presence }: Person): string | null {
+  if (presence === "idle") return text("presence_idle");
+  if (presence === "dnd") return text("presence_dnd");
+  return presence === "online" || (!presence && online) ? text("presence_online") : null;
+}
+
+function CallTools({ conversation }: Pick<HeadProps, "conversation">) {
+  return conversation.type === "CHANNEL" || conversation.request ? null : (
+    <CallButtons conversation={conversation} />
+  );
+}
+
+function PinsButton({ conversation, route }: HeadProps) {
+  const text = useText();
+  if (conversation.voice) return null;
+  return (
+    <button
+      type="button"
+      className="icon-button conversation-head-wide"
+      aria-label={text("conv_pins")}
+      aria-pressed={route.panel === "pinned"}
+      onClick={() => togglePanel(route, conversation.id, "pinned")}
+    >
+      <Pin size={18} aria-hidden />
+    </button>
+  );
+}
+
+const isApple = /Mac|iPhone|iPad/.test(navigator.platform);
+
+function HeaderSearchButton({ conversation }: Pick<HeadProps, "conversation">) {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  const name = useAppState(({ orgs }) => orgs.find(({ id }) => id === conversation.orgId)?.name);
+  if (!dialogs.has("search")) return null;
+  return (
+    <button
+      type="button"
+      className="icon-button conversation-head-wide"
+      aria-label={name ? text("conv_search_in", { name }) : text("search_short")}
+      aria-keyshortcuts={isApple ? "Meta+K" : "Control+K"}
+      onClick={() => dialogs.open({ kind: "search" })}
+    >
+      <Search size={18} aria-hidden />
+    </button>
+  );
+}

@@ -1,0 +1,81 @@
+/** Changes what a group or a channel is called, and what a channel is about. */
+import { useId, useState } from "react";
+import type { Conversation } from "../../application/records/conversations";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { FormField, TextField } from "../../application/ui/forms";
+import { updateChannel } from "../../community/channels-api";
+import { describeWith } from "../../community/describe-failure";
+import { FormDialog } from "../../community/form-dialog";
+import { LONGEST_NAME } from "./new-group-dialog";
+import "./edit-conversation-dialog.css";
+
+const LONGEST_TOPIC = 500;
+
+const describe = describeWith("Couldn't save the changes.");
+
+interface EditConversationDialogProps {
+  conversation: Conversation;
+  onClose: () => void;
+}
+
+function nameProblem(name: string): string | null {
+  if (!name) return "Give it a name.";
+  return name.length > LONGEST_NAME ? "Names are at most 60 characters." : null;
+}
+
+export function EditConversationDialog({ conversation, onClose }: EditConversationDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const topicId = useId();
+  const before = { name: conversation.name ?? "", topic: conversation.topic };
+  const [typedName, setName] = useState(before.name);
+  const [typedTopic, setTopic] = useState(before.topic ?? "");
+  const isChannel = conversation.type === "CHANNEL";
+  const name = typedName.trim();
+  const topic = typedTopic.trim() || null;
+  const problem = nameProblem(name);
+  const isChanged = name !== before.name || (isChannel && topic !== before.topic);
+  const canSave = problem === null && isChanged;
+
+  const save = async () => {
+    await updateChannel(engine, conversation.id, isChannel ? { name, topic } : { name });
+    onClose();
+  };
+  return (
+    <FormDialog
+      title={isChannel ? "Edit channel" : "Edit group"}
+      submit={{ label: "Save", busyLabel: "Saving…", disabled: !canSave }}
+      action={action}
+      onSubmit={() => canSave && void action.run(save)}
+      onClose={onClose}
+    >
+      <TextField
+        label="Name"
+        hint={typedName === before.name ? undefined : (problem ?? undefined)}
+        value={typedName}
+        onValue={setName}
+        maxLength={LONGEST_NAME}
+        autoComplete="off"
+        data-autofocus
+      />
+      {isChannel && (
+        <FormField
+          id={topicId}
+          label="Topic"
+          hint="Shown under the channel's name. Everyone in the community who can see the channel sees it."
+        >
+          <textarea
+            id={topicId}
+            className="input edit-conversation-dialog-topic"
+            aria-describedby={`${topicId}-hint`}
+            rows={3}
+            maxLength={LONGEST_TOPIC}
+            value={typedTopic}
+            onChange={(event) => setTopic(event.target.value)}
+          />
+        </FormField>
+      )}
+    </FormDialog>
+  );
+}

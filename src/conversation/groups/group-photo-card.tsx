@@ -1,0 +1,77 @@
+/** The picture of a group, for everybody to see and for those who run it to change. */
+import { useRef } from "react";
+import type { Conversation } from "../../application/records/conversations";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { GroupAvatar } from "../../application/ui/user-photos";
+import { useServerFeature } from "../../community/access";
+import { describeWith } from "../../community/describe-failure";
+import { prepareIconImage } from "../../community/pictures";
+import { DetailsCard } from "./details-card";
+import { removeGroupPhoto, setGroupPhoto } from "./group-photo";
+import "./group-photo-card.css";
+
+const describe = describeWith("Couldn't change the photo.");
+
+interface GroupPhotoCardProps {
+  group: Conversation;
+  title: string;
+}
+
+export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
+  const engine = useEngine();
+  const { busy, error, run } = useAction(describe);
+  const input = useRef<HTMLInputElement>(null);
+  const hasPhotos = useServerFeature("group-photos");
+  const { id, photoRev, canManage } = group;
+  if (!hasPhotos) return null;
+  const pick = async (file: File) => setGroupPhoto(engine, id, await prepareIconImage(file));
+  return (
+    <DetailsCard>
+      <div className="group-photo-card-row">
+        <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={52} />
+        {canManage && (
+          <>
+            <input
+              ref={input}
+              type="file"
+              accept="image/*"
+              hidden
+              onChange={({ currentTarget }) => {
+                const [file] = currentTarget.files ?? [];
+                // The same file can be chosen again.
+                currentTarget.value = "";
+                if (file) void run(() => pick(file));
+              }}
+            />
+            <button
+              type="button"
+              className="button secondary small"
+              disabled={busy}
+              onClick={() => input.current?.click()}
+            >
+              {photoRev === null ? "Add a group photo" : "Change group photo"}
+            </button>
+            {photoRev !== null && (
+              <button
+                type="button"
+                className="button secondary small"
+                disabled={busy}
+                onClick={() => void run(() => removeGroupPhoto(engine, id))}
+              >
+                Remove group photo
+              </button>
+            )}
+          </>
+        )}
+      </div>
+      <ErrorBanner text={error} />
+      {canManage && (
+        <p className="faint">
+          Everyone in the group sees it. Like the group's name, it isn't end-to-end encrypted.
+        </p>
+      )}
+    </DetailsCard>
+  );
+}

@@ -1,0 +1,64 @@
+/** How loudly a conversation calls the user, and the way out of a group. */
+import { refreshAfterChange } from "../../application/engine/refresh";
+import type { Conversation } from "../../application/records/conversations";
+import { navigateTo } from "../../application/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { effectiveNotifyLevel, type NotifyLevel, workspaceIdFor } from "../../application/workspace-prefs";
+import { arrange } from "../../application/workspace-prefs-sync";
+import { describeWith } from "../../community/describe-failure";
+import { removeGroupMember } from "../../community/groups-api";
+import { SelectField } from "../../community/select-field";
+import { ConfirmedButton } from "./confirmed-button";
+import { DetailsCard } from "./details-card";
+
+const LEVELS: readonly { value: NotifyLevel; label: string }[] = [
+  { value: "all", label: "All new messages" },
+  { value: "mentions", label: "Mentions only" },
+  { value: "none", label: "Off" },
+];
+
+const describeChange = describeWith("Couldn't change notifications");
+const describeLeaving = describeWith("Couldn't leave.");
+
+export function NotificationsCard({ conversation }: { conversation: Conversation }) {
+  const engine = useEngine();
+  const changing = useAction(describeChange);
+  const leaving = useAction(describeLeaving);
+  const { id: conversationId, categoryId, type } = conversation;
+  const level = useAppState(({ nav }) =>
+    effectiveNotifyLevel(nav[workspaceIdFor(conversation)], conversationId, categoryId),
+  );
+  const leave = async () => {
+    await removeGroupMember(engine, conversationId, engine.device.userId);
+    navigateTo({ section: "dms" }, true);
+    await refreshAfterChange(engine);
+  };
+  return (
+    <DetailsCard>
+      <SelectField
+        label="Notifications"
+        hint="Applies on all your devices. A mention of you still notifies when they're off."
+        value={level}
+        options={LEVELS}
+        onValue={(next) =>
+          // With its category, or "all" would be taken for the category's own level and forgotten.
+          void changing.run(() =>
+            arrange(engine, conversationId, { op: "notify", conversationId, level: next, categoryId }),
+          )
+        }
+      />
+      <ErrorBanner text={changing.error ?? leaving.error} />
+      {type === "GROUP" && (
+        <ConfirmedButton
+          label="Leave group"
+          question="Leave this group?"
+          confirm="Leave"
+          action={leaving}
+          onConfirm={leave}
+        />
+      )}
+    </DetailsCard>
+  );
+}

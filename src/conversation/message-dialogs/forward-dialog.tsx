@@ -1,0 +1,163 @@
+import { Check, Link2 } from "lucide-react";
+import { useId, useState } from "react";
+import { byRecentActivity } from "../../application/conversation-lists";
+import { postingStatusIn } from "../../application/engine/compose";
+import { whenLive } from "../../application/engine/live-message";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { errorMessageOr } from "../../application/readable-error";
+import type { AppState } from "../../application/state/app-state";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner, FormField } from "../../application/ui/forms";
+import { SearchField } from "../../application/ui/search-field";
+import { ConversationIcon, conversationTitle } from "../../community/conversation-title";
+import { currentTexts, useText } from "../../i18n/text";
+import type { MessageDialogProps } from "../message/message-dialogs";
+import { copyMessageLink, isShareableMessage } from "../message/message-link";
+import { forwardMessage, LONGEST_NOTE, MOST_TARGETS } from "./forward-message";
+import "./message-dialogs.css";
+
+const MOST_SHOWN = 40;
+
+function describeFailure(error: unknown): string {
+  return errorMessageOr(error, currentTexts()("fwd_failed"));
+}
+
+/** The ids of those that the user may write to, newest activity first. */
+function findTargets(state: AppState, ownId: string, typed: string): string[] {
+  const words = typed.trim().toLowerCase();
+  return Object.values(state.conversations)
+    .filter(({ id, archived }) => !archived && postingStatusIn(state, id)?.post)
+    .filter(({ id }) => conversationTitle(state, id, ownId).toLowerCase().includes(words))
+    .sort(byRecentActivity(state))
+    .slice(0, MOST_SHOWN)
+    .map(({ id }) => id);
+}
+
+export default function ForwardDialog({ message, onClose }: MessageDialogProps) {
+  const engine = useEngine();
+  const text = useText();
+  const noteId = useId();
+  const [typed, setTyped] = useState("");
+  const [note, setNote] = useState("");
+  const [chosen, setChosen] = useState<readonly string[]>([]);
+  const sending = useAction(describeFailure);
+  const targets = useAppState((state) => findTargets(state, engine.device.userId, typed), shallowEqual);
+  const isFull = chosen.length >= MOST_TARGETS;
+  const toggle = (id: string) =>
+    setChosen(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]);
+  const forward = () =>
+    sending.run(async () => {
+      const live = await whenLive(engine, message);
+      if (!live) return;
+      const sent = await forwardMessage(engine, live, chosen, note);
+      const missed = chosen.length - sent.length;
+      const [first] = sent;
+      const counts = { n: sent.length, missed };
+      const name = first
+        ? conversationTitle(engine.state.get(), first.conversationId, engine.device.userId)
+        : text("fwd_the_conversation");
+      const some = missed > 0 ? text("fwd_done_some", counts) : text("fwd_done_n", { n: sent.length });
+      engine.notice(
+        missed > 0 ? "error" : "info",
+        sent.length === 1 && missed === 0 ? text("fwd_done_one", { name }) : some,
+      );
+      onClose();
+    });
+  const label = chosen.length > 1 ? text("fwd_to_n", { n: chosen.length }) : text("msg_forward");
+  return (
+    <ModalDialog
+      title={text("fwd_title")}
+      onClose={onClose}
+      footer={
+        <>
+          {isShareableMessage(message) && (
+            <button
+              type="button"
+              className="button secondary"
+              onClick={() => void copyMessageLink(engine, message)}
+            >
+              <Link2 size={16} aria-hidden />
+              {text("fwd_copy_link")}
+            </button>
+          )}
+          <button
+            type="button"
+            className="button"
+            disabled={chosen.length === 0 || sending.busy}
+            onClick={() => void forward()}
+          >
+            {sending.busy ? text("fwd_busy") : label}
+          </button>
+        </>
+      }
+    >
+      <div className="message-dialogs">
+        <Forwarded message={message} />
+        <SearchField label={text("fwd_find")} value={typed} onValue={setTyped} autoFocus />
+        {/* biome-ignore lint/a11y/useSemanticElements: these are toggles in a list, no form fields */}
+        <div role="group" className="message-dialogs-targets" aria-label={text("fwd_conversations")}>
+          {targets.map((id) => (
+            <Target
+              key={id}
+              id={id}
+              isChosen={chosen.includes(id)}
+              disabled={isFull && !chosen.includes(id)}
+              onToggle={() => toggle(id)}
+            />
+          ))}
+        </div>
+        <p className="muted" role="status">
+          {text(isFull ? "fwd_full" : "fwd_choose", { n: MOST_TARGETS })}
+        </p>
+        <FormField id={noteId} label={text("fwd_note")}>
+          <textarea
+            id={noteId}
+            className="input"
+            rows={2}
+            placeholder={text("fwd_note_placeholder")}
+            maxLength={LONGEST_NOTE}
+            dir="auto"
+            value={note}
+            onChange={(event) => setNote(event.target.value)}
+          />
+        </FormField>
+        <p className="muted">{text("fwd_explain")}</p>
+        <ErrorBanner text={sending.error} />
+      </div>
+    </ModalDialog>
+  );
+}
+
+function Forwarded({ message: { text: words, attachments } }: { message: LocalMessage }) {
+  const text = useText();
+  const files = attachments.length;
+  return (
+    <section className="message-dialogs-preview" aria-label={text("fwd_what")}>
+      {(words || files === 0) && <p dir="auto">{words || text("fwd_message")}</p>}
+      {files > 0 && <small>{text(files === 1 ? "fwd_file" : "fwd_files", { n: files })}</small>}
+    </section>
+  );
+}
+
+interface TargetProps {
+  id: string;
+  isChosen: boolean;
+  disabled: boolean;
+  onToggle: () => void;
+}
+
+function Target({ id, isChosen, disabled, onToggle }: TargetProps) {
+  const { device } = useEngine();
+  const title = useAppState((state) => conversationTitle(state, id, device.userId));
+  return (
+    <button type="button" className="list-row" aria-pressed={isChosen} disabled={disabled} onClick={onToggle}>
+      <ConversationIcon id={id} size={30} />
+      <span className="list-row-name" dir="auto">
+        {title}
+      </span>
+      {isChosen && <Check size={16} aria-hidden />}
+    </button>
+  );
+}

@@ -1,0 +1,91 @@
+/** Sends what a message says once more, to other conversations. Its sender isn't named there. */
+import { sendText } from "../../application/engine/compose";
+import type { Engine } from "../../application/engine/engine";
+import type { LocalMessage } from "../../application/messages/local-message";
+import type { ForwardOrigin, RichContent } from "../../application/messages/rich-content";
+import { ReadableError } from "../../application/readable-error";
+import type { AppState } from "../../application/state/app-state";
+import type { AttachmentRef } from "../../media/attachment-ref";
+import { uploadAttachments } from "../../media/attachments";
+import { downloadAttachment } from "../../media/download";
+import type { OutgoingFile } from "../../media/outgoing-file";
+
+export const MOST_TARGETS = 5;
+export const LONGEST_NOTE = 2000;
+const LONGEST_PLACE = 60;
+
+export interface Forwarded {
+  conversationId: string;
+  messageId: string;
+}
+
+/** Answers where it arrived. Fails only when it arrived nowhere. */
+export async function forwardMessage(
+  engine: Engine,
+  message: LocalMessage,
+  targets: string | readonly string[],
+  note = "",
+): Promise<Forwarded[]> {
+  if (message.kind !== "text" || message.deleted) throw new ReadableError("This message can't be forwarded.");
+  const files = await fetchFiles(engine, message.attachments);
+  const rich = forwardedContent(message, engine.state.get());
+  const words = note.trim().slice(0, LONGEST_NOTE);
+  const sent: Forwarded[] = [];
+  const failures: unknown[] = [];
+  for (const conversationId of [...new Set([targets].flat())].slice(0, MOST_TARGETS)) {
+    try {
+      const attachments = files.length > 0 ? await uploadAttachments(engine, conversationId, files) : [];
+      const options = { attachments, rich, forwarded: true };
+      sent.push({ conversationId, messageId: await sendText(engine, conversationId, message.text, options) });
+      if (words) await sendText(engine, conversationId, words);
+    } catch (error) {
+      failures.push(error);
+    }
+  }
+  if (sent.length === 0) throw failures[0];
+  return sent;
+}
+
+/** One after another: several large files at once would take the memory of all of them. */
+async function fetchFiles(engine: Engine, refs: readonly AttachmentRef[]): Promise<OutgoingFile[]> {
+  const files: OutgoingFile[] = [];
+  for (const ref of refs) {
+    const source = await downloadAttachment(engine, ref);
+    const { name, mime: type, voice, durationMs } = ref;
+    const facts = { name, type, size: source.size, lastModified: 0, source };
+    files.push(voice ? { ...facts, voiceDurationMs: durationMs ?? 0 } : facts);
+  }
+  return files;
+}
+
+/** A poll starts anew, and what only a bot or a webhook may post stays behind. */
+export function forwardedContent(message: LocalMessage, state: AppState): RichContent | undefined {
+  const {
+    embeds,
+    buttons,
+    webhook,
+    giveaway,
+    textFromEmbeds,
+    votes,
+    votePrivacy,
+    pollClosed,
+    origin,
+    ...kept
+  } = message.rich ?? {};
+  const content = { ...kept, origin: forwardOrigin(message, state) };
+  return Object.values(content).some((value) => value !== undefined) ? content : undefined;
+}
+
+/** Only communities are named, never private conversations. */
+function forwardOrigin(message: LocalMessage, { conversations, orgs }: AppState): ForwardOrigin | undefined {
+  const { id, conversationId, sentAt, sortTs } = message;
+  const conversation = conversations[conversationId];
+  const place = orgs.find((org) => org.id === conversation?.orgId)?.name.trim();
+  if (conversation?.type !== "CHANNEL" || !place) return undefined;
+  return {
+    place: place.slice(0, LONGEST_PLACE),
+    at: sentAt || sortTs || null,
+    conversationId,
+    messageId: id,
+  };
+}

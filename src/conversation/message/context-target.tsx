@@ -1,0 +1,97 @@
+/** What a right click or a long press has hit inside a message, and what the menu offers for it. */
+import { Copy, Download, ExternalLink, Image, Link } from "lucide-react";
+import type { MenuEntry } from "../../application/ui/menu";
+import { copyImageToClipboard } from "./copy-image";
+
+type MediaKind = "image" | "video" | "audio";
+
+export type ContextTarget =
+  | { kind: "selection"; text: string }
+  | { kind: "media"; media: MediaKind; address: string; name: string; opener: HTMLElement }
+  | { kind: "link"; address: string; link: HTMLElement };
+
+const MEDIA_KINDS: Readonly<Record<string, MediaKind>> = { IMG: "image", VIDEO: "video", AUDIO: "audio" };
+const MEDIA_NAMES: Readonly<Record<MediaKind, string>> = { image: "photo", video: "video", audio: "audio" };
+
+/** The picture of the person who speaks is no part of the message. */
+export function detectContextTarget(element: Element): ContextTarget | null {
+  const body = element.closest(".message-row-body");
+  if (!body) return null;
+  const selection = window.getSelection();
+  const text = selection?.toString().trim();
+  if (selection && text && selection.containsNode(element, true)) return { kind: "selection", text };
+  return mediaAt(element, body) ?? linkAt(element);
+}
+
+function mediaAt(element: Element, body: Element): ContextTarget | null {
+  const nearest = element.closest<HTMLMediaElement | HTMLImageElement>("img, video, audio");
+  const media = nearest ?? element.querySelector<HTMLImageElement>(":scope > img");
+  const address = media?.currentSrc || media?.src;
+  const kind = media && MEDIA_KINDS[media.tagName];
+  if (!media || !address || !kind || !body.contains(media)) return null;
+  const name = media.getAttribute("alt") || media.ariaLabel || MEDIA_NAMES[kind];
+  return { kind: "media", media: kind, address, name, opener: media.closest("button") ?? media };
+}
+
+function linkAt(element: Element): ContextTarget | null {
+  const link = element.closest<HTMLAnchorElement>("a[href]");
+  return link && /^(?:https?|mailto):/i.test(link.href) ? { kind: "link", address: link.href, link } : null;
+}
+
+/** `say` shows a short notice. */
+export function buildContextMenuEntries(target: ContextTarget, say: (text: string) => void): MenuEntry[] {
+  const copy = async (text: string, done: string) => {
+    try {
+      await navigator.clipboard.writeText(text);
+      say(done);
+    } catch {
+      // Without the notice nobody takes it for copied.
+    }
+  };
+  if (target.kind === "selection") {
+    return [
+      {
+        label: "Copy",
+        icon: <Copy size={18} />,
+        onSelect: () => void copy(target.text, "Copied."),
+      },
+      "separator",
+    ];
+  }
+  if (target.kind === "link") {
+    return [
+      // The link itself knows the app's own places, and which addresses to warn of.
+      { label: "Open link", icon: <ExternalLink size={18} />, onSelect: () => target.link.click() },
+      {
+        label: "Copy link",
+        icon: <Link size={18} />,
+        onSelect: () => void copy(target.address, "Link copied."),
+      },
+      "separator",
+    ];
+  }
+  const isImage = target.media === "image";
+  const copyImage = async () => {
+    const isCopied = await copyImageToClipboard(target.address);
+    say(isCopied ? "Image copied." : "This browser can't copy images. Download it instead.");
+  };
+  return [
+    ...(isImage
+      ? [{ label: "Open photo", icon: <Image size={18} />, onSelect: () => target.opener.click() }]
+      : []),
+    {
+      label: `Download ${MEDIA_NAMES[target.media]}`,
+      icon: <Download size={18} />,
+      onSelect: () => download(target.address, target.name),
+    },
+    ...(isImage ? [{ label: "Copy image", icon: <Copy size={18} />, onSelect: () => void copyImage() }] : []),
+    "separator",
+  ];
+}
+
+function download(address: string, name: string): void {
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = name || "download";
+  link.click();
+}

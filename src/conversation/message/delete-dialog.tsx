@@ -1,0 +1,30 @@
+import { deleteForEveryone } from "../../application/engine/own-changes";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { useEngine } from "../../application/state/engine-context";
+import { ModalDialog } from "../../application/ui/dialog";
+
+export function DeleteDialog({ message, onClose }: { message: LocalMessage; onClose: () => void }) {
+  const engine = useEngine();
+  const remove = () => {
+    onClose();
+    void deleteForEveryone(engine, message, !message.outgoing);
+  };
+  return (
+    <ModalDialog
+      title="Delete this message for everyone?"
+      onClose={onClose}
+      footer={
+        <>
+          <button type="button" className="button secondary" onClick={onClose}>
+            Cancel
+          </button>
+          <button type="button" className="button danger" data-autofocus onClick={remove}>
+            Delete
+          </button>
+        </>
+      }
+    >
+      <p>It's removed for everyone in the conversation, on every device.</p>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,42 @@
+/** Says that a message was forwarded, and from where. */
+import { Forward } from "lucide-react";
+import { goToMessage } from "../../application/jump-to-message";
+import type { ForwardOrigin } from "../../application/messages/rich-content";
+import { useEngine } from "../../application/state/engine-context";
+import { formatClockTime, formatDayLabel } from "../../i18n/dates";
+import { useText } from "../../i18n/text";
+
+/** The latest moment that a date can hold. The time is the sender's word, and may lie beyond it. */
+const LATEST_TIME = 8.64e15;
+
+export function ForwardedHeader({ origin }: { origin?: ForwardOrigin }) {
+  const text = useText();
+  return (
+    <p className="message-forwarded">
+      <Forward size={14} aria-hidden />
+      {text("msg_forwarded")}
+      {origin && (
+        <>
+          {" · "}
+          <Origin origin={origin} />
+        </>
+      )}
+    </p>
+  );
+}
+
+function Origin({ origin }: { origin: ForwardOrigin }) {
+  const engine = useEngine();
+  const { place, at, conversationId, messageId } = origin;
+  const when = at !== null && at <= LATEST_TIME ? ` • ${formatDayLabel(at)} ${formatClockTime(at)}` : "";
+  if (!conversationId || !messageId) return <span dir="auto">{place + when}</span>;
+  const open = () => {
+    if (engine.state.get().conversations[conversationId]) void goToMessage(engine, conversationId, messageId);
+    else engine.notice("info", "You can't open this message: you're not in that conversation.");
+  };
+  return (
+    <button type="button" className="link-button" aria-label={`Open the original in ${place}`} onClick={open}>
+      <span dir="auto">{place + when}</span> ›
+    </button>
+  );
+}

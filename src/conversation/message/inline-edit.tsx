@@ -1,0 +1,56 @@
+/** The field in which a message is rewritten, in its place. */
+import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { editMessage } from "../../application/engine/own-changes";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { useEngine } from "../../application/state/engine-context";
+import { useMessagePlace } from "./message-place";
+
+const MOST_LINES = 8;
+
+export function InlineEdit({ message }: { message: LocalMessage }) {
+  const engine = useEngine();
+  const { edit } = useMessagePlace();
+  const [text, setText] = useState(message.text);
+  const close = () => edit(null);
+  const save = (event?: FormEvent) => {
+    event?.preventDefault();
+    if (text.trim() && text.trim() !== message.text) void editMessage(engine, message, text);
+    close();
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    // While a word is being put together from keys, they belong to that.
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === "Escape") {
+      event.preventDefault();
+      close();
+    } else if (event.key === "Enter" && !event.shiftKey) {
+      event.preventDefault();
+      save();
+    }
+  };
+  return (
+    <form className="inline-edit" onSubmit={save}>
+      <textarea
+        className="input"
+        aria-label="Edit message"
+        dir="auto"
+        rows={Math.min(MOST_LINES, text.split("\n").length + 1)}
+        // biome-ignore lint/a11y/noAutofocus: whoever asks for the field wants to write in it
+        autoFocus
+        onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={pressKey}
+      />
+      <div className="inline-edit-foot">
+        <small>Enter to save · Esc to cancel</small>
+        <button type="button" className="button secondary small" onClick={close}>
+          Cancel
+        </button>
+        <button type="submit" className="button small" disabled={!text.trim()}>
+          Save
+        </button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,195 @@
+/**
+ * What people do to the messages of a timeline, by pointer, key and touch: one place that listens for all rows, so that
+ * a row costs no more than what it shows. The tools stand in the rows that are pointed at or have the focus.
+ */
+import {
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  useCallback,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import { react } from "../../application/engine/own-changes";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { getPreferences } from "../../application/prefs";
+import { useEngine } from "../../application/state/engine-context";
+import { isEditableTarget } from "../../application/ui/focus";
+import { detectContextTarget } from "./context-target";
+import { drawMessageDialog, type MessageDialogKind } from "./message-dialogs";
+import { type MenuRequest, MessageMenu } from "./message-menu";
+import { type MessagePlace, MessagePlaceProvider } from "./message-place";
+import { MessageTools } from "./message-tools";
+import { ReactionPicker } from "./reaction-picker";
+import { useLongPress } from "./use-long-press";
+import { useRowGestures } from "./use-row-gestures";
+
+interface MessageActionsProps {
+  place: Omit<MessagePlace, "pickReaction">;
+  /** The newest record of a message that is shown. */
+  find: (messageId: string) => LocalMessage | undefined;
+  /** The message that is being rewritten keeps its keys and clicks for itself. */
+  editing: string | null;
+  children: ReactNode;
+}
+
+interface Opened {
+  message: LocalMessage;
+  row: HTMLElement;
+}
+
+export function MessageActions({ place, find, editing, children }: MessageActionsProps) {
+  const engine = useEngine();
+  const content = useRef<HTMLDivElement>(null);
+  const [pointed, setPointed] = useState<HTMLElement | null>(null);
+  const [focused, setFocused] = useState<HTMLElement | null>(null);
+  const [menu, setMenu] = useState<(Opened & { request: MenuRequest }) | null>(null);
+  const [picker, setPicker] = useState<(Opened & { anchor: HTMLElement }) | null>(null);
+  const [dialog, setDialog] = useState<{ message: LocalMessage; kind: MessageDialogKind } | null>(null);
+  const closeMenu = useCallback(() => setMenu(null), []);
+  const { rights, reply } = place;
+
+  /** Dialogs that a row opens lie elsewhere in the page, yet their events arrive here too. */
+  const rowAt = (target: EventTarget | null): HTMLElement | null => {
+    if (!(target instanceof Element) || !content.current?.contains(target)) return null;
+    return target.closest<HTMLElement>(".message-row");
+  };
+  const messageOf = (row: HTMLElement) => find(row.id.slice("msg-".length));
+  const isIdle = (message: LocalMessage | undefined): message is LocalMessage =>
+    message !== undefined && message.id !== editing;
+  const isText = (message: LocalMessage | undefined): message is LocalMessage =>
+    isIdle(message) && message.kind === "text" && !message.deleted;
+
+  const openMenu = (pressed: Element, point: MenuRequest["point"], target = detectContextTarget(pressed)) => {
+    const row = rowAt(pressed);
+    const message = row ? messageOf(row) : undefined;
+    if (!row || !isIdle(message) || message.kind === "call") return;
+    setMenu({ message, row, request: { anchor: row, point, fromRow: true, target } });
+  };
+  const press = useLongPress((pressed) => openMenu(pressed, null));
+  const gestures = useRowGestures({
+    rowAt,
+    swipe: (row) => {
+      const message = messageOf(row);
+      const isOffered = isText(message) && reply && rights.post && getPreferences().swipeToReply;
+      return isOffered ? () => reply(message) : null;
+    },
+    doubleTap: (row) => {
+      const message = messageOf(row);
+      const { doubleTapReact, quickReaction } = getPreferences();
+      const isOffered = isText(message) && rights.addReactions && doubleTapReact;
+      return isOffered ? () => void react(engine, message, quickReaction) : null;
+    },
+  });
+
+  const pickReaction = useCallback((message: LocalMessage, anchor: HTMLElement) => {
+    const row = anchor.closest<HTMLElement>(".message-row");
+    // The button may stand in tools that go away when the pointer does; the picker hangs on the message then.
+    if (row) setPicker({ message, row, anchor: anchor.closest(".message-tools") ? row : anchor });
+  }, []);
+  const wholePlace = useMemo(() => ({ ...place, pickReaction }), [place, pickReaction]);
+
+  const pressKey = (event: KeyboardEvent) => {
+    const { key, shiftKey, target } = event;
+    if (isEditableTarget(target) || !(target instanceof HTMLElement)) return;
+    const row = rowAt(target);
+    if (row && (key === "ContextMenu" || (key === "F10" && shiftKey))) {
+      event.preventDefault();
+      openMenu(row, null, null);
+    } else if (row && target === row && (key === "ArrowUp" || key === "ArrowDown")) {
+      event.preventDefault();
+      neighbourOf(content.current, row, key === "ArrowUp" ? -1 : 1)?.focus();
+    }
+  };
+
+  const rows = new Set([pointed, focused, menu?.row ?? null, picker?.row ?? null]);
+  return (
+    <MessagePlaceProvider value={wholePlace}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: everything is also offered by buttons in the rows */}
+      <div
+        ref={content}
+        className="message-list-content"
+        {...press}
+        onPointerDown={(event) => {
+          press.onPointerDown(event);
+          gestures.onPointerDown(event);
+        }}
+        onPointerMove={(event) => {
+          press.onPointerMove(event);
+          gestures.onPointerMove(event);
+        }}
+        onPointerUp={(event) => {
+          press.onPointerUp(event);
+          gestures.onPointerUp(event);
+        }}
+        onPointerCancel={(event) => {
+          press.onPointerCancel(event);
+          gestures.onPointerCancel();
+        }}
+        onDoubleClick={gestures.onDoubleClick}
+        onContextMenu={(event: MouseEvent) => {
+          if (!rowAt(event.target) || isEditableTarget(event.target)) return;
+          event.preventDefault();
+          if (event.target instanceof Element) openMenu(event.target, { x: event.clientX, y: event.clientY });
+        }}
+        onKeyDown={pressKey}
+        onPointerOver={({ target, pointerType }: PointerEvent) => {
+          if (pointerType === "mouse") setPointed(rowAt(target));
+        }}
+        onPointerLeave={() => setPointed(null)}
+        onFocus={({ target }: FocusEvent) => {
+          setFocused(target.matches(":focus-visible") ? rowAt(target) : null);
+        }}
+        onBlur={({ relatedTarget }: FocusEvent) => {
+          if (!rowAt(relatedTarget)) setFocused(null);
+        }}
+      >
+        {children}
+        {[...rows].map((row) => {
+          const message = row ? messageOf(row) : undefined;
+          if (!row || !isText(message)) return null;
+          return createPortal(
+            <MessageTools
+              message={message}
+              onForward={() => setDialog({ message, kind: "forward" })}
+              onMore={(anchor) =>
+                setMenu({ message, row, request: { anchor, point: null, fromRow: false, target: null } })
+              }
+            />,
+            row,
+            message.id,
+          );
+        })}
+      </div>
+      {menu && (
+        <MessageMenu
+          message={find(menu.message.id) ?? menu.message}
+          request={menu.request}
+          onDialog={(kind) => setDialog({ message: menu.message, kind })}
+          onClose={closeMenu}
+        />
+      )}
+      {picker && (
+        <ReactionPicker
+          message={find(picker.message.id) ?? picker.message}
+          anchor={picker.anchor}
+          onClose={() => setPicker(null)}
+        />
+      )}
+      {dialog &&
+        drawMessageDialog(dialog.kind, {
+          message: find(dialog.message.id) ?? dialog.message,
+          onClose: () => setDialog(null),
+        })}
+    </MessagePlaceProvider>
+  );
+}
+
+function neighbourOf(content: HTMLElement | null, row: HTMLElement, step: 1 | -1): HTMLElement | undefined {
+  const rows = [...(content?.querySelectorAll<HTMLElement>(".message-row") ?? [])];
+  return rows[rows.indexOf(row) + step];
+}

@@ -1,0 +1,22 @@
+/** Handing out the link that opens a message, for the people of its conversation. */
+import type { Engine } from "../../application/engine/engine";
+import { whenLive } from "../../application/engine/live-message";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { buildMessageLink } from "../../community/links";
+import { currentTexts } from "../../i18n/text";
+
+/** The others have it too. */
+export function isShareableMessage({ deleted, status }: Pick<LocalMessage, "deleted" | "status">): boolean {
+  return !deleted && status !== "SENDING" && status !== "FAILED" && status !== "HELD";
+}
+
+export async function copyMessageLink(engine: Engine, message: LocalMessage): Promise<void> {
+  const live = await whenLive(engine, message);
+  if (!live) return;
+  try {
+    await navigator.clipboard.writeText(buildMessageLink(live.conversationId, live.id));
+    engine.notice("info", currentTexts()("msg_link_copied"));
+  } catch {
+    engine.notice("error", "Couldn't copy the link.");
+  }
+}

@@ -1,0 +1,155 @@
+/** One message of a timeline. */
+import { MessageSquareText } from "lucide-react";
+import { type MouseEvent, memo } from "react";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { openProfile } from "../../application/shell-dialogs";
+import { useEngine } from "../../application/state/engine-context";
+import { nameToneClass } from "../../application/ui/avatar";
+import { formatClockTime, formatFullDate } from "../../i18n/dates";
+import { StyledAvatar } from "../../people/user-avatar";
+import { StyledName } from "../../people/user-name";
+import type { Speaker } from "../timeline/speakers";
+import type { TimelineRow } from "../timeline/timeline-rows";
+import { InlineEdit } from "./inline-edit";
+import { MessageBody } from "./message-body";
+import { useMessagePlace } from "./message-place";
+import { ReactionChips } from "./reactions";
+import { WebhookAvatar, WebhookName } from "./webhook-identity";
+import "./message-row.css";
+
+export const messageElementId = (messageId: string) => `msg-${messageId}`;
+
+/** Draws again only for another row record. */
+export const MessageRow = memo(function MessageRow({ row }: { row: TimelineRow }) {
+  const { message, speaker, first, editing, threadCount } = row;
+  const { id, sortTs, rich } = message;
+  const name = rich?.webhook?.name ?? speaker.name;
+  return (
+    <article
+      id={messageElementId(id)}
+      className={rowClasses(row, useEngine().device.userId)}
+      tabIndex={-1}
+      aria-label={`${name}, ${formatFullDate(sortTs)}`}
+    >
+      <div className="message-row-gutter">
+        {first ? (
+          <SpeakerPicture message={message} speaker={speaker} />
+        ) : (
+          <>
+            {/* Whoever listens hears for each message who speaks. */}
+            <span className="visually-hidden">{name}</span>
+            <ClockTime time={sortTs} />
+          </>
+        )}
+      </div>
+      <div className="message-row-body">
+        {first && <Author message={message} speaker={speaker} />}
+        {editing && !message.deleted ? <InlineEdit message={message} /> : <MessageBody row={row} />}
+        <ReactionChips message={message} />
+        {threadCount > 0 && <ThreadLink message={message} count={threadCount} />}
+      </div>
+    </article>
+  );
+});
+
+function rowClasses({ message, first, highlighted, waiting, editing }: TimelineRow, ownId: string): string {
+  const { outgoing, mentions, mentionAll, status } = message;
+  return [
+    "message-row",
+    first && "run-start",
+    outgoing && "own",
+    !outgoing && (mentionAll || mentions.includes(ownId)) && "mentioned",
+    status === "FAILED" && "failed",
+    highlighted && "highlight",
+    waiting && "waiting",
+    editing && "editing",
+  ]
+    .filter(Boolean)
+    .join(" ");
+}
+
+interface SpeakerProps {
+  message: LocalMessage;
+  speaker: Speaker;
+}
+
+function useOpenProfile({ id, name }: Speaker) {
+  const { orgId } = useMessagePlace();
+  return ({ currentTarget }: MouseEvent) => {
+    const { left, top } = currentTarget.getBoundingClientRect();
+    openProfile({ userId: id, name, orgId, near: { x: left, y: top } });
+  };
+}
+
+function SpeakerPicture({ message, speaker }: SpeakerProps) {
+  const open = useOpenProfile(speaker);
+  const { webhook } = message.rich ?? {};
+  if (webhook) return <WebhookAvatar {...webhook} />;
+  const { id, name, colorIndex, photoRev, avatarMedia, profileStyle } = speaker;
+  return (
+    // The name beside it is a button too, and one stop is enough.
+    <button
+      type="button"
+      className="message-row-picture"
+      aria-label={`${name}'s profile`}
+      tabIndex={-1}
+      onClick={open}
+    >
+      <StyledAvatar
+        userId={id}
+        name={name}
+        colorIndex={colorIndex}
+        photoRev={photoRev}
+        media={avatarMedia}
+        decoration={profileStyle?.decoration}
+        collectibles={profileStyle?.collectibles}
+        size={38}
+      />
+    </button>
+  );
+}
+
+function Author({ message, speaker }: SpeakerProps) {
+  const open = useOpenProfile(speaker);
+  const { name, colorIndex, profileStyle, tag, bot } = speaker;
+  const { webhook } = message.rich ?? {};
+  return (
+    <div className="message-author">
+      {webhook ? (
+        <WebhookName webhook={webhook} />
+      ) : (
+        <button type="button" onClick={open}>
+          <StyledName
+            name={name}
+            style={profileStyle}
+            tag={tag}
+            bot={bot}
+            toneClass={nameToneClass(colorIndex)}
+            className="ellipsis"
+          />
+        </button>
+      )}
+      <ClockTime time={message.sortTs} withDate />
+      {message.pinned && <span className="tag">Pinned</span>}
+    </div>
+  );
+}
+
+function ClockTime({ time, withDate = false }: { time: number; withDate?: boolean }) {
+  return (
+    <time dateTime={new Date(time).toISOString()} title={withDate ? formatFullDate(time) : undefined}>
+      {formatClockTime(time)}
+    </time>
+  );
+}
+
+function ThreadLink({ message, count }: { message: LocalMessage; count: number }) {
+  const { openThread } = useMessagePlace();
+  if (!openThread) return null;
+  return (
+    <button type="button" className="message-row-thread" onClick={() => openThread(message)}>
+      <MessageSquareText size={14} aria-hidden />
+      {count} {count === 1 ? "reply" : "replies"}
+    </button>
+  );
+}

@@ -1,0 +1,91 @@
+/** The buttons that stand beside the message that is pointed at, or that has the focus. */
+import {
+  Ellipsis,
+  Forward,
+  type LucideIcon,
+  MessageSquareText,
+  Pencil,
+  Reply,
+  SmilePlus,
+} from "lucide-react";
+import type { MouseEvent } from "react";
+import { react } from "../../application/engine/own-changes";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { useEngine } from "../../application/state/engine-context";
+import { useText } from "../../i18n/text";
+import { hasMessageDialog } from "./message-dialogs";
+import { useMessagePlace } from "./message-place";
+import { QUICK_REACTIONS } from "./quick-reactions";
+import "./message-tools.css";
+
+const MOST_REACTIONS = 3;
+
+interface MessageToolsProps {
+  message: LocalMessage;
+  onForward: () => void;
+  onMore: (button: HTMLElement) => void;
+}
+
+export function MessageTools({ message, onForward, onMore }: MessageToolsProps) {
+  const engine = useEngine();
+  const text = useText();
+  const { rights, reply, openThread, edit, pickReaction } = useMessagePlace();
+  return (
+    <div className="message-tools">
+      <div role="toolbar" aria-label={text("msg_actions")}>
+        {rights.addReactions && (
+          <>
+            {QUICK_REACTIONS.slice(0, MOST_REACTIONS).map((emoji) => (
+              <button
+                key={emoji}
+                type="button"
+                className="icon-button"
+                aria-label={`React ${emoji}`}
+                title={`React ${emoji}`}
+                onClick={() => void react(engine, message, emoji)}
+              >
+                {emoji}
+              </button>
+            ))}
+            <Tool
+              icon={SmilePlus}
+              label={text("msg_add_reaction")}
+              onClick={(event) => pickReaction(message, event.currentTarget)}
+            />
+          </>
+        )}
+        {rights.post && reply && (
+          <Tool icon={Reply} label={text("msg_reply")} onClick={() => reply(message)} />
+        )}
+        {openThread && message.threadRootId === null && (
+          <Tool
+            icon={MessageSquareText}
+            label={text("msg_reply_thread")}
+            onClick={() => openThread(message)}
+          />
+        )}
+        {message.outgoing && rights.post && (
+          <Tool icon={Pencil} label={text("msg_edit")} onClick={() => edit(message.id)} />
+        )}
+        {hasMessageDialog("forward") && (
+          <Tool icon={Forward} label={text("msg_forward")} onClick={onForward} />
+        )}
+        <Tool icon={Ellipsis} label={text("msg_more")} onClick={(event) => onMore(event.currentTarget)} />
+      </div>
+    </div>
+  );
+}
+
+interface ToolProps {
+  icon: LucideIcon;
+  label: string;
+  onClick: (event: MouseEvent<HTMLButtonElement>) => void;
+}
+
+function Tool({ icon: Icon, label, onClick }: ToolProps) {
+  return (
+    <button type="button" className="icon-button" aria-label={label} title={label} onClick={onClick}>
+      <Icon size={18} aria-hidden />
+    </button>
+  );
+}

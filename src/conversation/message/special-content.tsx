@@ -1,0 +1,38 @@
+/**
+ * What some messages show in place of their words. Each kind has its row here; a message for which none has anything
+ * shows its text, which says the same.
+ */
+import { MapPin, UserRound } from "lucide-react";
+import type { ReactNode } from "react";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { mapLinkOf } from "../../application/messages/rich/people-places";
+import type { RichContent } from "../../application/messages/rich-content";
+import { PollCard } from "./poll-card";
+
+const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[] = [
+  ({ poll }, message) => poll && <PollCard message={message} poll={poll} />,
+  ({ contact }) =>
+    contact && (
+      <p className="message-line">
+        <UserRound size={16} aria-hidden />
+        <span dir="auto">{[contact.name, contact.phones.join(", ")].filter(Boolean).join(" · ")}</span>
+      </p>
+    ),
+  ({ location }) =>
+    location && (
+      <a className="message-line" href={mapLinkOf(location)} target="_blank" rel="noopener noreferrer">
+        <MapPin size={16} aria-hidden />
+        <span dir="auto">{location.label || "Shared location"}</span> · open map
+      </a>
+    ),
+];
+
+export function specialContent(message: LocalMessage): ReactNode {
+  const { rich } = message;
+  if (!rich) return null;
+  for (const draw of KINDS) {
+    const content = draw(rich, message);
+    if (content) return content;
+  }
+  return null;
+}

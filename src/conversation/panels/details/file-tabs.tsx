@@ -1,0 +1,137 @@
+/** The pictures and films of a conversation, and its other files, page by page. */
+import { type ReactNode, useMemo, useState } from "react";
+import type { Conversation } from "../../../application/records/conversations";
+import { useAppState } from "../../../application/state/engine-context";
+import { SearchField } from "../../../application/ui/search-field";
+import { SkeletonRows } from "../../../application/ui/skeleton";
+import { Tabs } from "../../../application/ui/tabs";
+import { isImageAttachment } from "../../../media/file-types";
+import { CollectionControls } from "../collections/collection-controls";
+import { useMessageCollection } from "../collections/use-message-collection";
+import { bulkSaveKey } from "../gallery/bulk-save";
+import { FileView, senderNameOf } from "../gallery/file-view";
+import {
+  collectConversationMedia,
+  filterAttachmentsByName,
+  type GalleryFile,
+} from "../gallery/gallery-items";
+import { GalleryViewerProvider } from "../gallery/gallery-viewer";
+import { SaveSeveralButton } from "../gallery/save-several-button";
+import { useShowMessage } from "../use-show-message";
+import { ShowInChatButton } from "./show-in-chat-button";
+import "./file-tabs.css";
+
+const PAGE = 18;
+
+interface FileTabProps {
+  conversation: Conversation;
+}
+
+const MEDIA_TYPES = [
+  { id: "all", label: "All media" },
+  { id: "photos", label: "Photos" },
+  { id: "videos", label: "Videos" },
+] as const;
+type MediaType = (typeof MEDIA_TYPES)[number]["id"];
+
+function isOfType({ ref }: GalleryFile, type: MediaType): boolean {
+  return type === "all" || isImageAttachment(ref) === (type === "photos");
+}
+
+export function MediaTab({ conversation }: FileTabProps) {
+  const [type, setType] = useState<MediaType>("all");
+  const [typed, setTyped] = useState("");
+  const { collection, gallery } = useGalleryPage(conversation.id, "media");
+  const users = useAppState((state) => state.users);
+  const items = filterAttachmentsByName(gallery.media, typed).filter((item) => isOfType(item, type));
+  const isSettled = !collection.loading && !collection.error;
+  return (
+    <div className="file-tabs">
+      <CollectionControls collection={collection} />
+      <Tabs label="Media type" tabs={MEDIA_TYPES} chosen={type} onChoose={setType} />
+      <SearchField
+        label="Search media on this page"
+        placeholder="Filter this page"
+        small
+        value={typed}
+        onValue={setTyped}
+      />
+      {items.length === 0 && isSettled && <p className="panel-note">No photos or videos on this page.</p>}
+      <GalleryViewerProvider items={gallery.media} senderNameOf={(item) => senderNameOf(item, users)}>
+        {/* What was asked for begins at its beginning. */}
+        <Files key={`${type} ${typed}`} conversationId={conversation.id} items={items} most={PAGE} />
+      </GalleryViewerProvider>
+      {collection.loading && !collection.page && <SkeletonRows of="people" />}
+      <SaveSeveralButton gallery={gallery} />
+    </div>
+  );
+}
+
+export function FilesTab({ conversation }: FileTabProps) {
+  const [typed, setTyped] = useState("");
+  const { collection, gallery } = useGalleryPage(conversation.id, "files");
+  const items = filterAttachmentsByName(gallery.files, typed);
+  const isSettled = !collection.loading && !collection.error;
+  return (
+    <div className="file-tabs">
+      <CollectionControls collection={collection} />
+      <SearchField
+        label="Search files"
+        placeholder="Filter this page"
+        small
+        value={typed}
+        onValue={setTyped}
+      />
+      {items.length === 0 && isSettled && (
+        <p className="panel-note">{typed ? "No files match on this page." : "No files on this page."}</p>
+      )}
+      <Files conversationId={conversation.id} items={items} />
+      {collection.loading && !collection.page && <SkeletonRows of="people" />}
+      <SaveSeveralButton gallery={gallery} />
+    </div>
+  );
+}
+
+function useGalleryPage(conversationId: string, kind: "media" | "files") {
+  const collection = useMessageCollection({ conversationId, kind });
+  const messages = collection.page?.messages;
+  const gallery = useMemo(() => collectConversationMedia(messages ?? []), [messages]);
+  return { collection, gallery };
+}
+
+interface FilesProps {
+  conversationId: string;
+  items: readonly GalleryFile[];
+  /** How many are shown at first, and added each time. */
+  most?: number;
+}
+
+function Files({ conversationId, items, most = items.length }: FilesProps): ReactNode {
+  const { warning, show } = useShowMessage(conversationId);
+  const [pages, setPages] = useState(1);
+  const shown = items.slice(0, most * pages);
+  const rest = items.length - shown.length;
+  return (
+    <>
+      {warning && (
+        <p className="panel-note" role="status">
+          {warning}
+        </p>
+      )}
+      <ul>
+        {shown.map((item) => (
+          <li key={bulkSaveKey(item)}>
+            <FileView item={item}>
+              <ShowInChatButton onClick={() => void show(item.messageId)} />
+            </FileView>
+          </li>
+        ))}
+      </ul>
+      {rest > 0 && (
+        <button type="button" className="button secondary small" onClick={() => setPages(pages + 1)}>
+          Show more ({rest})
+        </button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,110 @@
+/** Everybody in a conversation, with what they are there, and the way to write to them. */
+import { MessageCircle, UserPlus } from "lucide-react";
+import { useState } from "react";
+import type { Conversation } from "../../../application/records/conversations";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { SkeletonRows } from "../../../application/ui/skeleton";
+import { openProfileCard } from "../../../people/open-profile";
+import { UserAvatar } from "../../../people/user-avatar";
+import { UserDisplayName } from "../../../people/user-name";
+import { AddPeopleDialog } from "../../groups/add-people-dialog";
+import { LongRows } from "../long-rows";
+import { CommunityOwnerBadge, writeTo } from "../members/member-row";
+import { type Membership, useConversationMembers } from "../members/use-conversation-members";
+import "./members-tab.css";
+
+interface MembersTabProps {
+  conversation: Conversation;
+  /** Offers to add people. */
+  showAdd?: boolean;
+}
+
+export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
+  const { members, error, reload } = useConversationMembers(conversation);
+  const [isAdding, setAdding] = useState(false);
+  const { orgId, memberCount, canManage } = conversation;
+  const row = (member: Membership) => (
+    <MemberLine key={member.id} member={member} inCommunity={orgId !== null} />
+  );
+  return (
+    <section aria-label="Members">
+      <h3 className="group-heading">
+        Members · {memberCount}
+        {showAdd && canManage && (
+          <button
+            type="button"
+            className="icon-button"
+            aria-label="Add people"
+            onClick={() => setAdding(true)}
+          >
+            <UserPlus size={16} aria-hidden />
+          </button>
+        )}
+      </h3>
+      {error && (
+        <p className="panel-note" role="alert">
+          {error}
+        </p>
+      )}
+      {members ? <LongRows items={members} row={row} /> : !error && <SkeletonRows of="people" />}
+      {isAdding && (
+        <AddPeopleDialog
+          conversation={conversation}
+          memberIds={members?.map(({ id }) => id) ?? []}
+          onAdded={reload}
+          onClose={() => setAdding(false)}
+        />
+      )}
+    </section>
+  );
+}
+
+function MemberLine({ member, inCommunity }: { member: Membership; inCommunity: boolean }) {
+  const engine = useEngine();
+  const { id, role, orgRole } = member;
+  const user = useAppState(({ users }) => users[id]);
+  if (!user) return null;
+  const isMe = id === engine.device.userId;
+  const { displayName, username, avatarColor, photoRev, online, presence } = user;
+  const places = [
+    `@${username}`,
+    role === "ADMIN" && "admin",
+    orgRole && orgRole !== "MEMBER" && orgRole.toLowerCase(),
+  ];
+  return (
+    <div className="person-row members-tab-row">
+      <UserAvatar
+        userId={id}
+        name={displayName}
+        colorIndex={avatarColor}
+        photoRev={photoRev}
+        online={online}
+        presence={presence}
+        size={32}
+      />
+      <span className="two-lines">
+        <strong>
+          <button
+            type="button"
+            onClick={(event) => openProfileCard(id, displayName, { anchor: event.currentTarget })}
+          >
+            <UserDisplayName userId={id} name={displayName} />
+          </button>
+          {isMe && <span> (you)</span>}
+          {inCommunity && orgRole === "OWNER" && <CommunityOwnerBadge />}
+        </strong>
+        <small>{places.filter(Boolean).join(" · ")}</small>
+      </span>
+      {!isMe && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`Message ${displayName}`}
+          onClick={() => void writeTo(engine, id)}
+        >
+          <MessageCircle size={18} aria-hidden />
+        </button>
+      )}
+    </div>
+  );
+}

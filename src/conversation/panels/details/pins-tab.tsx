@@ -1,0 +1,23 @@
+import type { Conversation } from "../../../application/records/conversations";
+import { SkeletonRows } from "../../../application/ui/skeleton";
+import { CollectionControls } from "../collections/collection-controls";
+import { PinnedMessages } from "../collections/pinned-panel";
+import { useMessageCollection } from "../collections/use-message-collection";
+
+export function PinsTab({ conversation }: { conversation: Conversation }) {
+  const collection = useMessageCollection({ conversationId: conversation.id, kind: "pins" });
+  const { page, loading } = collection;
+  return (
+    <>
+      <CollectionControls collection={collection} />
+      {loading && !page && <SkeletonRows of="people" />}
+      {page?.messages.length === 0 && (
+        <p className="panel-note">
+          Nothing is pinned on this page. Pin a message from its menu so everyone in the conversation can find
+          it.
+        </p>
+      )}
+      <PinnedMessages conversationId={conversation.id} messages={page?.messages ?? []} />
+    </>
+  );
+}

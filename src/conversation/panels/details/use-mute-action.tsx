@@ -1,0 +1,29 @@
+import { Bell, BellOff } from "lucide-react";
+import { errorMessageOr } from "../../../application/readable-error";
+import type { Conversation } from "../../../application/records/conversations";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { effectiveNotifyLevel, workspaceIdFor } from "../../../application/workspace-prefs";
+import { notificationToggleOps } from "../../../application/workspace-prefs-changes";
+import { arrange } from "../../../application/workspace-prefs-sync";
+import type { DetailsAction } from "./details-head";
+
+/** Silences the conversation, or lets it be heard again. */
+export function useMuteAction(conversation: Conversation): DetailsAction {
+  const engine = useEngine();
+  const { id, categoryId } = conversation;
+  const prefs = useAppState(({ nav }) => nav[workspaceIdFor(conversation)]);
+  const isMuted = effectiveNotifyLevel(prefs, id, categoryId) === "none";
+  const toggle = async () => {
+    try {
+      for (const op of notificationToggleOps(prefs, id, categoryId)) await arrange(engine, id, op);
+    } catch (error) {
+      engine.notice("error", errorMessageOr(error, "Couldn't change notifications"));
+    }
+  };
+  return {
+    label: isMuted ? "Unmute" : "Mute",
+    icon: isMuted ? <Bell size={18} aria-hidden /> : <BellOff size={18} aria-hidden />,
+    active: isMuted,
+    onClick: () => void toggle(),
+  };
+}

@@ -1,0 +1,82 @@
+/** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
+import type { LocalMessage } from "../../../application/messages/local-message";
+import type { AttachmentRef } from "../../../media/attachment-ref";
+import { normalizeAttachmentMime } from "../../../media/file-types";
+import { displayHostname } from "../../text/link-warning";
+import { textPieces } from "../../text/text-pieces";
+
+interface Origin {
+  messageId: string;
+  senderUserId: string;
+  outgoing: boolean;
+  at: number;
+}
+
+export interface GalleryFile extends Origin {
+  ref: AttachmentRef;
+}
+
+/** The newest first. */
+export interface ConversationGallery {
+  media: readonly GalleryFile[];
+  files: readonly GalleryFile[];
+}
+
+export interface GalleryLink extends Origin {
+  url: string;
+  domain: string;
+}
+
+const originOf = ({ id, senderUserId, outgoing, sortTs }: LocalMessage): Origin => ({
+  messageId: id,
+  senderUserId,
+  outgoing,
+  at: sortTs,
+});
+
+export function isVideoAttachment({ mime }: Pick<AttachmentRef, "mime">): boolean {
+  return normalizeAttachmentMime(mime).startsWith("video/");
+}
+
+export function isGalleryMedia({ mime }: Pick<AttachmentRef, "mime">): boolean {
+  return /^(?:image|video)\//.test(normalizeAttachmentMime(mime));
+}
+
+/** Takes them oldest first. Voice messages belong to the conversation itself. */
+export function collectConversationMedia(messages: readonly LocalMessage[]): ConversationGallery {
+  const found = new Map<string, GalleryFile>();
+  for (const message of messages.toReversed()) {
+    if (message.deleted) continue;
+    for (const ref of message.attachments) {
+      if (!ref.voice && !found.has(ref.id)) found.set(ref.id, { ...originOf(message), ref });
+    }
+  }
+  const all = [...found.values()];
+  return {
+    media: all.filter(({ ref }) => isGalleryMedia(ref)),
+    files: all.filter(({ ref }) => !isGalleryMedia(ref)),
+  };
+}
+
+const NOBODY: ReadonlySet<string> = new Set();
+
+/** Each address once, where it was given last. */
+export function collectConversationLinks(messages: readonly LocalMessage[]): GalleryLink[] {
+  const found = new Map<string, GalleryLink>();
+  for (const message of messages.toReversed()) {
+    if (message.deleted) continue;
+    for (const { kind, text: url } of textPieces(message.text, NOBODY)) {
+      const domain = kind === "address" && !found.has(url) ? displayHostname(url) : null;
+      if (domain) found.set(url, { ...originOf(message), url, domain });
+    }
+  }
+  return [...found.values()];
+}
+
+export function filterAttachmentsByName(
+  items: readonly GalleryFile[],
+  typed: string,
+): readonly GalleryFile[] {
+  const words = typed.trim().toLowerCase();
+  return items.filter(({ ref }) => ref.name.toLowerCase().includes(words));
+}

@@ -1,0 +1,93 @@
+/** Writes one received file into a folder of the user's, or hands it to the browser. */
+import type { Engine } from "../../../application/engine/engine";
+import { ReadableError } from "../../../application/readable-error";
+import type { AttachmentRef } from "../../../media/attachment-ref";
+import { downloadAttachment, streamAttachment } from "../../../media/download";
+import { numberedName } from "./unique-names";
+
+const MOST_NAMES = 1000;
+const ADDRESS_KEPT_MS = 30_000;
+
+/** Chromium's own; the DOM's types don't know them. */
+interface FolderPicker {
+  showDirectoryPicker?(options: { id: string }): Promise<PickedFolder>;
+}
+type PickedFolder = FileSystemDirectoryHandle & {
+  requestPermission(wish: { mode: "readwrite" }): Promise<PermissionState>;
+};
+
+const picker: FolderPicker = window as Window & FolderPicker;
+let isRefused = false;
+
+/** Where the app isn't allowed to write into folders, it finds out at the first try. */
+export function canPickFolder(): boolean {
+  return picker.showDirectoryPicker !== undefined && !isRefused;
+}
+
+/** "cancelled" by the user; "refused" when nothing may be written there. */
+export async function pickFolder(): Promise<FileSystemDirectoryHandle | "cancelled" | "refused"> {
+  try {
+    const folder = await picker.showDirectoryPicker?.({ id: "vantro-files" });
+    if ((await folder?.requestPermission({ mode: "readwrite" })) === "granted" && folder) return folder;
+  } catch (error) {
+    if (error instanceof DOMException && error.name === "AbortError") return "cancelled";
+    throw error;
+  }
+  isRefused = true;
+  return "refused";
+}
+
+export async function saveToFolder(
+  engine: Engine,
+  folder: FileSystemDirectoryHandle,
+  ref: AttachmentRef,
+  fileName: string,
+): Promise<void> {
+  const name = await freeNameInFolder(folder, fileName);
+  const file = await folder.getFileHandle(name, { create: true });
+  try {
+    const disk = await file.createWritable();
+    try {
+      if (ref.chunk === undefined) await disk.write(await downloadAttachment(engine, ref));
+      else await streamAttachment(engine, ref, (plain) => disk.write(plain));
+      await disk.close();
+    } catch (error) {
+      await disk.abort().catch(() => {});
+      throw error;
+    }
+  } catch (error) {
+    // Until the end it is an empty file.
+    await folder.removeEntry(name).catch(() => {});
+    throw error;
+  }
+}
+
+export async function freeNameInFolder(folder: FileSystemDirectoryHandle, name: string): Promise<string> {
+  for (let count = 0; count < MOST_NAMES; count++) {
+    const free = count === 0 ? name : numberedName(name, count);
+    if (!(await hasFile(folder, free))) return free;
+  }
+  throw new ReadableError("Too many files with this name in that folder.");
+}
+
+async function hasFile(folder: FileSystemDirectoryHandle, name: string): Promise<boolean> {
+  try {
+    await folder.getFileHandle(name);
+    return true;
+  } catch (error) {
+    const isMissing = error instanceof DOMException && error.name === "NotFoundError";
+    // A folder of that name takes it, too.
+    if (!isMissing && !(error instanceof DOMException && error.name === "TypeMismatchError")) throw error;
+    return !isMissing;
+  }
+}
+
+export async function saveByDownload(engine: Engine, ref: AttachmentRef, fileName: string): Promise<void> {
+  const address = URL.createObjectURL(await downloadAttachment(engine, ref));
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = fileName;
+  link.click();
+  // By then the browser has taken the file over.
+  setTimeout(() => URL.revokeObjectURL(address), ADDRESS_KEPT_MS);
+}

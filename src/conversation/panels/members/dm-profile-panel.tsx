@@ -1,0 +1,103 @@
+/** The other person of a direct conversation, beside it. */
+import { ArrowLeft, X } from "lucide-react";
+import { otherDmMember } from "../../../application/conversation-names";
+import type { UserSummary } from "../../../application/records/people";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { avatarAccentColor, PresenceDot } from "../../../application/ui/avatar";
+import { formatTimeAgo } from "../../../i18n/dates";
+import { useText } from "../../../i18n/text";
+import { openProfileCard } from "../../../people/open-profile";
+import { presenceText } from "../../../people/presence";
+import { ProfilePins } from "../../../people/profile-pins";
+import { themeBackground, themeColorsOf } from "../../../people/profile-theme";
+import { useShownProfile } from "../../../people/use-shown-profile";
+import { StyledAvatar } from "../../../people/user-avatar";
+import { StyledName } from "../../../people/user-name";
+import type { PanelProps } from "../panel-place";
+import "./dm-profile-panel.css";
+
+export function DmProfilePanel({ conversation, onClose }: PanelProps) {
+  const member = otherDmMember(conversation, useEngine().device.userId);
+  return member && <PersonPanel key={member.id} member={member} onClose={onClose} />;
+}
+
+interface PersonPanelProps {
+  member: UserSummary;
+  onClose: () => void;
+}
+
+function PersonPanel({ member, onClose }: PersonPanelProps) {
+  const text = useText();
+  const { profile } = useShownProfile(member.id, null);
+  const known = useAppState(({ users }) => users[member.id]) ?? profile ?? member;
+  const { id, displayName, username, avatarColor, photoRev, presence, online } = known;
+  const style = known.profileStyle ?? profile?.profileStyle;
+  const pronouns = known.pronouns ?? profile?.pronouns;
+  const status = [known.statusEmoji, known.statusText].filter(Boolean).join(" ");
+  const theme = themeColorsOf(style);
+  const background = theme ? themeBackground(theme) : avatarAccentColor(avatarColor);
+  const now = presenceText(text, presence, online);
+  return (
+    <aside className="panel docked" aria-label={`${displayName}'s profile`}>
+      <div className="dm-profile-panel-banner" style={{ background }}>
+        <button
+          type="button"
+          className="icon-button panel-close"
+          aria-label={text("people_hide_profile")}
+          onClick={onClose}
+        >
+          <X size={18} aria-hidden />
+          <ArrowLeft className="turns" size={18} aria-hidden />
+        </button>
+      </div>
+      <div className="dm-profile-panel-body">
+        <span className="dm-profile-panel-avatar">
+          <StyledAvatar
+            userId={id}
+            name={displayName}
+            colorIndex={avatarColor}
+            photoRev={photoRev}
+            media={known.avatarMedia ?? profile?.avatarMedia}
+            decoration={style?.decoration}
+            collectibles={style?.collectibles}
+            online={online}
+            presence={presence}
+            size={84}
+          />
+        </span>
+        <h2>
+          <StyledName name={displayName} style={style} tag={known.tag} bot={known.bot} />
+        </h2>
+        <p className="faint" dir="auto">
+          {[`@${username}`, pronouns].filter(Boolean).join(" · ")}
+        </p>
+        {status && <p dir="auto">{status}</p>}
+        {profile && <ProfilePins pins={profile.pins} />}
+        <dl className="dm-profile-panel-card">
+          <dt>{text(now ? "people_now" : "people_last_seen")}</dt>
+          <dd>
+            {now ? (
+              <>
+                <PresenceDot online={online ?? true} presence={presence ?? undefined} /> {now}
+              </>
+            ) : (
+              <LastSeen at={profile?.lastSeenAt ?? null} />
+            )}
+          </dd>
+        </dl>
+        <button
+          type="button"
+          className="button secondary wide"
+          onClick={(event) => openProfileCard(id, displayName, { anchor: event.currentTarget })}
+        >
+          {text("people_full_profile")}
+        </button>
+      </div>
+    </aside>
+  );
+}
+
+function LastSeen({ at }: { at: number | null }) {
+  const text = useText();
+  return at === null ? text("people_not_shared") : <time>{formatTimeAgo(at)}</time>;
+}

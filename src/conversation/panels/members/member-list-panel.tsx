@@ -1,0 +1,117 @@
+/** The members of a group or a channel, in the groups of their community. */
+import { useMemo } from "react";
+import type { Conversation } from "../../../application/records/conversations";
+import type { KnownUser } from "../../../application/state/app-state";
+import { shallowEqual, useAppState } from "../../../application/state/engine-context";
+import { SkeletonRows } from "../../../application/ui/skeleton";
+import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/member-display";
+import type { TextKey } from "../../../i18n/catalog/keys";
+import { useText } from "../../../i18n/text";
+import { IdentityGlyph } from "../../../people/badges";
+import { namePaintStyle } from "../../../people/name-paint";
+import { LongRows } from "../long-rows";
+import { Panel, PanelBody } from "../panel";
+import type { PanelProps } from "../panel-place";
+import { groupMembers, holdsOwner, type Member, type MemberGroup, roleColors } from "./member-groups";
+import { MemberRow } from "./member-row";
+import { type Membership, useConversationMembers } from "./use-conversation-members";
+import "./member-list-panel.css";
+
+const GROUP_NAMES: Readonly<Record<string, TextKey & `people_${string}`>> = {
+  admin: "people_admin",
+  online: "people_online",
+  bots: "people_bots",
+  offline: "people_offline",
+};
+
+export function MemberListPanel({ conversation, onClose }: PanelProps) {
+  const text = useText();
+  const { members: memberships, error } = useConversationMembers(conversation);
+  return (
+    <Panel
+      title={text("people_members")}
+      onClose={onClose}
+      closeLabel={text("people_hide_members")}
+      className="docked"
+    >
+      <PanelBody>
+        {memberships ? (
+          <Groups conversation={conversation} memberships={memberships} />
+        ) : error ? (
+          <p className="panel-note" role="status">
+            {error}
+          </p>
+        ) : (
+          <SkeletonRows of="people" count={8} />
+        )}
+      </PanelBody>
+    </Panel>
+  );
+}
+
+interface GroupsProps {
+  conversation: Conversation;
+  memberships: readonly Membership[];
+}
+
+function Groups({ conversation, memberships }: GroupsProps) {
+  const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
+  const display = useCommunityMemberDisplay(orgId, conversation.memberCount);
+  const users = useAppState((state) => memberships.map(({ id }) => state.users[id]), shallowEqual);
+  const groups = useMemo(() => {
+    const members = mergeMembers(memberships, users, display);
+    return groupMembers(members, (userId) => display.roles.get(userId) ?? []);
+  }, [memberships, users, display]);
+  const row = (member: Member) => (
+    <MemberRow
+      key={member.id}
+      member={member}
+      colors={roleColors(display.roles.get(member.id) ?? [])}
+      orgId={orgId}
+    />
+  );
+  return groups.map((group) => (
+    <Group key={group.key} group={group}>
+      <LongRows items={group.members} row={row} />
+    </Group>
+  ));
+}
+
+/** The community's bots are there for every channel. */
+function mergeMembers(
+  memberships: readonly Membership[],
+  users: readonly (KnownUser | undefined)[],
+  { nicknames, bots }: MemberDisplayInfo,
+): Member[] {
+  const ids = new Set(memberships.map(({ id }) => id));
+  const members = memberships.flatMap(({ id, orgRole }, at) => {
+    const user = users[at];
+    return user ? [{ ...user, displayName: nicknames.get(id) ?? user.displayName, orgRole }] : [];
+  });
+  return [...members, ...bots.filter(({ id }) => !ids.has(id))];
+}
+
+function Group({ group, children }: { group: MemberGroup; children: React.ReactNode }) {
+  const text = useText();
+  const { key, role, members } = group;
+  const name = GROUP_NAMES[key];
+  const label = role?.name ?? (name ? text(name) : key);
+  const count = members.length.toLocaleString();
+  const glyph = holdsOwner(group) ? "owner" : "role";
+  return (
+    <section aria-label={`${label}, ${count}`}>
+      <h3
+        className="group-heading member-list-panel-group"
+        style={namePaintStyle(role?.color ? [role.color] : null)}
+      >
+        {(role || key === "admin" || key === "bots") && (
+          <IdentityGlyph kind={key === "bots" ? "bot" : glyph} size={14} />
+        )}
+        <span dir="auto">
+          {label} — {count}
+        </span>
+      </h3>
+      {children}
+    </section>
+  );
+}

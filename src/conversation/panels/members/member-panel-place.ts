@@ -1,0 +1,38 @@
+/** Whether the members, or the other person's profile, stand beside a conversation. */
+import { useSyncExternalStore } from "react";
+import { type AppPreferences, usePreferences } from "../../../application/prefs";
+import type { Conversation } from "../../../application/records/conversations";
+import type { Route } from "../../../application/routes";
+
+/** From here on there is room for them beside the sidebar and the conversation. */
+const WIDE_LAYOUT_QUERY = "(min-width: 1241px)";
+
+function subscribeWidth(listener: () => void): () => void {
+  const query = window.matchMedia(WIDE_LAYOUT_QUERY);
+  query.addEventListener("change", listener);
+  return () => query.removeEventListener("change", listener);
+}
+
+export function useWideLayout(): boolean {
+  return useSyncExternalStore(subscribeWidth, () => window.matchMedia(WIDE_LAYOUT_QUERY).matches);
+}
+
+/** The user keeps the two open or closed on their own. */
+export function memberPanelPreference({ type }: Pick<Conversation, "type">): "dmProfile" | "memberList" {
+  return type === "DM" ? "dmProfile" : "memberList";
+}
+
+export function showsMemberPanel(
+  conversation: Pick<Conversation, "type" | "voice">,
+  panel: Route["panel"],
+  isWide: boolean,
+  preferences: Pick<AppPreferences, "dmProfile" | "memberList">,
+): boolean {
+  if (conversation.voice) return false;
+  if (panel !== null) return panel === "members";
+  return isWide && preferences[memberPanelPreference(conversation)];
+}
+
+export function useMemberPanelShown(conversation: Conversation, panel: Route["panel"]): boolean {
+  return showsMemberPanel(conversation, panel, useWideLayout(), usePreferences());
+}

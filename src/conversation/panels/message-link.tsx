@@ -1,0 +1,36 @@
+/** One message in a list: who said it, when, and its first words. It leads to the place where it was said. */
+import type { ReactNode } from "react";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { useAppState } from "../../application/state/engine-context";
+import { formatListTime } from "../../i18n/dates";
+import { useText } from "../../i18n/text";
+import "./message-link.css";
+
+interface MessageLinkProps {
+  message: LocalMessage;
+  onOpen: () => void;
+  /** The words. */
+  children: ReactNode;
+  /** A button beside it. */
+  tool?: ReactNode;
+}
+
+export function MessageLink({ message, onOpen, children, tool }: MessageLinkProps) {
+  const text = useText();
+  const { outgoing, senderUserId, sortTs } = message;
+  const name = useAppState(({ users }) => users[senderUserId]?.displayName) || text("react_someone");
+  return (
+    <li className="message-link">
+      <button type="button" onClick={onOpen}>
+        <small>
+          <span dir="auto">{outgoing ? text("react_you") : name}</span> ·{" "}
+          <time dateTime={new Date(sortTs).toISOString()}>{formatListTime(sortTs)}</time>
+        </small>
+        <span className="message-link-words" dir="auto">
+          {children}
+        </span>
+      </button>
+      {tool}
+    </li>
+  );
+}

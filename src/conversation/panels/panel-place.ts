@@ -1,0 +1,10 @@
+import type { Conversation } from "../../application/records/conversations";
+import type { RouteSection } from "../../application/routes";
+
+/** What every panel is given: where it stands, and the way out. */
+export interface PanelProps {
+  conversation: Conversation;
+  /** Where the user is while they look at the conversation. */
+  section: RouteSection;
+  onClose: () => void;
+}

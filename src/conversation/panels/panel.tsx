@@ -1,0 +1,49 @@
+/**
+ * The frame of everything that opens beside a conversation. Where a window has no room for both, the panel takes the
+ * conversation's place, and its closing button becomes the way back.
+ */
+import { ArrowLeft, X } from "lucide-react";
+import type { ReactNode } from "react";
+import "./panel.css";
+
+interface PanelProps {
+  /** The accessible name, where the title isn't it. */
+  label?: string;
+  title: string;
+  subtitle?: string;
+  /** Buttons before the one that closes. */
+  tools?: ReactNode;
+  /** Takes the place of the title and the subtitle. */
+  head?: ReactNode;
+  onClose: () => void;
+  closeLabel?: string;
+  className?: string;
+  /** `PanelBody` for what scrolls. */
+  children: ReactNode;
+}
+
+export function Panel(props: PanelProps) {
+  const { title, label = title, subtitle, tools, head, onClose, closeLabel = "Close panel" } = props;
+  return (
+    <aside className={props.className ? `panel ${props.className}` : "panel"} aria-label={label}>
+      <header className="panel-head">
+        {head ?? (
+          <div className="panel-title">
+            <h2 dir="auto">{title}</h2>
+            {subtitle && <small dir="auto">{subtitle}</small>}
+          </div>
+        )}
+        {tools}
+        <button type="button" className="icon-button panel-close" aria-label={closeLabel} onClick={onClose}>
+          <X size={18} aria-hidden />
+          <ArrowLeft className="turns" size={18} aria-hidden />
+        </button>
+      </header>
+      {props.children}
+    </aside>
+  );
+}
+
+export function PanelBody({ children }: { children: ReactNode }) {
+  return <div className="panel-body">{children}</div>;
+}

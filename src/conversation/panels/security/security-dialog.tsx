@@ -1,0 +1,31 @@
+import type { Conversation } from "../../../application/records/conversations";
+import { ModalDialog } from "../../../application/ui/dialog";
+import { SECURITY_NOTES, securityNoteKeys, useSecurityFacts } from "./security-notes";
+import "./security-dialog.css";
+
+interface SecurityDialogProps {
+  conversation: Conversation;
+  onClose: () => void;
+}
+
+export function SecurityDialog({ conversation, onClose }: SecurityDialogProps) {
+  const facts = useSecurityFacts(conversation);
+  return (
+    <ModalDialog title="Security" onClose={onClose}>
+      <ul className="security-dialog-notes">
+        {securityNoteKeys(facts).map((key) => {
+          const { tone, icon: Icon, title, body } = SECURITY_NOTES[key];
+          return (
+            <li key={key} className={tone}>
+              <Icon size={20} aria-hidden />
+              <div>
+                <strong>{title}</strong>
+                <p>{body}</p>
+              </div>
+            </li>
+          );
+        })}
+      </ul>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,121 @@
+/** One thread: the message that began it, the replies, and a field to add one. */
+import { useEffect, useMemo } from "react";
+import { isFollowed, markThreadSeen, setFollowed } from "../../application/engine/threads";
+import { compareMessages } from "../../application/messages/local-message";
+import { threadTitleOf } from "../../application/messages/threads";
+import type { Conversation } from "../../application/records/conversations";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { EmptyState } from "../../application/ui/empty-state";
+import { Composer } from "../composer/composer";
+import { useConversationTitle } from "../conversation-head";
+import { MessagesSkeleton } from "../messages-skeleton";
+import { MessageList } from "../timeline/message-list";
+import { CollectionControls } from "./collections/collection-controls";
+import type { CollectionContent } from "./collections/message-collection";
+import { type MessageCollectionView, useMessageCollection } from "./collections/use-message-collection";
+import { useMessageRights } from "./message-rights";
+import { Panel } from "./panel";
+import type { PanelProps } from "./panel-place";
+import "./thread-panel.css";
+
+interface ThreadPanelProps extends PanelProps {
+  rootId: string;
+}
+
+export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps) {
+  const { id, type, format } = conversation;
+  const title = useConversationTitle(conversation);
+  const collection = useMessageCollection({ conversationId: id, kind: "thread", rootId });
+  const { page, supported } = collection;
+  const root = page?.root;
+  const isPost = type === "CHANNEL" && format === "forum" && root;
+  return (
+    <Panel
+      label="Thread"
+      title={isPost ? threadTitleOf(root.rich?.title, root.text, "Thread") : "Thread"}
+      subtitle={type === "CHANNEL" ? `#${title}` : title}
+      tools={<FollowButton rootId={rootId} />}
+      onClose={onClose}
+      className="thread-panel"
+    >
+      <CollectionControls collection={collection} />
+      {page && (page.root || supported) ? (
+        <Thread conversation={conversation} title={title} rootId={rootId} page={page} />
+      ) : (
+        <NoThread collection={collection} />
+      )}
+    </Panel>
+  );
+}
+
+function FollowButton({ rootId }: { rootId: string }) {
+  const engine = useEngine();
+  const following = useAppState(() => isFollowed(engine, rootId));
+  return (
+    <button
+      type="button"
+      className="button secondary small"
+      aria-pressed={following}
+      onClick={() => setFollowed(engine, rootId, !following)}
+    >
+      {following ? "Following" : "Follow"}
+    </button>
+  );
+}
+
+function NoThread({ collection: { loading, error } }: { collection: MessageCollectionView }) {
+  if (loading) return <MessagesSkeleton />;
+  return (
+    <EmptyState
+      title={
+        error
+          ? "This thread couldn't be loaded. Use Refresh to try again."
+          : "This thread isn't available in this browser's cached history."
+      }
+    />
+  );
+}
+
+interface ThreadProps {
+  conversation: Conversation;
+  title: string;
+  rootId: string;
+  page: CollectionContent;
+}
+
+function Thread({ conversation, title, rootId, page }: ThreadProps) {
+  const engine = useEngine();
+  const rights = useMessageRights(conversation);
+  const { root, messages: replies } = page;
+  const items = useMemo(() => (root ? [root, ...replies].sort(compareMessages) : replies), [root, replies]);
+  const replyCount = replies.length;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each reply there is something new to have seen
+  useEffect(() => void markThreadSeen(engine, rootId), [engine, rootId, replyCount]);
+  return (
+    <>
+      {!root && (
+        <p className="thread-panel-note" role="status">
+          The first message is outside your available history. You can still read the available replies.
+        </p>
+      )}
+      <MessageList
+        conversationId={conversation.id}
+        items={items}
+        threadRoot={rootId}
+        hasMore={false}
+        onLoadOlder={nothing}
+        rights={rights}
+      />
+      <Composer
+        conversation={conversation}
+        title={title}
+        threadRoot={rootId}
+        replyTo={null}
+        replyName=""
+        onCancelReply={nothing}
+      />
+    </>
+  );
+}
+
+const nothing = async () => {};

@@ -1,0 +1,28 @@
+/** Leads from a panel to a message in the conversation beside it. */
+import { useState } from "react";
+import { jumpToMessage } from "../../application/jump-to-message";
+import { navigateTo, useRoute } from "../../application/routes";
+import { useEngine } from "../../application/state/engine-context";
+import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
+
+/** There the panel lies over the conversation. */
+const COVERED_QUERY = `(max-width: 860px), ${PHONE_LAYOUT_QUERY}`;
+
+export interface ShowMessage {
+  /** Why the last message can't be shown. */
+  warning: string | null;
+  show(messageId: string): Promise<void>;
+}
+
+export function useShowMessage(conversationId: string): ShowMessage {
+  const engine = useEngine();
+  const { section } = useRoute();
+  const [warning, setWarning] = useState<string | null>(null);
+  const show = async (messageId: string) => {
+    setWarning(null);
+    const isShown = await jumpToMessage(engine, conversationId, messageId);
+    if (!isShown) setWarning("That message isn't loaded in this conversation any more.");
+    else if (window.matchMedia(COVERED_QUERY).matches) navigateTo({ section, conversationId });
+  };
+  return { warning, show };
+}

@@ -1,0 +1,64 @@
+/** Plain words with their addresses as links and the names of members as mentions. */
+import type { MouseEvent } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import { openProfileCard } from "../../people/open-profile";
+import { SafeLink } from "./safe-link";
+import { textPieces } from "./text-pieces";
+import "./linkified-text.css";
+
+export interface LinkifiedTextProps {
+  text: string;
+  /** The members that the text may name, in lower case. */
+  mentionNames: ReadonlySet<string>;
+  myUsername: string;
+  /** The community in which somebody's card opens. */
+  orgId?: string | null;
+}
+
+export function LinkifiedText({ text, mentionNames, myUsername, orgId }: LinkifiedTextProps) {
+  return textPieces(text, mentionNames).map(({ kind, at, text: piece }) => {
+    if (kind === "words") return piece;
+    if (kind === "mention") return <Mention key={at} text={piece} myUsername={myUsername} orgId={orgId} />;
+    return (
+      <SafeLink key={at} href={piece} dir="ltr">
+        {piece}
+      </SafeLink>
+    );
+  });
+}
+
+interface MentionProps extends Pick<LinkifiedTextProps, "myUsername" | "orgId"> {
+  /** With its "@". */
+  text: string;
+}
+
+function Mention({ text, myUsername, orgId }: MentionProps) {
+  const { state } = useEngine();
+  const name = text.slice(1).toLowerCase();
+  if (name === "everyone") {
+    return (
+      <span className="linkified-text-mention" dir="ltr">
+        {text}
+      </span>
+    );
+  }
+  const open = ({ currentTarget }: MouseEvent) => {
+    const { users, me } = state.get();
+    const person = Object.values(users).find(({ username }) => username.toLowerCase() === name);
+    if (person) openProfileCard(person.id, person.displayName, { orgId, anchor: currentTarget });
+    else if (me?.username.toLowerCase() === name) {
+      openProfileCard(me.userId, me.displayName, { orgId, anchor: currentTarget });
+    }
+  };
+  const isMe = name === myUsername.toLowerCase();
+  return (
+    <button
+      type="button"
+      className={isMe ? "linkified-text-mention me" : "linkified-text-mention"}
+      dir="ltr"
+      onClick={open}
+    >
+      {text}
+    </button>
+  );
+}

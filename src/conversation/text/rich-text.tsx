@@ -1,0 +1,34 @@
+/** The words of a message. */
+import { Fragment } from "react";
+import type { CustomExpressionRef } from "../../application/messages/message-payload";
+import { findShortcodeSpans } from "../../media/expression-rules";
+import { isOneToThreeEmoji } from "../message/emoji-text";
+import { CustomEmojiInline } from "./custom-emoji";
+import { LinkifiedText, type LinkifiedTextProps } from "./linkified-text";
+
+const EMOJI_SIZE = 22;
+const LARGE_EMOJI_SIZE = 40;
+
+interface RichTextProps extends LinkifiedTextProps {
+  customEmoji?: readonly CustomExpressionRef[];
+}
+
+/** Whatever looks like markdown stays as people have written it. */
+export function RichText({ text, customEmoji = [], ...words }: RichTextProps) {
+  const spans = findShortcodeSpans(text, customEmoji);
+  if (spans.length === 0) return <LinkifiedText text={text} {...words} />;
+  const standsAlone = isOneToThreeEmoji(text.replace(/:[a-z0-9_]{2,32}:/g, "🙂"));
+  const size = standsAlone ? LARGE_EMOJI_SIZE : EMOJI_SIZE;
+  const lastEnd = spans.at(-1)?.end ?? 0;
+  return (
+    <>
+      {spans.map(({ start, ref }, index) => (
+        <Fragment key={start}>
+          <LinkifiedText text={text.slice(spans[index - 1]?.end ?? 0, start)} {...words} />
+          <CustomEmojiInline expression={ref} size={size} />
+        </Fragment>
+      ))}
+      <LinkifiedText text={text.slice(lastEnd)} {...words} />
+    </>
+  );
+}

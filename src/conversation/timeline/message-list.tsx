@@ -1,0 +1,334 @@
+/** The loaded messages of a conversation, or of one thread, as a log that keeps the reader's place. */
+import { ArrowDown } from "lucide-react";
+import {
+  memo,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { refreshThreadCounts } from "../../application/engine/history";
+import { onJumpToMessage } from "../../application/jump-to-message";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { isCommunityChannel } from "../../application/messages/posting-rules";
+import { usePreferences } from "../../application/prefs";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { MessageActions } from "../message/message-actions";
+import type { MessagePlace, MessageRights } from "../message/message-place";
+import { MessageRow, messageElementId } from "../message/message-row";
+import { DayLine, UnreadLine } from "./lines";
+import { createBlockPlan } from "./message-blocks";
+import { useSpeakers } from "./speakers";
+import { createRowPlan, NO_MARKS, type RowMarks, type TimelineRow } from "./timeline-rows";
+import { ConversationTyping } from "./typing-line";
+import { useScrollAnchor } from "./use-scroll-anchor";
+import "./message-list.css";
+
+const LOAD_OLDER_PX = 200;
+const HIGHLIGHT_MS = 1700;
+const NOTHING = {};
+
+interface MessageListProps {
+  conversationId: string;
+  /** Oldest first. */
+  items: readonly LocalMessage[];
+  /** Shows this thread only. */
+  threadRoot?: string;
+  /** An older page can still be loaded. */
+  hasMore: boolean;
+  onLoadOlder: () => Promise<unknown>;
+  /** Up to when the user had read; null when nothing was unread. */
+  unreadAfter?: number | null;
+  /** The items are the copies of the last time. */
+  preview?: boolean;
+  /** The service's first page is in. */
+  historyReady?: boolean;
+  /** The items are an older stretch. */
+  detached?: boolean;
+  onReading?: (isAtLatest: boolean) => void;
+  onLoadLatest?: () => Promise<unknown>;
+  /** Stands above the first message that there ever was. */
+  start?: ReactNode;
+  rights: MessageRights;
+  onReply?: (message: LocalMessage) => void;
+  onThread?: (message: LocalMessage) => void;
+  onReview?: (conversationId: string) => void;
+}
+
+export function MessageList(props: MessageListProps) {
+  const { conversationId, items, threadRoot, hasMore, historyReady = true, detached = false } = props;
+  const [marks, setMarks] = useState(NO_MARKS);
+  const rows = useRows(props, marks);
+  const { scroller, onScroll, away, unseen, latest, jumpTo } = useScrollAnchor({
+    entries: rows,
+    ready: props.preview === true || historyReady,
+    detached,
+    onReading: historyReady ? props.onReading : undefined,
+  });
+  const { isLoading, loadOlder } = useOlderPages(hasMore, props.onLoadOlder);
+  const jump = useJump(scroller, jumpTo, setMarks);
+  const place = usePlace(props, jump, setMarks, scroller);
+  const blocks = useBlocks(rows);
+  const find = (id: string) => items.find((message) => message.id === id);
+
+  return (
+    <div className="message-list">
+      <div
+        ref={scroller}
+        className="message-list-log"
+        role="log"
+        aria-label="Messages"
+        aria-busy={!historyReady}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, and lead to its messages
+        tabIndex={0}
+        onScroll={({ currentTarget }) => {
+          if (onScroll() && currentTarget.scrollTop < LOAD_OLDER_PX) loadOlder();
+        }}
+        onKeyDown={({ key, target, currentTarget }) => {
+          if (target === currentTarget && key === "ArrowUp") focusLastVisible(currentTarget);
+        }}
+      >
+        <MessageActions place={place} find={find} editing={marks.editing}>
+          {hasMore && (
+            <button
+              type="button"
+              className="button secondary small message-list-earlier"
+              disabled={isLoading}
+              onClick={loadOlder}
+            >
+              {isLoading ? "Loading earlier messages…" : "Load earlier messages"}
+            </button>
+          )}
+          {!hasMore && historyReady && props.start}
+          {blocks.map(({ name, rows: blockRows }) => (
+            <Block key={name} rows={blockRows} />
+          ))}
+        </MessageActions>
+      </div>
+      <div className="message-list-foot">
+        {!threadRoot && <ConversationTyping conversationId={conversationId} />}
+        {(away || unseen > 0 || detached) && (
+          <LatestButton
+            unseen={unseen}
+            onLoad={detached ? props.onLoadLatest : undefined}
+            onLatest={latest}
+          />
+        )}
+      </div>
+    </div>
+  );
+}
+
+function useRows(props: MessageListProps, marks: RowMarks): TimelineRow[] {
+  const { conversationId, items, threadRoot = null, unreadAfter = null } = props;
+  const engine = useEngine();
+  const speakers = useSpeakers(conversationId, items);
+  const serverThreadCounts = useAppState((state) => state.serverThreadCounts[conversationId]) ?? NOTHING;
+  const waiting = useAppState((state) => state.waiting);
+  const threadRev = useAppState((state) => state.threadRev);
+  const { timeFormat } = usePreferences();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: threads may have changed with the number
+  useEffect(() => void refreshThreadCounts(engine, conversationId), [engine, conversationId, threadRev]);
+  const [plan] = useState(createRowPlan);
+  return useMemo(
+    () =>
+      plan({
+        messages: items,
+        threadRoot,
+        speakers,
+        unreadAfter,
+        serverThreadCounts,
+        marks,
+        waiting,
+        timeFormat,
+      }),
+    [plan, items, threadRoot, speakers, unreadAfter, serverThreadCounts, marks, waiting, timeFormat],
+  );
+}
+
+function useBlocks(rows: readonly TimelineRow[]) {
+  const [divide] = useState(() => createBlockPlan<TimelineRow>(({ message }) => message.id));
+  return useMemo(() => divide(rows), [divide, rows]);
+}
+
+function useOlderPages(hasMore: boolean, onLoadOlder: () => Promise<unknown>) {
+  const [isLoading, setLoading] = useState(false);
+  const running = useRef(false);
+  const loadOlder = async () => {
+    if (running.current || !hasMore) return;
+    running.current = true;
+    setLoading(true);
+    try {
+      await onLoadOlder();
+    } finally {
+      running.current = false;
+      setLoading(false);
+    }
+  };
+  return { isLoading, loadOlder: () => void loadOlder() };
+}
+
+type SetMarks = (change: (marks: RowMarks) => RowMarks) => void;
+type Scroller = ReturnType<typeof useScrollAnchor>["scroller"];
+
+function rowIn(scroller: Scroller, messageId: string): HTMLElement | null {
+  // An open thread shows some messages a second time, under the same id.
+  return scroller.current?.querySelector<HTMLElement>(`#${CSS.escape(messageElementId(messageId))}`) ?? null;
+}
+
+/** Answers the function that brings a message into sight. Only a timeline that shows the message does anything. */
+function useJump(scroller: Scroller, jumpTo: (row: HTMLElement) => void, setMarks: SetMarks) {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const jump = (messageId: string) => {
+    // The message may be on its way onto the page.
+    requestAnimationFrame(() => {
+      const row = rowIn(scroller, messageId);
+      if (!row) return;
+      jumpTo(row);
+      setMarks((marks) => ({ ...marks, highlighted: messageId }));
+      clearTimeout(timer.current);
+      timer.current = setTimeout(() => setMarks((marks) => ({ ...marks, highlighted: null })), HIGHLIGHT_MS);
+    });
+  };
+  const onJump = useEffectEvent(jump);
+  useEffect(() => onJumpToMessage((messageId) => onJump(messageId)), []);
+  return jump;
+}
+
+/** Stays the same while the user's rights do: everything in the rows that offers something hangs on it. */
+function usePlace(
+  { conversationId, threadRoot, rights, onReply, onThread, onReview }: MessageListProps,
+  jump: (messageId: string) => void,
+  setMarks: SetMarks,
+  scroller: Scroller,
+): Omit<MessagePlace, "pickReaction"> {
+  const orgId = useAppState(({ conversations }) => {
+    const conversation = conversations[conversationId];
+    return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
+  });
+  const latest = useRef({ onReply, onThread, onReview, jump });
+  useEffect(() => {
+    latest.current = { onReply, onThread, onReview, jump };
+  });
+  const edit = useCallback(
+    (messageId: string | null) => {
+      setMarks((marks) => {
+        // The keys go on where the field was.
+        if (messageId === null && marks.editing)
+          rowIn(scroller, marks.editing)?.focus({ preventScroll: true });
+        return { ...marks, editing: messageId };
+      });
+    },
+    [setMarks, scroller],
+  );
+  const translated = useCallback(
+    (messageId: string, translation: string | null) =>
+      setMarks((marks) => {
+        const { [messageId]: _, ...others } = marks.translations;
+        return {
+          ...marks,
+          translations: translation === null ? others : { ...others, [messageId]: translation },
+        };
+      }),
+    [setMarks],
+  );
+  const { post, react, addReactions, moderate } = rights;
+  const canReply = onReply !== undefined;
+  const canThread = onThread !== undefined && threadRoot === undefined;
+  return useMemo(
+    () => ({
+      conversationId,
+      orgId,
+      rights: { post, react, addReactions, moderate },
+      reply: canReply ? (message) => latest.current.onReply?.(message) : null,
+      openThread: canThread ? (message) => latest.current.onThread?.(message) : null,
+      jumpTo: (messageId) => latest.current.jump(messageId),
+      review: () => latest.current.onReview?.(conversationId),
+      edit,
+      translated,
+    }),
+    [conversationId, orgId, post, react, addReactions, moderate, canReply, canThread, edit, translated],
+  );
+}
+
+function focusLastVisible(log: HTMLElement): void {
+  const { bottom } = log.getBoundingClientRect();
+  const rows = [...log.querySelectorAll<HTMLElement>(".message-row")];
+  rows.findLast((row) => row.getBoundingClientRect().top < bottom)?.focus({ preventScroll: true });
+}
+
+interface BlockProps {
+  rows: readonly TimelineRow[];
+}
+
+const Block = memo(
+  function Block({ rows }: BlockProps) {
+    const [isMeasured, setMeasured] = useState(false);
+    // Laid out in full once, so that the browser knows the block's height before it may skip it.
+    const measure = useCallback((element: HTMLDivElement) => {
+      const observer = new ResizeObserver(() => setMeasured(true));
+      observer.observe(element);
+      return () => observer.disconnect();
+    }, []);
+    return (
+      <div
+        ref={isMeasured ? undefined : measure}
+        className={isMeasured ? "message-list-block measured" : "message-list-block"}
+      >
+        {rows.map((row) => (
+          <Row key={row.message.id} row={row} />
+        ))}
+      </div>
+    );
+  },
+  (one, other) =>
+    one.rows.length === other.rows.length && one.rows.every((row, at) => row === other.rows[at]),
+);
+
+function Row({ row }: { row: TimelineRow }) {
+  return (
+    <>
+      {row.startsDay && <DayLine time={row.message.sortTs} />}
+      {row.startsUnread && <UnreadLine />}
+      <MessageRow row={row} />
+    </>
+  );
+}
+
+interface LatestButtonProps {
+  unseen: number;
+  /** Brings the newest messages back first. */
+  onLoad?: () => Promise<unknown>;
+  onLatest: () => void;
+}
+
+function LatestButton({ unseen, onLoad, onLatest }: LatestButtonProps) {
+  const { busy, error, run } = useAction(failedToLoad);
+  const go = () =>
+    void run(async () => {
+      await onLoad?.();
+      onLatest();
+    });
+  const arrived = `${unseen} new ${unseen === 1 ? "message" : "messages"}`;
+  const label = unseen > 0 ? arrived : "Jump to latest";
+  return (
+    <>
+      <button type="button" className="button secondary small message-list-latest" onClick={go}>
+        <ArrowDown size={14} aria-hidden />
+        {busy ? "Loading latest…" : label}
+      </button>
+      {error && (
+        <p className="banner error" role="alert">
+          {error}
+        </p>
+      )}
+    </>
+  );
+}
+
+const failedToLoad = () => "Couldn't load the latest messages. Try again.";

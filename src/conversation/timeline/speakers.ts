@@ -1,0 +1,82 @@
+/**
+ * The people of a timeline, as its rows draw them. Whoever is drawn as before stays the same record, so that somebody's
+ * presence draws no row and a new name only their own.
+ */
+import { useMemo, useState } from "react";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { isCommunityChannel } from "../../application/messages/posting-rules";
+import type { AppState } from "../../application/state/app-state";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { selector } from "../../application/state/selector";
+import { useCommunityMemberDisplay } from "../../community/member-display";
+import type { UserLook } from "../../people/user-look";
+
+export interface Speaker extends UserLook {
+  id: string;
+  name: string;
+  username: string | null;
+  colorIndex: number;
+  photoRev: number | null;
+}
+
+export type Speakers = ReadonlyMap<string, Speaker>;
+
+export function useSpeakers(conversationId: string, messages: readonly LocalMessage[]): Speakers {
+  const ownId = useEngine().device.userId;
+  const orgId = useAppState(({ conversations }) => {
+    const conversation = conversations[conversationId];
+    return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
+  });
+  const { nicknames } = useCommunityMemberDisplay(orgId);
+  const userIds = useMemo(() => peopleIn(messages), [messages]);
+  const [castFor] = useState(createCast);
+  const select = useMemo(() => castFor(ownId, userIds, nicknames), [castFor, ownId, userIds, nicknames]);
+  return useAppState(select);
+}
+
+function peopleIn(messages: readonly LocalMessage[]): Set<string> {
+  const ids = new Set<string>();
+  for (const { senderUserId, mentions } of messages) {
+    ids.add(senderUserId);
+    for (const id of mentions) ids.add(id);
+  }
+  return ids;
+}
+
+function createCast() {
+  let known: Speakers = new Map();
+  return (ownId: string, userIds: Iterable<string>, nicknames: ReadonlyMap<string, string>) =>
+    selector(["users", "me"], (state): Speakers => {
+      const speakers = new Map<string, Speaker>();
+      for (const id of userIds) {
+        const speaker = describe(state, ownId, id, nicknames.get(id));
+        const before = known.get(id);
+        speakers.set(id, before && shallowEqual(before, speaker) ? before : speaker);
+      }
+      const isSame =
+        speakers.size === known.size && [...speakers].every(([id, speaker]) => known.get(id) === speaker);
+      if (!isSame) known = speakers;
+      return known;
+    });
+}
+
+function describe(
+  { users, me }: Pick<AppState, "users" | "me">,
+  ownId: string,
+  id: string,
+  nickname: string | undefined,
+): Speaker {
+  const user = users[id];
+  const person = id === ownId && me ? me : user;
+  return {
+    id,
+    name: nickname || person?.displayName || "Unknown",
+    username: person?.username ?? null,
+    colorIndex: person?.avatarColor ?? 0,
+    photoRev: user?.photoRev ?? null,
+    avatarMedia: user?.avatarMedia ?? null,
+    profileStyle: user?.profileStyle ?? null,
+    tag: user?.tag ?? null,
+    bot: user?.bot === true,
+  };
+}

@@ -1,0 +1,70 @@
+/** Says who is writing at this moment. It always takes its place, so that nothing moves when somebody begins. */
+import { useEffect, useState } from "react";
+import type { AppState } from "../../application/state/app-state";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { type Translate, useText } from "../../i18n/text";
+import "./typing-line.css";
+
+const LOOK_AGAIN_AFTER = 2000;
+
+export function ConversationTyping({ conversationId }: { conversationId: string }) {
+  const { userId } = useEngine().device;
+  const typing = useAppState((state) => state.typing[conversationId]);
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (!typing) return;
+    const timer = setInterval(() => setNow(Date.now()), LOOK_AGAIN_AFTER);
+    return () => clearInterval(timer);
+  }, [typing]);
+  const someone = useText()("react_someone");
+  const names = useAppState((state) => typingNames(state, typing, userId, now, someone), shallowEqual);
+  return <TypingLine names={names} />;
+}
+
+function typingNames(
+  { users }: AppState,
+  typing: Readonly<Record<string, number>> = {},
+  ownId: string,
+  now: number,
+  someone: string,
+): string[] {
+  return Object.entries(typing)
+    .filter(([id, until]) => id !== ownId && until > now)
+    .map(([id]) => users[id]?.displayName || someone);
+}
+
+export function TypingLine({ names }: { names: readonly string[] }) {
+  const text = useText();
+  const sentence = typingSentence(text, names);
+  const [first, second] = names;
+  return (
+    <div className="typing-line" aria-live="polite" title={sentence || undefined}>
+      {first !== undefined && (
+        <>
+          <span className="visually-hidden">{sentence}</span>
+          <span className="typing-line-dots" aria-hidden>
+            <i />
+            <i />
+            <i />
+          </span>
+          <span className="typing-line-names" aria-hidden>
+            <strong dir="auto">{first}</strong>
+            {names.length > 2 && ","} {names.length === 2 && `${text("pipkin_and")} `}
+            {second !== undefined && <strong dir="auto">{second}</strong>}{" "}
+            {names.length > 2 && `${text("pipkin_others", { n: names.length - 2 })} `}
+            {text(names.length === 1 ? "pipkin_one" : "pipkin_many")}
+          </span>
+        </>
+      )}
+    </div>
+  );
+}
+
+export function typingSentence(text: Translate, names: readonly string[]): string {
+  const [a, b] = names;
+  if (a === undefined) return "";
+  if (b === undefined) return text("typing_one", { a });
+  return names.length === 2
+    ? text("typing_two", { a, b })
+    : text("typing_many", { a, b, n: names.length - 2 });
+}
