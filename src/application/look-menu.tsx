@@ -3,12 +3,12 @@ import { Palette } from "lucide-react";
 import type { LabelKey } from "../i18n/catalog/keys";
 import { useText } from "../i18n/text";
 import { PALETTES, THEMES, updatePreferences, usePreferences } from "./prefs";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "./ui/menu";
+import type { MenuEntry } from "./ui/menu";
+import { MenuButton } from "./ui/menu-button";
 
 export function LookMenu() {
   const text = useText();
   const { theme, palette } = usePreferences();
-  const menu = useMenuAnchor();
   const choice = (label: LabelKey, checked: boolean, onSelect: () => void): MenuEntry => ({
     label: text(label),
     checked,
@@ -29,28 +29,8 @@ export function LookMenu() {
   ];
   const name = text("settings_appearance");
   return (
-    <>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={name}
-        title={name}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <Palette size={18} aria-hidden />
-      </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          align="end"
-          label={name}
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
-    </>
+    <MenuButton label={name} title={name} entries={entries}>
+      <Palette size={18} aria-hidden />
+    </MenuButton>
   );
 }

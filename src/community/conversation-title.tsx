@@ -3,7 +3,7 @@ import { conversationDisplayName, otherDmMember } from "../application/conversat
 import type { AppState } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { GroupAvatar } from "../application/ui/user-photos";
-import { UserAvatar } from "../people/user-avatar";
+import { PersonAvatar } from "../people/person-summary";
 import { ChannelKindIcon } from "./channel-kinds";
 
 export function conversationTitle(
@@ -40,15 +40,5 @@ export function ConversationIcon({ id, size = 28, withPresence = false }: Conver
   if (conversation.type === "GROUP" || !other) {
     return <GroupAvatar conversationId={id} name={name} photoRev={conversation.photoRev} size={size} />;
   }
-  const { id: userId, avatarColor, photoRev, online, presence } = other;
-  return (
-    <UserAvatar
-      userId={userId}
-      name={name}
-      colorIndex={avatarColor}
-      photoRev={photoRev}
-      size={size}
-      {...(withPresence && { online, presence })}
-    />
-  );
+  return <PersonAvatar person={other} size={size} withPresence={withPresence} />;
 }

@@ -10,7 +10,7 @@ import { useAsyncData } from "../application/ui/async-data";
 import { ModalDialog } from "../application/ui/dialog";
 import { ErrorBanner } from "../application/ui/forms";
 import { SearchField } from "../application/ui/search-field";
-import { UserPhotoAvatar } from "../application/ui/user-photos";
+import { PersonSummary } from "../people/person-summary";
 import { useServerFeature } from "./access";
 import { type AddOutcome, addMembersDirectly } from "./invitations-api";
 import { InvitePanel, QuickInviteBox } from "./invite-links";
@@ -132,21 +132,10 @@ interface InvitePersonRowProps {
 }
 
 function InvitePersonRow({ person, outcome, onInvite }: InvitePersonRowProps) {
-  const { id, displayName, username, avatarColor, photoRev } = person;
+  const { displayName } = person;
   return (
     <li className="person-row">
-      <UserPhotoAvatar
-        userId={id}
-        name={displayName}
-        colorIndex={avatarColor}
-        photoRev={photoRev}
-        size={32}
-        decorative
-      />
-      <span className="two-lines">
-        <strong dir="auto">{displayName}</strong>
-        <small>@{username}</small>
-      </span>
+      <PersonSummary person={person} />
       {outcome === undefined || outcome === "adding" ? (
         <button
           type="button"

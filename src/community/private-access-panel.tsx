@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { SearchField } from "../application/ui/search-field";
 import { SettingsCard, SwitchSetting } from "../application/ui/setting";
-import { UserPhotoAvatar } from "../application/ui/user-photos";
+import { PersonSummary } from "../people/person-summary";
 import { useMemberSearch } from "./member-search";
 import {
   channelViewGrantees,
@@ -146,20 +146,15 @@ function GranteePicker({ orgId, roles, taken, busy, onPick }: GranteePickerProps
           Nobody else found.
         </p>
       )}
-      {others.map(({ id, displayName, username, avatarColor, photoRev }) => (
-        <button key={id} type="button" className="person-row" disabled={busy} onClick={() => pickMember(id)}>
-          <UserPhotoAvatar
-            userId={id}
-            name={displayName}
-            colorIndex={avatarColor}
-            photoRev={photoRev}
-            size={32}
-            decorative
-          />
-          <span className="two-lines">
-            <strong dir="auto">{displayName}</strong>
-            <small>@{username}</small>
-          </span>
+      {others.map((person) => (
+        <button
+          key={person.id}
+          type="button"
+          className="person-row"
+          disabled={busy}
+          onClick={() => pickMember(person.id)}
+        >
+          <PersonSummary person={person} />
         </button>
       ))}
     </section>

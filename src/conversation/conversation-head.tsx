@@ -5,14 +5,17 @@ import { conversationDisplayName, otherDmMember } from "../application/conversat
 import type { Conversation } from "../application/records/conversations";
 import { navigateTo, type Route } from "../application/routes";
 import { useShellDialogs } from "../application/shell-dialogs";
+import type { KnownUser } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { GroupAvatar } from "../application/ui/user-photos";
 import { ChannelKindIcon } from "../community/channel-kinds";
 import { formatMemberCount } from "../i18n/numbers";
 import { type Translate, useText } from "../i18n/text";
+import { presenceText } from "../people/presence";
 import { UserAvatar } from "../people/user-avatar";
 import { UserDisplayName } from "../people/user-name";
 import { CallButtons } from "./call-buttons";
+import { ChannelTools, PanelTools } from "./panels/head-tools";
 import "./conversation-head.css";
 
 interface HeadProps {
@@ -40,7 +43,9 @@ export function ConversationHead({ conversation, route }: HeadProps) {
       </button>
       <Title conversation={conversation} route={route} />
       <CallTools conversation={conversation} />
+      <ChannelTools conversation={conversation} />
       <PinsButton conversation={conversation} route={route} />
+      <PanelTools conversation={conversation} route={route} />
       <HeaderSearchButton conversation={conversation} />
     </header>
   );
@@ -139,27 +144,11 @@ function PersonTitle({ conversation, title }: { conversation: Conversation; titl
   );
 }
 
-interface Person {
-  username: string;
-  pronouns?: string | null;
-  online?: boolean | null;
-  presence?: string | null;
-  statusEmoji?: string | null;
-  statusText: string | null;
-}
-
-function personLine(text: Translate, person: Person): string {
-  const { username, pronouns, statusEmoji, statusText } = person;
+function personLine(text: Translate, person: KnownUser): string {
+  const { username, pronouns, presence, online, statusEmoji, statusText } = person;
   const status = [statusEmoji, statusText].filter(Boolean).join(" ");
-  const presence = presenceText(text, person)?.toLowerCase();
-  return [`@${username}`, pronouns, presence, status].filter(Boolean).join(" · ");
-}
-
-/** Nothing for those who are away, or don't show it. */
-function presenceText(text: Translate, { online, presence }: Person): string | null {
-  if (presence === "idle") return text("presence_idle");
-  if (presence === "dnd") return text("presence_dnd");
-  return presence === "online" || (!presence && online) ? text("presence_online") : null;
+  const present = presenceText(text, presence, online)?.toLowerCase();
+  return [`@${username}`, pronouns, present, status].filter(Boolean).join(" · ");
 }
 
 function CallTools({ conversation }: Pick<HeadProps, "conversation">) {

@@ -1,11 +1,10 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
-import { type ComponentType, useEffect, useMemo, useState } from "react";
+import { type ComponentType, useEffect, useState } from "react";
 import { otherDmMember } from "../application/conversation-names";
 import { whenLive } from "../application/engine/live-message";
 import { setReadingLatest } from "../application/engine/reading";
 import { loadLatest, loadOlder } from "../application/engine/windows";
 import type { LocalMessage } from "../application/messages/local-message";
-import { postingCapabilities, postingStatus } from "../application/messages/posting-rules";
 import type { Conversation } from "../application/records/conversations";
 import { navigateTo, type Route } from "../application/routes";
 import { useShellDialogs } from "../application/shell-dialogs";
@@ -14,14 +13,14 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/avatar";
 import { EmptyState } from "../application/ui/empty-state";
 import { GroupAvatar } from "../application/ui/user-photos";
-import { useCommunityAccess, useServerFeature } from "../community/access";
 import { UserAvatar } from "../people/user-avatar";
 import { Composer } from "./composer/composer";
+import { DropHint, type FileDrop, useFileDrop } from "./composer/file-drop";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
-import type { MessageRights } from "./message/message-place";
 import { MessagesSkeleton } from "./messages-skeleton";
+import { useMessageRights } from "./panels/message-rights";
 import { ConversationStart } from "./timeline/conversation-start";
 import { MessageList } from "./timeline/message-list";
 import "./conversation-screen.css";
@@ -49,8 +48,9 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const title = useConversationTitle(conversation);
   const [replyTo, setReplyTo] = useState<LocalMessage | null>(null);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
+  const drop = useFileDrop(conversation.canPost && !conversation.voice && !isForum);
   return (
-    <main className="conversation-screen" aria-label={`Conversation: ${title}`}>
+    <main className="conversation-screen" aria-label={`Conversation: ${title}`} {...drop.handlers}>
       <ConversationHead conversation={conversation} route={route} />
       <ConversationBanners conversation={conversation} />
       {conversation.voice ? (
@@ -65,9 +65,11 @@ function OpenConversation({ conversation, route }: PlaceProps) {
             title={title}
             replyTo={replyTo}
             onCancelReply={() => setReplyTo(null)}
+            drop={drop}
           />
         </>
       )}
+      {drop.over && <DropHint title={title} />}
     </main>
   );
 }
@@ -132,18 +134,6 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
   );
 }
 
-function useMessageRights(conversation: Conversation): MessageRights {
-  const { orgId } = conversation;
-  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
-  const access = useCommunityAccess(conversation.type === "CHANNEL" ? orgId : null);
-  const hasPermissions = useServerFeature("community-permissions");
-  return useMemo(() => {
-    const { post, react } = postingStatus(conversation, org, Date.now());
-    const { newReactions, moderate } = postingCapabilities(conversation, access, hasPermissions);
-    return { post, react, addReactions: react && newReactions, moderate };
-  }, [conversation, org, access, hasPermissions]);
-}
-
 function Start({ conversation, route, title }: PlaceProps & { title: string }) {
   const { userId } = useEngine().device;
   const { id, type, kind, topic, photoRev, canManage } = conversation;
@@ -177,9 +167,10 @@ interface FootProps {
   title: string;
   replyTo: LocalMessage | null;
   onCancelReply: () => void;
+  drop: FileDrop;
 }
 
-function Foot({ conversation, title, replyTo, onCancelReply }: FootProps) {
+function Foot({ conversation, title, replyTo, onCancelReply, drop }: FootProps) {
   const sender = useAppState(({ users }) => replyTo && users[replyTo.senderUserId]?.displayName) || "Unknown";
   if (conversation.format === "unknown") {
     return (
@@ -195,6 +186,8 @@ function Foot({ conversation, title, replyTo, onCancelReply }: FootProps) {
       replyTo={replyTo}
       replyName={replyTo?.outgoing ? "yourself" : sender}
       onCancelReply={onCancelReply}
+      dropped={drop.dropped}
+      onDroppedTaken={drop.take}
     />
   );
 }

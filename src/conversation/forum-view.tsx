@@ -1,6 +1,240 @@
-import type { Conversation } from "../application/records/conversations";
-import type { RouteSection } from "../application/routes";
+/** A forum channel: its posts as cards, each of which opens the thread of its replies. */
+import { Plus } from "lucide-react";
+import { useEffect, useMemo, useState } from "react";
+import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/history";
+import { loadOlder } from "../application/engine/windows";
+import { MascotArt } from "../application/mascot-art";
+import type { Conversation, ForumTag } from "../application/records/conversations";
+import { navigateTo, type RouteSection } from "../application/routes";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { EmptyState } from "../application/ui/empty-state";
+import { SearchField } from "../application/ui/search-field";
+import { SkeletonRows } from "../application/ui/skeleton";
+import { formatTimeAgo } from "../i18n/dates";
+import { UserAvatar } from "../people/user-avatar";
+import {
+  type ForumPost,
+  type ForumSort,
+  filterForumPosts,
+  forumPostBody,
+  forumPostTitle,
+  rankForumPosts,
+  splitGuidelines,
+  topReaction,
+} from "./forum-posts";
+import { NewForumPostDialog } from "./new-forum-post-dialog";
+import { TagChips } from "./tag-chips";
+import "./forum-view.css";
 
-export function ForumView(_: { conversation: Conversation; section: RouteSection }) {
-  return null;
+const MOST_MESSAGES = 2000;
+const ASK_AGAIN_AFTER = 400;
+const LONGEST_EXCERPT = 280;
+
+interface ForumViewProps {
+  conversation: Conversation;
+  section: RouteSection;
+}
+
+export function ForumView({ conversation, section }: ForumViewProps) {
+  const { id, forumTags, guidelines, canPost } = conversation;
+  const [words, setWords] = useState("");
+  const [tags, setTags] = useState<readonly string[]>([]);
+  const [matchAll, setMatchAll] = useState(false);
+  const [sort, setSort] = useState<ForumSort>("latest");
+  const [isWriting, setWriting] = useState(false);
+  const posts = useForumPosts(id, sort);
+  const open = (postId: string) =>
+    navigateTo({ section, conversationId: id, panel: "thread", threadRoot: postId });
+  const isFiltered = words.trim() !== "" || tags.length > 0;
+  const shown = posts && filterForumPosts(posts, { words, tags, matchAll });
+  return (
+    <div className="forum-view">
+      <div className="forum-view-column">
+        {guidelines?.trim() && <Guidelines text={guidelines} />}
+        <div className="forum-view-tools">
+          <SearchField label="Search posts" value={words} onValue={setWords} />
+          <select
+            className="select"
+            aria-label="Sort posts"
+            value={sort}
+            onChange={(event) => setSort(event.target.value === "newest" ? "newest" : "latest")}
+          >
+            <option value="latest">Latest activity</option>
+            <option value="newest">Newest</option>
+          </select>
+          {canPost && (
+            <button type="button" className="button" onClick={() => setWriting(true)}>
+              <Plus size={16} aria-hidden />
+              New post
+            </button>
+          )}
+        </div>
+        {forumTags.length > 0 && (
+          <fieldset className="forum-view-tags" aria-label="Filter by tag">
+            <TagChips tags={forumTags} chosen={tags} onChange={setTags} />
+            {tags.length > 1 && (
+              <button
+                type="button"
+                className="chip"
+                aria-pressed={matchAll}
+                aria-label={`Showing posts with ${matchAll ? "all" : "any"} of these tags`}
+                onClick={() => setMatchAll(!matchAll)}
+              >
+                {matchAll ? "All of these tags" : "Any of these tags"}
+              </button>
+            )}
+          </fieldset>
+        )}
+        {shown ? (
+          <Posts posts={shown} tags={forumTags} isFiltered={isFiltered} onOpen={open} />
+        ) : (
+          <SkeletonRows of="people" />
+        )}
+      </div>
+      {isWriting && (
+        <NewForumPostDialog conversation={conversation} onClose={() => setWriting(false)} onPosted={open} />
+      )}
+    </div>
+  );
+}
+
+/** Null until the service's newest page is in. Older pages follow by themselves. */
+function useForumPosts(conversationId: string, sort: ForumSort): ForumPost[] | null {
+  const engine = useEngine();
+  const messages = useAppState((state) => state.messages[conversationId]);
+  const { items, hasMore = false, historyReady = false } = messages ?? {};
+  const threads = useThreads(conversationId);
+  const wantsMore = historyReady && hasMore && (items?.length ?? 0) < MOST_MESSAGES;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page that has come asks for the next one
+  useEffect(() => {
+    if (wantsMore) void loadOlder(engine, conversationId);
+  }, [engine, conversationId, wantsMore, items]);
+  return useMemo(
+    () => (historyReady && items ? rankForumPosts(items, threads, sort) : null),
+    [historyReady, items, threads, sort],
+  );
+}
+
+const NO_THREADS: ReadonlyMap<string, ThreadCount> = new Map();
+
+/** Where replies were counted that this device hasn't loaded. Without an answer, the loaded ones count. */
+function useThreads(conversationId: string): ReadonlyMap<string, ThreadCount> {
+  const engine = useEngine();
+  const threadRev = useAppState((state) => state.threadRev);
+  const [threads, setThreads] = useState(NO_THREADS);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: threads may have changed with the number
+  useEffect(() => {
+    let isWanted = hasCollections(engine);
+    const load = async () => {
+      const known = new Map<string, ThreadCount>();
+      let place: Awaited<ReturnType<typeof messageCollection>>["nextCursor"] = null;
+      do {
+        const page = await messageCollection(engine, conversationId, "threads", place);
+        for (const thread of page.threads) known.set(thread.rootId, thread);
+        place = page.nextCursor;
+      } while (isWanted && place && known.size < MOST_MESSAGES);
+      if (isWanted) setThreads(known);
+    };
+    const timer = setTimeout(() => {
+      if (isWanted) load().catch(() => {});
+    }, ASK_AGAIN_AFTER);
+    return () => {
+      isWanted = false;
+      clearTimeout(timer);
+    };
+  }, [engine, conversationId, threadRev]);
+  return threads;
+}
+
+function Guidelines({ text }: { text: string }) {
+  const [isWhole, setWhole] = useState(false);
+  const { short, isCut } = splitGuidelines(text);
+  return (
+    <section className="forum-view-guidelines" aria-label="Post guidelines">
+      <h2>Post guidelines</h2>
+      <p dir="auto">{isWhole ? text.trim() : short}</p>
+      {isCut && (
+        <button type="button" className="link-button" onClick={() => setWhole(!isWhole)}>
+          {isWhole ? "Show less" : "Show all"}
+        </button>
+      )}
+    </section>
+  );
+}
+
+interface PostsProps {
+  posts: readonly ForumPost[];
+  tags: readonly ForumTag[];
+  isFiltered: boolean;
+  onOpen: (postId: string) => void;
+}
+
+function Posts({ posts, tags, isFiltered, onOpen }: PostsProps) {
+  if (posts.length === 0) {
+    return (
+      <EmptyState
+        picture={<MascotArt pose="hello" size={120} />}
+        title={isFiltered ? "No posts match." : "No posts yet. Start one with New post."}
+      />
+    );
+  }
+  return (
+    <ul className="forum-view-posts" aria-label="Posts">
+      {posts.map((post) => (
+        <li key={post.root.id}>
+          <PostCard post={post} tags={tags} onOpen={() => onOpen(post.root.id)} />
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+interface PostCardProps {
+  post: ForumPost;
+  tags: readonly ForumTag[];
+  onOpen: () => void;
+}
+
+function PostCard({ post: { root, replies, lastActivity }, tags, onOpen }: PostCardProps) {
+  const { senderUserId, outgoing, rich } = root;
+  const author = useAppState(({ users }) => users[senderUserId]);
+  const name = outgoing ? "You" : author?.displayName || "Someone";
+  const [emoji, count] = topReaction(root) ?? [];
+  const excerpt = forumPostBody(root).slice(0, LONGEST_EXCERPT);
+  return (
+    <button type="button" className="forum-view-post" onClick={onOpen}>
+      <span className="forum-view-post-head">
+        <strong dir="auto">{forumPostTitle(root) || "Untitled post"}</strong>
+        {tags
+          .filter(({ id }) => rich?.tags?.includes(id))
+          .map((tag) => (
+            <span key={tag.id} className="tag" dir="auto">
+              {tag.name}
+            </span>
+          ))}
+      </span>
+      {excerpt && (
+        <span className="forum-view-post-text" dir="auto">
+          {excerpt}
+        </span>
+      )}
+      <span className="forum-view-post-foot">
+        <UserAvatar
+          userId={senderUserId}
+          name={name}
+          colorIndex={author?.avatarColor ?? 0}
+          photoRev={author?.photoRev}
+          size={18}
+        />
+        <span dir="auto">{name}</span>
+        <span>· {replies === 1 ? "1 reply" : `${replies} replies`}</span>
+        <span>· {formatTimeAgo(lastActivity)}</span>
+        {emoji && (
+          <span className="chip" role="img" aria-label={`${count} reacted ${emoji}`}>
+            {emoji} {count}
+          </span>
+        )}
+      </span>
+    </button>
+  );
 }

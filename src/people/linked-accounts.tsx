@@ -1,6 +1,6 @@
 /** Accounts elsewhere that somebody shows on their profile, with what they did there lately. */
 import type { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../application/records/people";
-import { OutsideLink } from "./outside-link";
+import { SafeLink } from "../conversation/text/safe-link";
 import "./linked-accounts.css";
 
 type Provider = (typeof LINKED_ACCOUNT_PROVIDERS)[number];
@@ -58,18 +58,14 @@ function Account({ account: { provider, name, url, itemsKind, items } }: { accou
       <span className={`connection-mark cm-${provider}`} aria-hidden>
         {providerName.charAt(0)}
       </span>
-      {providerName} <OutsideLink href={url}>{name}</OutsideLink>
+      {providerName} <SafeLink href={url}>{name}</SafeLink>
       {items.length > 0 && (
         <>
           <h4>{Object.hasOwn(ITEMS_LABELS, itemsKind) ? ITEMS_LABELS[itemsKind] : "Lately"}</h4>
           <ul>
             {items.slice(0, ITEMS_SHOWN).map((item) => (
               <li key={`${item.title} ${item.subtitle}`}>
-                {isHttpsAddress(item.url) ? (
-                  <OutsideLink href={item.url}>{item.title}</OutsideLink>
-                ) : (
-                  item.title
-                )}
+                {isHttpsAddress(item.url) ? <SafeLink href={item.url}>{item.title}</SafeLink> : item.title}
                 {item.subtitle && ` · ${item.subtitle}`}
               </li>
             ))}

@@ -4,6 +4,7 @@ import type { UserProfile } from "../application/records/people";
 import { ErrorBanner } from "../application/ui/forms";
 import { CommunityAvatar } from "../application/ui/user-photos";
 import { useServerFeature } from "../community/access";
+import { SafeLink } from "../conversation/text/safe-link";
 import { formatTimeAgo, formatterLocale } from "../i18n/dates";
 import { useText } from "../i18n/text";
 import { ArtistDecorationsBox } from "./artist-decorations";
@@ -11,7 +12,6 @@ import { IdentityGlyph } from "./badges";
 import { CollectibleBadgeChip } from "./collectible-look";
 import { LevelRing } from "./level-ring";
 import { LinkedAccountsBox } from "./linked-accounts";
-import { OutsideLink } from "./outside-link";
 import { presenceText } from "./presence";
 import { ProfilePins } from "./profile-pins";
 import { useRoles } from "./use-shown-profile";
@@ -52,9 +52,9 @@ export function ProfileCardBody({ profile, orgId, error, children }: ProfileCard
           <section>
             <h3>Links</h3>
             {links.map(({ label, url }) => (
-              <OutsideLink key={url + label} href={url}>
+              <SafeLink key={url + label} href={url}>
                 {label}
-              </OutsideLink>
+              </SafeLink>
             ))}
           </section>
         )}

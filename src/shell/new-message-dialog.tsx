@@ -14,8 +14,8 @@ import { ModalDialog } from "../application/ui/dialog";
 import { ErrorBanner } from "../application/ui/forms";
 import { SearchField } from "../application/ui/search-field";
 import { classifyPeopleQuery, normalizeFederatedAddress } from "../people/people-query";
+import { PersonSummary } from "../people/person-summary";
 import { findUserByPhone } from "../people/privacy";
-import { UserAvatar } from "../people/user-avatar";
 import "./new-message-dialog.css";
 
 const SEARCH_DELAY_MS = 220;
@@ -137,22 +137,9 @@ interface PersonRowProps {
 }
 
 function PersonRow({ person, disabled, onChoose }: PersonRowProps) {
-  const { id, displayName, username, avatarColor, photoRev, online, presence } = person;
   return (
     <button type="button" className="person-row" disabled={disabled} onClick={onChoose}>
-      <UserAvatar
-        userId={id}
-        name={displayName}
-        colorIndex={avatarColor}
-        photoRev={photoRev}
-        online={online}
-        presence={presence}
-        size={36}
-      />
-      <span className="two-lines">
-        <strong dir="auto">{displayName}</strong>
-        <small>@{username}</small>
-      </span>
+      <PersonSummary person={person} size={36} withPresence />
     </button>
   );
 }

@@ -5,7 +5,8 @@ import { useAccountActions } from "../application/account/account-actions";
 import { navigateTo } from "../application/routes";
 import { hasScreen } from "../application/screens";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../application/ui/menu";
+import { contextMenuHandlers, type MenuEntry } from "../application/ui/menu";
+import { MenuButton } from "../application/ui/menu-button";
 import { usePhotoUrl } from "../application/ui/user-photos";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
@@ -80,7 +81,6 @@ const SHOWN_PRESENCE = { auto: "online", idle: "idle", dnd: "dnd", invisible: "o
 
 function AccountsButton() {
   const { accounts, current, busy, switchTo, add, open } = useAccountActions();
-  const menu = useMenuAnchor();
   const entries: MenuEntry[] = [
     { heading: "Your accounts" },
     ...accounts.map(({ displayName, username, database }) => ({
@@ -97,29 +97,9 @@ function AccountsButton() {
     { label: "Log out", icon: <LogOut size={16} />, danger: true, onSelect: () => open("logout") },
   ];
   return (
-    <>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label="Account options"
-        title="Switch account or log out"
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <ChevronsUpDown size={16} aria-hidden />
-      </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          align="end"
-          label="Account options"
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
-    </>
+    <MenuButton label="Account options" title="Switch account or log out" entries={entries}>
+      <ChevronsUpDown size={16} aria-hidden />
+    </MenuButton>
   );
 }
 

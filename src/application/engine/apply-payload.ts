@@ -110,8 +110,9 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
   if (!outgoing && serverTs > readUpTo) untold(engine).add(messageId);
 }
 
-/** For a message that the queue brings although it is there already. */
-export async function announceIfUntold(engine: Engine, message: LocalMessage): Promise<void> {
+/** The queue brings a message that came with the history a moment ago. */
+export async function meetAgain(engine: Engine, message: LocalMessage): Promise<void> {
+  show(engine, message);
   if (untold(engine).delete(message.id)) await announce(engine, message);
 }
 

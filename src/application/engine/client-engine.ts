@@ -177,11 +177,18 @@ export class ClientEngine implements Engine {
 
   private async handleFrame(frame: ServerFrame): Promise<void> {
     const { live } = this;
-    for (const { frames } of this.areas) {
-      if (live.aborted) return;
-      // The table's types tie each handler to its own kind of frame, which a look-up by name can't follow.
-      const handle = frames?.[frame.t] as ((engine: Engine, frame: ServerFrame) => unknown) | undefined;
-      await handle?.(this, frame);
+    const draw = this.state.hold();
+    try {
+      for (const { frames } of this.areas) {
+        if (live.aborted) return;
+        // The table's types tie each handler to its own kind of frame, which a look-up by name can't follow.
+        const handle = frames?.[frame.t] as ((engine: Engine, frame: ServerFrame) => unknown) | undefined;
+        await handle?.(this, frame);
+      }
+    } finally {
+      // Frames come in crowds, and those that are here already are drawn together. Hidden pages have slow timers.
+      if (document.hidden) draw();
+      else setTimeout(draw);
     }
   }
 

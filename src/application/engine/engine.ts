@@ -35,6 +35,8 @@ export interface Engine {
    */
   readonly live: AbortSignal;
   notice(kind: Notice["kind"], text: string): void;
+  /** For a page that leaves the account. */
+  stop(): void;
 }
 
 /** What one area does with the account beyond what its screens ask for. The shell lists the areas. */

@@ -10,7 +10,7 @@ import { withDeliveredTo } from "../messages/message-changes";
 import { parseMessagePayload, readMessagePayload, stripBotFields } from "../messages/message-payload";
 import { QueueItem, QueueItemHeader, type ServerMessage } from "../records/messages";
 import { integer, isJsonObject, record } from "../records/reading";
-import { announceIfUntold, applyPayload } from "./apply-payload";
+import { applyPayload, meetAgain } from "./apply-payload";
 import { ensureConversation } from "./conversations";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { changeMessage } from "./message-status";
@@ -151,7 +151,7 @@ export async function ingest(
   const stored = await engine.store.message(id);
   const mayReplace = stored?.kind === "undecryptable";
   if (cls === "message" && stored && !mayReplace) {
-    if (!history) await announceIfUntold(engine, stored);
+    if (!history) await meetAgain(engine, stored);
     return;
   }
   const payload = readMessagePayload(message.payload);

@@ -54,6 +54,8 @@ test("a message whose answer was lost arrives once, and in its place", async () 
   page.service.trouble({ kind: "cut", path: "/v2/messages" });
   await sendText(cleo.engine, id, "one");
   await sendText(cleo.engine, id, "two");
+  await soon(async () => expect((await cleo.engine.store.outbox())[0]?.lastError).toBeTruthy());
+  cleo.engine.socket.reconnectNow();
   await soon(() => expect(textsIn(dan.engine, id)).toEqual(["one", "two"]));
   await soon(() =>
     expect(cleo.engine.state.get().messages[id]?.items.map(({ status }) => status)).toEqual([
@@ -67,7 +69,7 @@ test("a message whose answer was lost arrives once, and in its place", async () 
 test("what was written without a network is sent after a crash, and drafts are still there", async () => {
   const { people, id } = await talking("Eve", "Fay");
   const [eve, fay] = people;
-  page.service.trouble({ kind: "refuse", path: "/v2/messages", times: 2, status: 503, code: "down" });
+  page.service.trouble({ kind: "refuse", path: "/v2/messages", status: 503, code: "down" });
   await sendText(eve.engine, id, "Are you there?");
   await sendText(eve.engine, id, "Hello?");
   await saveDraft(eve.engine, id, "and one more th");

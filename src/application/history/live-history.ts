@@ -29,14 +29,13 @@ async function beginHistory(engine: Engine): Promise<void> {
   await syncSummaries(engine);
   const { conversationId } = readingPlace(engine);
   if (conversationId) await firstPage(engine, conversationId);
-  // The next start does what can't be done now.
-  const added = await importLegacyMessages(engine).catch(skipRefused);
-  if (added) void syncSummaries(engine);
+  try {
+    if ((await importLegacyMessages(engine)) > 0) void syncSummaries(engine);
+  } catch (error) {
+    // The next start does what can't be done now.
+    if (!(error instanceof ApiError)) console.error("Old messages couldn't be handed over", error);
+  }
   await runHistory(engine);
-}
-
-function skipRefused(error: unknown): void {
-  if (!(error instanceof ApiError)) throw error;
 }
 
 export async function runHistory(engine: Engine): Promise<void> {

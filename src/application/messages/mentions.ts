@@ -4,7 +4,7 @@ import type { Mentions } from "./message-payload";
 import type { RichContent } from "./rich-content";
 
 /** A name, with the server behind a colon for people of other servers. No e-mail address is a mention. */
-const MENTION_PATTERN = /(?<![\p{L}\p{N}_.@])@([A-Za-z0-9._]{1,24}(?::[A-Za-z0-9.-]{1,253})?)/gu;
+export const MENTION_PATTERN = /(?<![\p{L}\p{N}_.@])@([A-Za-z0-9._]{1,24}(?::[A-Za-z0-9.-]{1,253})?)/gu;
 
 export function parseMentions(
   text: string,

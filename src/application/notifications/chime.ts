@@ -7,6 +7,7 @@ import { loadSound, playSound } from "../sound";
 
 const CHIME = "/sounds/vantro-notification.mp3";
 const CHIME_LOCK = "vantro-message-chime";
+const LAST_CHIME_KEY = "vantro.chime.last";
 /** One message reaches all pages within this time. */
 const HOLD_MS = 1500;
 const CHIME_GAIN = 0.55;
@@ -70,11 +71,28 @@ export async function triggerMessageChime(volume: number): Promise<boolean> {
   if (context.state !== "running") await context.resume().catch(() => {});
   if (context.state !== "running") return false;
   const audio = context;
-  void navigator.locks.request(CHIME_LOCK, { ifAvailable: true }, async (lock) => {
+  // Not every browser has named locks.
+  const locks: LockManager | undefined = navigator.locks;
+  if (!locks) {
+    if (claimChimeSlot(Date.now())) void play(audio, Math.min(100, volume) / 100);
+    return true;
+  }
+  void locks.request(CHIME_LOCK, { ifAvailable: true }, async (lock) => {
     if (!lock) return;
     await play(audio, Math.min(100, volume) / 100);
     await new Promise((resolve) => setTimeout(resolve, HOLD_MS));
   });
+  return true;
+}
+
+/** Two pages that look at the very same moment may both sound. */
+function claimChimeSlot(now: number): boolean {
+  try {
+    if (now - Number(localStorage.getItem(LAST_CHIME_KEY)) < HOLD_MS) return false;
+    localStorage.setItem(LAST_CHIME_KEY, String(now));
+  } catch {
+    // Without storage every page sounds.
+  }
   return true;
 }
 

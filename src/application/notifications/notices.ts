@@ -83,6 +83,7 @@ export function showCallNotice(
     body: video ? "Incoming video call" : "Incoming voice call",
     tag: `call-${conversationId}`,
     href: conversationHref(conversationId),
+    requireInteraction: true,
     database,
   });
 }

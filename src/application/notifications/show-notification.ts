@@ -1,4 +1,16 @@
-/** Shows a system notice through the host, which places it, plays its sound and opens its page on a click. */
+/**
+ * Shows a system notice: through the host, which places it and plays its sound, or through the browser. A click opens the
+ * notice's page.
+ */
+import { cutText } from "../messages/clean-text";
+import { navigatePath } from "../routes";
+import { activeServiceWorker } from "./service-worker";
+
+const ICON = "/pipkin-192.png";
+const BADGE = "/pipkin-badge-96.png";
+
+/** The host refuses anything longer. */
+const LONGEST = { title: 200, body: 2000, tag: 300 };
 
 export interface Notice {
   title: string;
@@ -8,12 +20,47 @@ export interface Notice {
   /** The app's page behind it. */
   href: string | null;
   silent?: boolean;
+  /** Stays until the user has answered it, where the system lets it. */
+  requireInteraction?: boolean;
   /** The database of the account that it belongs to. */
   database?: string;
 }
 
 /** Never fails: nobody misses anything that isn't in the app as well. */
-export function showNotification({ title, body, tag, href, silent = false, database }: Notice): void {
-  const delivered = { title, body, tag: database ? `${database}:${tag}` : tag, href, silent };
-  window.vantroDesktop?.notify(delivered).catch(() => {});
+export function showNotification(notice: Notice): void {
+  const { title, body, tag, href, silent = false, database } = notice;
+  const host = window.vantroDesktop;
+  if (!host) {
+    void showInBrowser(notice).catch(() => {});
+    return;
+  }
+  const delivered = {
+    title: cutText(title, LONGEST.title),
+    body: cutText(body, LONGEST.body),
+    tag: cutText(database ? `${database}:${tag}` : tag, LONGEST.tag),
+    href,
+    silent,
+  };
+  host.notify(delivered).catch(() => {});
+}
+
+async function showInBrowser(notice: Notice): Promise<void> {
+  const { title, body, tag, href, silent = false, requireInteraction = false, database } = notice;
+  const shown = { body, silent, requireInteraction, icon: ICON };
+  try {
+    const worker = activeServiceWorker();
+    if (!worker) throw new Error("No service worker is active");
+    const data = { url: href ?? "/", database };
+    // Newer than the types: a notice that takes another's place makes itself heard again.
+    const renotify = { renotify: true };
+    const fullTag = database ? `${database}:${tag}` : tag;
+    await worker.showNotification(title, { ...shown, ...renotify, tag: fullTag, badge: BADGE, data });
+  } catch {
+    const notification = new Notification(title, { ...shown, tag });
+    notification.onclick = () => {
+      window.focus();
+      if (href) navigatePath(href);
+      notification.close();
+    };
+  }
 }

@@ -33,6 +33,9 @@ export function useFilePreparation(): FilePreparation {
         throwIfUploadCancelled(signal);
       }
       return prepared;
+    } catch (error) {
+      throwIfUploadCancelled(signal);
+      throw error;
     } finally {
       endBusy();
       setRunning(null);

@@ -8,6 +8,8 @@ import { formatClockTime, formatDayLabel } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import { StyledAvatar } from "../../people/user-avatar";
 import { InlineTranslation } from "../message-dialogs/inline-translation";
+import { MessageLinkCard } from "../text/message-link-card";
+import { RichPostContent } from "../text/rich-post";
 import { RichText } from "../text/rich-text";
 import type { Speaker } from "../timeline/speakers";
 import type { TimelineRow } from "../timeline/timeline-rows";
@@ -20,6 +22,7 @@ import { specialContent } from "./special-content";
 import "./message-body.css";
 
 export function MessageBody({ row }: { row: TimelineRow }) {
+  const { orgId } = useMessagePlace();
   const { message, speaker } = row;
   if (message.kind === "call") return <CallEntry message={message} speaker={speaker} />;
   if (message.kind === "undecryptable") {
@@ -36,8 +39,12 @@ export function MessageBody({ row }: { row: TimelineRow }) {
       {row.quoted && <Quote message={row.quoted} speaker={row.quotedSpeaker} />}
       {message.forwarded && <ForwardedHeader origin={message.rich?.origin} />}
       <Content row={row} />
-      <MessageProblem message={message} />
+      {message.rich && (
+        <RichPostContent rich={message.rich} orgId={orgId} channelId={message.conversationId} />
+      )}
       <MessageFiles message={message} speaker={speaker} />
+      {(message.rich?.link || message.text.includes("://")) && <MessageLinkCard message={message} />}
+      <MessageProblem message={message} />
     </>
   );
 }
@@ -78,7 +85,7 @@ function Quote({ message, speaker }: SpokenProps) {
 
 function Content({ row }: { row: TimelineRow }) {
   const { username } = useEngine().device;
-  const { translated } = useMessagePlace();
+  const { translated, orgId } = useMessagePlace();
   const { message, mentionNames, translation } = row;
   const { rich, editedAt } = message;
   const special = specialContent(message);
@@ -100,6 +107,7 @@ function Content({ row }: { row: TimelineRow }) {
           mentionNames={mentionNames}
           myUsername={username}
           customEmoji={rich?.customEmoji}
+          orgId={orgId}
         />
         {editedAt !== null && <small> (edited)</small>}
         <MessageStatus message={message} />

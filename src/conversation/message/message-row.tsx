@@ -2,10 +2,10 @@
 import { MessageSquareText } from "lucide-react";
 import { type MouseEvent, memo } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { openProfile } from "../../application/shell-dialogs";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/avatar";
 import { formatClockTime, formatFullDate } from "../../i18n/dates";
+import { openProfileCard } from "../../people/open-profile";
 import { StyledAvatar } from "../../people/user-avatar";
 import { StyledName } from "../../people/user-name";
 import type { Speaker } from "../timeline/speakers";
@@ -75,10 +75,7 @@ interface SpeakerProps {
 
 function useOpenProfile({ id, name }: Speaker) {
   const { orgId } = useMessagePlace();
-  return ({ currentTarget }: MouseEvent) => {
-    const { left, top } = currentTarget.getBoundingClientRect();
-    openProfile({ userId: id, name, orgId, near: { x: left, y: top } });
-  };
+  return ({ currentTarget }: MouseEvent) => openProfileCard(id, name, { orgId, anchor: currentTarget });
 }
 
 function SpeakerPicture({ message, speaker }: SpeakerProps) {

@@ -7,10 +7,14 @@ import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { mapLinkOf } from "../../application/messages/rich/people-places";
 import type { RichContent } from "../../application/messages/rich-content";
+import { ProfileCardMessage } from "../../people/shared-profile";
+import { MessageGif } from "../text/message-gif";
 import { PollCard } from "./poll-card";
 
 const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[] = [
   ({ poll }, message) => poll && <PollCard message={message} poll={poll} />,
+  ({ gif }) => gif && <MessageGif gif={gif} />,
+  ({ contact }) => contact?.userId && <ProfileCardMessage card={contact} />,
   ({ contact }) =>
     contact && (
       <p className="message-line">

@@ -17,7 +17,7 @@ import {
 import { reminderTimeLabel } from "../../application/reminders/reminder-times";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { MenuButton } from "../../application/ui/menu-button";
 import { describeWith } from "../../community/describe-failure";
 import { ReminderEditor } from "./reminder-editor";
 import { RemindersUnlockCard } from "./reminders-unlock-card";
@@ -107,12 +107,15 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
         <>
           <MenuButton
             label="Snooze"
+            className="button secondary small"
             entries={SNOOZE_CHOICES.map(([choice, label]) => ({
               label,
               onSelect: () =>
                 void action.run(() => rescheduleReminder(engine, id, quickReminderTime(choice))),
             }))}
-          />
+          >
+            Snooze
+          </MenuButton>
           <button
             type="button"
             className="button secondary small"
@@ -123,7 +126,7 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
           </button>
           <MenuButton
             label="Reminder"
-            more={content?.title ?? "reminder"}
+            buttonLabel={`More for ${content?.title ?? "reminder"}`}
             entries={[
               ...(content ? [{ label: "Edit", onSelect: onEdit }] : []),
               {
@@ -133,7 +136,9 @@ function ReminderRow({ item, onEdit }: { item: ReminderItem; onEdit: () => void 
               "separator",
               { label: "Delete", danger: true, onSelect: remove },
             ]}
-          />
+          >
+            <Ellipsis size={16} aria-hidden />
+          </MenuButton>
         </>
       )}
     </li>
@@ -151,39 +156,4 @@ function timeLine(item: ReminderItem): string {
   return [when, recurrence && REPEAT_WORDS[recurrence], content?.source === "later" && "saved message"]
     .filter(Boolean)
     .join(" · ");
-}
-
-interface MenuButtonProps {
-  label: string;
-  /** Only dots, for what else can be done with the named thing. */
-  more?: string;
-  entries: MenuEntry[];
-}
-
-function MenuButton({ label, more, entries }: MenuButtonProps) {
-  const menu = useMenuAnchor();
-  return (
-    <>
-      <button
-        type="button"
-        className={more ? "icon-button" : "button secondary small"}
-        aria-label={more && `More for ${more}`}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        {more ? <Ellipsis size={16} aria-hidden /> : label}
-      </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          align="end"
-          label={label}
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
-    </>
-  );
 }

@@ -2,7 +2,7 @@
 import { Building2, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { byRecentActivity } from "../../application/conversation-lists";
-import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
+import { conversationDisplayName } from "../../application/conversation-names";
 import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { goToMessage } from "../../application/jump-to-message";
@@ -11,11 +11,12 @@ import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { navigateTo } from "../../application/routes";
 import type { AppState } from "../../application/state/app-state";
-import { GroupAvatar } from "../../application/ui/user-photos";
 import { ChannelKindIcon } from "../../community/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels-api";
+import { ConversationIcon } from "../../community/conversation-title";
 import { openCommunity } from "../../community/open-community";
 import { formatListTime } from "../../i18n/dates";
+import { PersonAvatar } from "../../people/person-summary";
 import { UserAvatar } from "../../people/user-avatar";
 import type { FoundChannel, FoundWorkspace } from "./directory-search";
 import type { Found } from "./use-search";
@@ -90,7 +91,7 @@ function conversationRow(
   state: AppState,
   conversation: Conversation & Partial<FoundChannel>,
 ): SearchRow {
-  const { id, type, orgId, joined, memberCount, photoRev } = conversation;
+  const { id, type, orgId, joined, memberCount } = conversation;
   const title = titleOf(engine, state, conversation);
   const open = () => navigateTo({ section: type === "CHANNEL" ? "home" : "dms", conversationId: id });
   if (type === "CHANNEL") {
@@ -106,19 +107,7 @@ function conversationRow(
       },
     };
   }
-  const other = otherDmMember(conversation, engine.device.userId);
-  const icon =
-    type === "DM" && other ? (
-      <UserAvatar
-        userId={other.id}
-        name={title}
-        colorIndex={other.avatarColor}
-        photoRev={other.photoRev}
-        size={28}
-      />
-    ) : (
-      <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={28} />
-    );
+  const icon = <ConversationIcon id={id} size={28} />;
   const members = `${memberCount} ${memberCount === 1 ? "member" : "members"}`;
   return { key: id, icon, title, subtitle: type === "GROUP" ? `Group · ${members}` : "Direct message", open };
 }
@@ -134,12 +123,10 @@ function workspaceRow({ id, name, myRole }: FoundWorkspace): SearchRow {
 }
 
 function personRow(engine: Engine, person: UserSummary): SearchRow {
-  const { id, displayName, username, avatarColor, photoRev } = person;
+  const { id, displayName, username } = person;
   return {
     key: id,
-    icon: (
-      <UserAvatar userId={id} name={displayName} colorIndex={avatarColor} photoRev={photoRev} size={28} />
-    ),
+    icon: <PersonAvatar person={person} size={28} />,
     title: displayName,
     subtitle: `@${username}`,
     open: async () => {

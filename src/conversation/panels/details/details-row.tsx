@@ -1,5 +1,6 @@
 /** A line of the details that opens a dialog. */
 import { ChevronRight, type LucideIcon } from "lucide-react";
+import "./details-row.css";
 
 interface DetailsRowProps {
   icon: LucideIcon;
@@ -10,7 +11,7 @@ interface DetailsRowProps {
 
 export function DetailsRow({ icon: Icon, title, hint, onClick }: DetailsRowProps) {
   return (
-    <button type="button" className="person-row" onClick={onClick}>
+    <button type="button" className="person-row details-row" onClick={onClick}>
       <Icon size={18} aria-hidden />
       <span className="two-lines">
         <strong>{title}</strong>

@@ -83,7 +83,7 @@ function MemberLine({ member, inCommunity }: { member: Membership; inCommunity: 
         size={32}
       />
       <span className="two-lines">
-        <strong>
+        <strong className="member-row-name">
           <button
             type="button"
             onClick={(event) => openProfileCard(id, displayName, { anchor: event.currentTarget })}

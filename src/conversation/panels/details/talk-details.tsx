@@ -25,6 +25,7 @@ import { DetailsTabs } from "./details-tabs";
 import { InfoCard } from "./info-card";
 import { MembersTab } from "./members-tab";
 import { useMuteAction } from "./use-mute-action";
+import "./talk-details.css";
 
 export function TalkDetails({ conversation, section, onClose }: PanelProps) {
   const text = useText();
@@ -109,7 +110,7 @@ export function TalkDetails({ conversation, section, onClose }: PanelProps) {
           section={section}
           members={<MembersTab conversation={conversation} />}
         />
-        <h3 className="group-heading">Settings</h3>
+        <h3 className="group-heading talk-details-settings">Settings</h3>
         <InfoCard conversation={conversation} />
         <NotificationsCard conversation={conversation} />
       </PanelBody>

@@ -49,8 +49,6 @@ function PersonPanel({ member, onClose }: PersonPanelProps) {
           <X size={18} aria-hidden />
           <ArrowLeft className="turns" size={18} aria-hidden />
         </button>
-      </div>
-      <div className="dm-profile-panel-body">
         <span className="dm-profile-panel-avatar">
           <StyledAvatar
             userId={id}
@@ -65,6 +63,8 @@ function PersonPanel({ member, onClose }: PersonPanelProps) {
             size={84}
           />
         </span>
+      </div>
+      <div className="dm-profile-panel-body">
         <h2>
           <StyledName name={displayName} style={style} tag={known.tag} bot={known.bot} />
         </h2>

@@ -15,6 +15,7 @@ import { openProfileCard } from "../../../people/open-profile";
 import { StyledAvatar } from "../../../people/user-avatar";
 import { StyledName } from "../../../people/user-name";
 import { isOnline, type Member } from "./member-groups";
+import "./member-row.css";
 
 interface MemberRowProps {
   member: Member;
@@ -59,7 +60,7 @@ export function MemberRow({ member, colors, orgId }: MemberRowProps) {
           size={40}
         />
         <span className="two-lines">
-          <strong className={isAway ? undefined : nameToneClass(avatarColor)}>
+          <strong className={isAway ? "member-row-name" : `member-row-name ${nameToneClass(avatarColor)}`}>
             <StyledName
               name={displayName}
               style={profileStyle}

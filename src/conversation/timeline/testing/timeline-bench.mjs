@@ -114,7 +114,7 @@ async function arrivalTime(page) {
  * @param {Page} page
  */
 async function sendingFrames(page) {
-  const field = page.locator(".composer :is(input, textarea, [role=textbox])").first();
+  const field = page.locator("textarea").first();
   /** @type {number[]} */
   const sending = [];
   /** @type {number[]} */
@@ -134,27 +134,25 @@ async function sendingFrames(page) {
  */
 async function timeToPaint(page, key, added) {
   await setTimeout(150);
-  const time = page.evaluate(async (wanted) => {
+  await page.evaluate((wanted) => {
     const rows = document.getElementsByClassName("message-row");
     const count = rows.length + wanted;
-    const pressed = await new Promise((done) => {
-      window.addEventListener("keydown", (event) => done(event.timeStamp), { once: true, capture: true });
-    });
-    for (;;) {
-      const painted = await new Promise((done) => {
-        requestAnimationFrame(() => {
+    const time = new Promise((done) => {
+      const measure = (/** @type {KeyboardEvent} */ { timeStamp }) => {
+        requestAnimationFrame(function look() {
           const isThere = rows.length >= count;
           const { port1, port2 } = new MessageChannel();
-          port1.onmessage = () => done(isThere);
+          port1.onmessage = () =>
+            isThere ? done(performance.now() - timeStamp) : requestAnimationFrame(look);
           port2.postMessage(0);
         });
-      });
-      if (painted) return performance.now() - pressed;
-    }
+      };
+      window.addEventListener("keydown", measure, { once: true, capture: true });
+    });
+    Object.assign(window, { timeToPaint: time });
   }, added);
-  await setTimeout(50);
   await page.keyboard.press(key);
-  return await time;
+  return /** @type {number} */ (await page.evaluate("timeToPaint"));
 }
 
 /** @param {number[]} values */

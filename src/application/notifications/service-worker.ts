@@ -1,0 +1,63 @@
+/**
+ * In a browser, the page's link to its service worker, which lives on while no page is open: it shows notices, wakes the
+ * page when a push message arrives, and hands over the clicks. The desktop app has none.
+ */
+import type { Engine } from "../engine/engine";
+import { reconnect } from "../engine/outbox";
+import { getPreferences, subscribePreferences } from "../prefs";
+import { errorMessageOr } from "../readable-error";
+import { isJsonObject } from "../records/reading";
+import { navigatePath } from "../routes";
+import { completionOf, openDatabase } from "../storage/database";
+
+/** Where the worker reads what the user wants to be told. */
+const PREFERENCES_DATABASE = "vantro-sw";
+
+const TARGET = /^\/(?:home|dms|activity|later|settings|workspace)(?:\/[A-Za-z0-9_%-]{1,128}){0,4}$/;
+
+let registration: ServiceWorkerRegistration | null = null;
+
+export function activeServiceWorker(): ServiceWorkerRegistration | null {
+  return registration?.active ? registration : null;
+}
+
+export async function startServiceWorker(engine: Engine): Promise<void> {
+  if (window.vantroDesktop || !("serviceWorker" in navigator) || !window.isSecureContext) return;
+  const hear = ({ data }: MessageEvent) => void hearWorker(engine, data);
+  navigator.serviceWorker.addEventListener("message", hear, { signal: engine.live });
+  // Without them the worker says less, or nothing.
+  const mirror = () => void mirrorPreferences().catch(() => {});
+  mirror();
+  engine.live.addEventListener("abort", subscribePreferences(mirror));
+  registration = await navigator.serviceWorker.register("/sw.js", { scope: "/" }).catch(() => null);
+}
+
+async function hearWorker(engine: Engine, message: unknown): Promise<void> {
+  if (!isJsonObject(message)) return;
+  const { type, href, database } = message;
+  if (type === "vantro-wake") reconnect(engine);
+  if (type !== "vantro-open" || typeof href !== "string" || !TARGET.test(href)) return;
+  window.focus();
+  if (typeof database !== "string" || database === engine.store.name) {
+    navigatePath(href);
+    return;
+  }
+  try {
+    const { switchSavedAccount } = await import("../account/switch-account");
+    await switchSavedAccount(engine, database, href);
+  } catch (error) {
+    engine.notice("error", errorMessageOr(error, "Switch accounts to open this notification."));
+  }
+}
+
+async function mirrorPreferences(): Promise<void> {
+  const { notifications, groupNotifications, notificationText } = getPreferences();
+  const database = await openDatabase(PREFERENCES_DATABASE, 1, (made) => void made.createObjectStore("kv"));
+  try {
+    const transaction = database.transaction("kv", "readwrite");
+    transaction.objectStore("kv").put({ notifications, groupNotifications, notificationText }, "prefs");
+    await completionOf(transaction);
+  } finally {
+    database.close();
+  }
+}

@@ -1,0 +1,135 @@
+import { createEvent, fireEvent, render, screen } from "@testing-library/react";
+import { expect, it, onTestFinished, vi } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { getTransferManager } from "../../media/transfer-manager";
+import { DropHint, useFileDrop } from "./file-drop";
+import { type ExpressionPickerProps, PIECES } from "./pieces";
+import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";
+
+const NOTES = new File(["notes"], "notes.txt", { type: "text/plain" });
+const FILM = new File(["....ftypisom"], "film.mp4", { type: "video/mp4" });
+
+function paste(files: File[], types = ["Files"]): boolean {
+  const event = createEvent.paste(field(), { clipboardData: { files, types } });
+  fireEvent(field(), event);
+  return event.defaultPrevented;
+}
+
+const waiting = () => screen.queryAllByRole("listitem").map(({ textContent }) => textContent);
+
+/** Puts pieces in the composer that other areas bring. */
+function bring(pieces: Partial<typeof PIECES>): void {
+  const before = { ...PIECES };
+  Object.assign(PIECES, pieces);
+  onTestFinished(() => void Object.assign(PIECES, before));
+}
+
+it("hands pasted files to the transfers with the text and whom it calls, and brings both back when that fails", async () => {
+  const engine = await openComposer(GROUP, { props: { threadRoot: "m1" } });
+  const start = vi.spyOn(getTransferManager(engine), "start");
+  start.mockRejectedValueOnce(new ApiError(0, "full", "No room.")).mockResolvedValueOnce("job");
+  expect(paste([NOTES])).toBe(true);
+  await vi.waitFor(() => expect(waiting()).toEqual(["notes.txt5 B"]));
+  type("Here");
+  press("Enter");
+  expect(field().value).toBe("");
+  await vi.waitFor(() => expect(field().value).toBe("Here"));
+  expect(waiting()).toHaveLength(1);
+  expect(engine.state.get().notices.at(-1)?.text).toBe("No room.");
+
+  press("Enter");
+  await vi.waitFor(() => expect(waiting()).toEqual([]));
+  const file = { name: "notes.txt", size: 5, source: expect.any(File) };
+  expect(start).toHaveBeenLastCalledWith("c1", [expect.objectContaining(file)], "Here", {
+    replyTo: undefined,
+    threadRoot: "m1",
+    roleMentions: [],
+  });
+});
+
+const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };
+
+function ParrotPicker({ community }: ExpressionPickerProps) {
+  return (
+    <button type="button" onClick={() => community.onEmoji(PARROT)}>
+      Pick
+    </button>
+  );
+}
+
+it("sends the community's emoji that the text names with it, also beside files", async () => {
+  bring({ expressions: { ExpressionPicker: ParrotPicker, useCommunityExpressions: () => null } });
+  const engine = await openComposer(CHANNEL);
+  const start = vi.spyOn(getTransferManager(engine), "start").mockResolvedValue("job");
+  for (const files of [[], [NOTES]]) {
+    if (files.length > 0) paste(files);
+    await vi.waitFor(() => expect(waiting()).toHaveLength(files.length));
+    fireEvent.click(screen.getByRole("button", { name: "Insert emoji" }));
+    fireEvent.click(screen.getByRole("button", { name: "Pick" }));
+    expect(field().value).toBe(":parrot: ");
+    press("Enter");
+  }
+  await vi.waitFor(() => expect(start).toHaveBeenCalled());
+  expect(sent(engine)).toMatchObject([{ text: ":parrot:", customEmoji: [PARROT] }]);
+  expect(start.mock.lastCall?.[3]).toMatchObject({ rich: { customEmoji: [PARROT] } });
+});
+
+it("shows how far a video is, and gives everything back without a word when the user calls it off", async () => {
+  bring({
+    smaller: {
+      preparePhoto: async (file) => file,
+      optimizeVideo: (_file, signal, onProgress) => {
+        onProgress(40);
+        return new Promise((_, reject) => {
+          signal.addEventListener("abort", () => reject(signal.reason));
+        });
+      },
+    },
+  });
+  const engine = await openComposer(GROUP);
+  paste([FILM]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  type("Look");
+  press("Enter");
+  await screen.findByText("Optimizing video… 40%");
+  expect(field().disabled).toBe(true);
+  fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
+  await vi.waitFor(() => expect(field().value).toBe("Look"));
+  expect(waiting()).toHaveLength(1);
+  expect(document.activeElement).toBe(field());
+  expect(engine.state.get().notices).toEqual([]);
+});
+
+it("leaves pasted text alone that has a picture of itself beside it", async () => {
+  await openComposer(GROUP);
+  expect(paste([NOTES], ["text/plain", "text/html", "Files"])).toBe(false);
+  expect(paste([], ["text/plain"])).toBe(false);
+});
+
+function DropPlace() {
+  const drop = useFileDrop(true);
+  return (
+    <section aria-label="Place" {...drop.handlers}>
+      {drop.over && <DropHint title="Crew" />}
+      <p>{drop.dropped.map(({ name }) => name).join()}</p>
+    </section>
+  );
+}
+
+it("takes files that are dropped on a screen, but no links", async () => {
+  render(<DropPlace />);
+  const place = screen.getByRole("region");
+  const drag = (kind: "dragEnter" | "dragLeave" | "drop", types = ["Files"]) =>
+    fireEvent[kind](place, { dataTransfer: { types, files: [NOTES] } });
+  const hint = () => screen.queryByText("Drop files to send them to Crew") !== null;
+  drag("dragEnter", ["text/uri-list"]);
+  expect(hint()).toBe(false);
+  // Onto the screen, then onto something in it.
+  drag("dragEnter");
+  drag("dragEnter");
+  drag("dragLeave");
+  expect(hint()).toBe(true);
+  drag("drop");
+  expect(hint()).toBe(false);
+  expect(screen.getByText("notes.txt")).toBeTruthy();
+});
