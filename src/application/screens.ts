@@ -2,7 +2,7 @@
 import type { Org } from "./records/conversations";
 import type { Route, RouteSection, SettingsPage } from "./routes";
 
-export const SCREEN_SECTIONS = ["activity", "later", "settings"] as const satisfies readonly RouteSection[];
+export const SCREEN_SECTIONS = ["activity", "friends", "later", "settings"] as const satisfies readonly RouteSection[];
 export type ScreenSection = (typeof SCREEN_SECTIONS)[number];
 
 export interface ScreenProps {

@@ -8,6 +8,7 @@ import type { AppState } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
 import { formatTimeAgo, formatTimeUntil } from "../i18n/dates";
 import { type Translate, useText } from "../i18n/text";
+import { ConnectionRequestBanner, MessageRequestSentBanner } from "../people/requests/request-banners";
 import { isInCall } from "./call-buttons";
 import { callControls } from "./call-controls";
 import "./conversation-banners.css";
@@ -26,9 +27,16 @@ export function ConversationBanners({ conversation }: BannerProps) {
       <PausedBanner conversation={conversation} />
       <ChangedKeys conversation={conversation} />
       <LiveCallBanner conversation={conversation} />
+      <MessageRequestSentBanner request={conversation.request} />
+      <Requester conversation={conversation} />
       <RestoringBanner />
     </>
   );
+}
+
+function Requester({ conversation }: BannerProps) {
+  const member = otherDmMember(conversation, useEngine().device.userId);
+  return member && <ConnectionRequestBanner person={member} />;
 }
 
 interface FrameProps {

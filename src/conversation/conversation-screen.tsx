@@ -13,6 +13,7 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/avatar";
 import { EmptyState } from "../application/ui/empty-state";
 import { GroupAvatar } from "../application/ui/user-photos";
+import { MessageRequestBar } from "../people/requests/message-request-bar";
 import { UserAvatar } from "../people/user-avatar";
 import { Composer } from "./composer/composer";
 import { DropHint, type FileDrop, useFileDrop } from "./composer/file-drop";
@@ -179,6 +180,7 @@ function Foot({ conversation, title, replyTo, onCancelReply, drop }: FootProps) 
       </p>
     );
   }
+  if (conversation.request?.incoming) return <MessageRequestBar conversation={conversation} name={title} />;
   return (
     <Composer
       conversation={conversation}

@@ -18,6 +18,7 @@ import { CHIME_AREA } from "../application/notifications/chime";
 import { REMINDERS } from "../application/reminders/live-reminders";
 import { PREFERENCES } from "../application/workspace-prefs-sync";
 import { COMMUNITY_CHANNELS } from "../community/channel-lists";
+import { CONNECTIONS } from "../people/friends/known-connections";
 
 export const AREAS: readonly EngineArea[] = [
   WAITING,
@@ -35,4 +36,5 @@ export const AREAS: readonly EngineArea[] = [
   PREFERENCES,
   REMINDERS,
   COMMUNITY_CHANNELS,
+  CONNECTIONS,
 ];

@@ -22,6 +22,8 @@ const SecurityKeyChangedDialog = lazyDialog(async () => ({
 const SearchDialog = lazyDialog(() => import("./search/search-dialog"));
 const ShortcutsDialog = lazyDialog(() => import("./shortcuts-dialog"));
 const NewMessageDialog = lazyDialog(() => import("./new-message-dialog"));
+const ConnectionsDialog = lazyDialog(() => import("../people/friends/connections-dialog"));
+const MessageRequestsDialog = lazyDialog(() => import("../people/requests/message-requests-dialog"));
 const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-community-dialog"));
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
 const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
@@ -34,6 +36,8 @@ const DIALOGS: DialogTable = {
   new: (_, { onClose }) => <NewMessageDialog onClose={onClose} />,
   channels: (_, { orgId, onClose }) => orgId && <BrowseChannelsDialog orgId={orgId} onClose={onClose} />,
   identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,
+  connections: (_, { onClose }) => <ConnectionsDialog onClose={onClose} />,
+  requests: (_, { onClose }) => <MessageRequestsDialog onClose={onClose} />,
   createWorkspace: (_, { onClose }) => <CreateCommunityDialog onClose={onClose} />,
   joinWorkspace: ({ code }, { onClose }) => <JoinCommunityDialog code={code} onClose={onClose} />,
   template: ({ code }, { onClose }) => <TemplateDialog code={code} onClose={onClose} />,

@@ -10,6 +10,7 @@ const loading = <main className="shell-main" aria-busy />;
 
 export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>> = {
   activity: lazyPiece<ScreenProps>(() => import("./activity/activity-view"), { loading }),
+  friends: lazyPiece<ScreenProps>(() => import("../people/friends/friends-view"), { loading }),
   settings: lazyPiece<ScreenProps>(() => import("../settings/settings-view"), { loading }),
   later: lazyPiece<ScreenProps>(() => import("./later/later-view"), { loading }),
 };

@@ -122,7 +122,8 @@ function Place({ route }: { route: Route }) {
 
 function Screen({ route }: { route: Route }) {
   const community = useSelectedCommunity();
-  const { section } = route;
+  // Beside the direct conversations stand the people they are with.
+  const section = route.section === "dms" ? "friends" : route.section;
   if (!hasScreen(section)) return <CommunityWelcome community={community} />;
   const Chosen = SCREENS[section];
   return <Chosen route={route} community={community} />;

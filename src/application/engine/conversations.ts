@@ -6,7 +6,7 @@ import { Conversation } from "../records/conversations";
 import type { UserSummary } from "../records/people";
 import { record } from "../records/reading";
 import type { AppState } from "../state/app-state";
-import { mergeUserRecord, removeCommunity } from "../state/state-changes";
+import { addPeople, removeCommunity } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { refreshAfterChange, refreshAll } from "./refresh";
@@ -42,14 +42,9 @@ export function fetchConversation(engine: Engine, id: string): Promise<Conversat
 }
 
 function withConversation(state: AppState, conversation: Conversation): AppState {
-  const users = { ...state.users };
-  for (const member of conversation.members ?? []) {
-    users[member.id] = keepUnchanged(users[member.id], mergeUserRecord(member, users[member.id]));
-  }
   const conversations = { ...state.conversations, [conversation.id]: conversation };
   return {
-    ...state,
-    users: keepUnchanged(state.users, users),
+    ...addPeople(state, conversation.members ?? []),
     conversations: keepUnchanged(state.conversations, conversations),
   };
 }

@@ -35,6 +35,20 @@ export function showMessageNotice(
   if (inAppSound) soundChime(soundVolume, pageHasFocus());
 }
 
+/** Somebody wants to be connected. */
+export function showRequestNotice(who: string, database: string): void {
+  const { notifications, notificationText, messageSound } = getPreferences();
+  if (!notifications || pageHasFocus()) return;
+  showNotification({
+    title: notificationText ? "Connection request" : "Vantro",
+    body: notificationText ? `${who} wants to connect with you` : "You have a new request",
+    tag: "connection-requests",
+    href: "/dms",
+    silent: !messageSound,
+    database,
+  });
+}
+
 export function showReminderNotice(
   title: string,
   body: string,

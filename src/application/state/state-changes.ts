@@ -1,7 +1,9 @@
 /** Changes to the state that several parts of the engine make. Each answers the same record when nothing changes. */
+
 import { compareMessages, type LocalMessage } from "../messages/local-message";
 import type { CallRecord } from "../records/calls";
 import type { AppState, BotReply, FetchedUser, KnownUser, Notice } from "./app-state";
+import { keepUnchanged } from "./unchanged";
 
 const TYPING_MS = 6000;
 const MOST_BOT_REPLIES = 20;
@@ -106,6 +108,14 @@ export function addNotice(state: AppState, notice: Notice): AppState {
 export function removeNotice(state: AppState, id: number): AppState {
   const notices = state.notices.filter((notice) => notice.id !== id);
   return notices.length === state.notices.length ? state : { ...state, notices };
+}
+
+/** From then on their presence is followed. */
+export function addPeople(state: AppState, people: readonly FetchedUser[]): AppState {
+  const users = { ...state.users };
+  for (const person of people) users[person.id] = mergeUserRecord(person, users[person.id]);
+  const kept = keepUnchanged(state.users, users);
+  return kept === state.users ? state : { ...state, users: kept };
 }
 
 /**

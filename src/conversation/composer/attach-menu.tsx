@@ -8,6 +8,9 @@ import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/m
 import { useText } from "../../i18n/text";
 import { PIECES } from "./pieces";
 
+const ShareProfileDialog = lazyDialog(async () => ({
+  default: (await import("../../people/shared-profile")).ShareProfileDialog,
+}));
 const ShareLocationDialog = lazyDialog(() => import("./share-location-dialog"));
 
 interface AttachMenuProps {
@@ -22,7 +25,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
   const menu = useMenuAnchor();
   const chooser = useRef<HTMLInputElement>(null);
   const [dialog, setDialog] = useState<"poll" | "contact" | "location" | null>(null);
-  const { PollBuilderDialog, ShareProfileDialog } = PIECES;
+  const { PollBuilderDialog } = PIECES;
   const close = () => setDialog(null);
   const send = (rich: RichContent) => {
     close();
@@ -45,10 +48,10 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
   if (abilities.polls && PollBuilderDialog) {
     entries.push(entry("Poll…", <ChartColumnBig size={16} />, () => setDialog("poll")));
   }
-  if (ShareProfileDialog) {
-    entries.push(entry("Share a profile…", <UserRound size={16} />, () => setDialog("contact")));
-  }
-  entries.push(entry("Location…", <MapPin size={16} />, () => setDialog("location")));
+  entries.push(
+    entry("Share a profile…", <UserRound size={16} />, () => setDialog("contact")),
+    entry("Location…", <MapPin size={16} />, () => setDialog("location")),
+  );
   return (
     <>
       <button
@@ -86,9 +89,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
       {dialog === "poll" && PollBuilderDialog && (
         <PollBuilderDialog onSend={(poll) => send({ poll })} onClose={close} />
       )}
-      {dialog === "contact" && ShareProfileDialog && (
-        <ShareProfileDialog onSend={(contact) => send({ contact })} onClose={close} />
-      )}
+      {dialog === "contact" && <ShareProfileDialog onSend={(contact) => send({ contact })} onClose={close} />}
       {dialog === "location" && (
         <ShareLocationDialog onSend={(location) => send({ location })} onClose={close} />
       )}

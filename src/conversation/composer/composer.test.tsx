@@ -5,6 +5,7 @@ import { resetPreferences, updatePreferences } from "../../application/prefs";
 import type { Conversation, Org } from "../../application/records/conversations";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeOrg } from "../../testing/records";
+import { COMMAND_SOURCES } from "./commands";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";
 
 afterEach(resetPreferences);
@@ -122,6 +123,30 @@ it("keeps what was typed a moment before the user went elsewhere, but no draft o
   cleanup();
   await openComposer(GROUP, { engine });
   expect(field().value).toBe("Half a sen");
+});
+
+it.each([
+  ["sent", "", 0],
+  ["kept", "/roll 20", 0],
+  ["message", "", 1],
+] as const)("lets a command take the text: %s", async (outcome, left, posts) => {
+  const run = vi.fn(async () => outcome);
+  COMMAND_SOURCES.push(() => ({ list: null, takeKey: () => false, run }));
+  onTestFinished(() => void COMMAND_SOURCES.pop());
+  const engine = await openComposer(GROUP);
+  type("/roll 20");
+  press("Enter");
+  press("Enter");
+  await vi.waitFor(() => expect(sent(engine)).toHaveLength(posts));
+  await vi.waitFor(() => expect(field().value).toBe(left));
+  expect(run).toHaveBeenCalledExactlyOnceWith("/roll 20");
+  cleanup();
+
+  await openComposer(GROUP, { engine, props: { threadRoot: "m1" } });
+  type("/roll 20");
+  press("Enter");
+  await vi.waitFor(() => expect(sent(engine)).toHaveLength(posts + 1));
+  expect(run).toHaveBeenCalledOnce();
 });
 
 const until = () => Date.now() + 5 * 60_000;

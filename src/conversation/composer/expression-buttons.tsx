@@ -3,10 +3,15 @@ import { Smile, Sticker } from "lucide-react";
 import { type ReactNode, type RefObject, useState } from "react";
 import { sendText } from "../../application/engine/compose";
 import { cutText } from "../../application/messages/clean-text";
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
+import { useCommunityExpressions } from "../../expressions/expression-lists";
+import {
+  type CustomExpression,
+  type ExpressionList,
+  USUAL_LIMITS,
+} from "../../expressions/expression-records";
 import { toExpressionRef } from "../../media/expression-rules";
 import { type ExpressionTab, PIECES, type PickedGif } from "./pieces";
 import { typeInto } from "./type-into";
@@ -25,15 +30,11 @@ interface ExpressionButtonsProps {
 /** A message with a longer one is refused whole. */
 const LONGEST_TITLE = 200;
 
-const NO_EXPRESSIONS = { expressions: [], limits: { emoji: 50, sticker: 20 } };
+const NO_EXPRESSIONS: ExpressionList = { expressions: [], limits: USUAL_LIMITS };
 
 export function ExpressionButtons(props: ExpressionButtonsProps) {
-  return PIECES.expressions ? <OfferedExpressions {...props} {...PIECES.expressions} /> : null;
-}
-
-function OfferedExpressions(props: ExpressionButtonsProps & NonNullable<(typeof PIECES)["expressions"]>) {
   const { conversation, abilities, disabled, field, writing, outgoing } = props;
-  const { ExpressionPicker, useCommunityExpressions } = props;
+  const { ExpressionPicker } = PIECES;
   const { id, type, canPost } = conversation;
   const engine = useEngine();
   const [tab, setTab] = useState<ExpressionTab>("emoji");
@@ -44,16 +45,18 @@ function OfferedExpressions(props: ExpressionButtonsProps & NonNullable<(typeof 
   if (abilities.gifs) allowedTabs.push("gifs");
   if (abilities.stickers) allowedTabs.push("stickers");
 
+  if (!ExpressionPicker) return null;
+
   const close = () => setAnchor(null);
   const write = (text: string) => {
     close();
     if (field.current) typeInto(field.current, text);
   };
-  const writeCommunityEmoji = (expression: CustomExpressionRef) => {
+  const writeCommunityEmoji = (expression: CustomExpression) => {
     writing.pickEmoji(toExpressionRef(expression));
     write(`:${expression.name}: `);
   };
-  const sendCommunitySticker = (expression: CustomExpressionRef) => {
+  const sendCommunitySticker = (expression: CustomExpression) => {
     close();
     const rich = { customSticker: toExpressionRef(expression) };
     const post: Parameters<Outgoing["send"]>[0] = (reply) =>

@@ -10,7 +10,9 @@ interface FilesToSendProps {
 
 export function FilesToSend({ picked, disabled }: FilesToSendProps) {
   const { files, remove } = picked;
-  const { AttachmentDraftList, smaller } = PIECES;
+  const { AttachmentDraftList, optimizeVideo } = PIECES;
+  const canBeSmaller = ({ type }: File) =>
+    type.startsWith("image/") || (optimizeVideo !== null && type.startsWith("video/"));
   if (files.length === 0) return null;
   return (
     <div className="composer-files">

@@ -48,17 +48,18 @@ it("hands pasted files to the transfers with the text and whom it calls, and bri
 });
 
 const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };
+const PICKED = { ...PARROT, kind: "emoji" as const, size: 1, createdAt: 1 };
 
 function ParrotPicker({ community }: ExpressionPickerProps) {
   return (
-    <button type="button" onClick={() => community.onEmoji(PARROT)}>
+    <button type="button" onClick={() => community.onEmoji(PICKED)}>
       Pick
     </button>
   );
 }
 
 it("sends the community's emoji that the text names with it, also beside files", async () => {
-  bring({ expressions: { ExpressionPicker: ParrotPicker, useCommunityExpressions: () => null } });
+  bring({ ExpressionPicker: ParrotPicker });
   const engine = await openComposer(CHANNEL);
   const start = vi.spyOn(getTransferManager(engine), "start").mockResolvedValue("job");
   for (const files of [[], [NOTES]]) {
@@ -76,14 +77,11 @@ it("sends the community's emoji that the text names with it, also beside files",
 
 it("shows how far a video is, and gives everything back without a word when the user calls it off", async () => {
   bring({
-    smaller: {
-      preparePhoto: async (file) => file,
-      optimizeVideo: (_file, signal, onProgress) => {
-        onProgress(40);
-        return new Promise((_, reject) => {
-          signal.addEventListener("abort", () => reject(signal.reason));
-        });
-      },
+    optimizeVideo: (_file, signal, onProgress) => {
+      onProgress(40);
+      return new Promise((_, reject) => {
+        signal.addEventListener("abort", () => reject(signal.reason));
+      });
     },
   });
   const engine = await openComposer(GROUP);

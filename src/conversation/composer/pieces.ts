@@ -1,16 +1,8 @@
 /** What other areas bring into the composer. The entries of a piece show once it stands here. */
 import type { ComponentType } from "react";
-import type {
-  ContactCard,
-  CustomExpressionRef,
-  PollDefinition,
-} from "../../application/messages/message-payload";
+import type { PollDefinition } from "../../application/messages/message-payload";
+import type { CustomExpression, ExpressionList } from "../../expressions/expression-records";
 import { PlainDraftList, PlainTransferList } from "./plain-file-lists";
-
-interface DialogProps<Made> {
-  onSend: (made: Made) => void;
-  onClose: () => void;
-}
 
 export type ExpressionTab = "emoji" | "gifs" | "stickers";
 
@@ -18,11 +10,6 @@ export interface PickedGif {
   id: string;
   title: string;
   gif: { url: string; width: number; height: number };
-}
-
-interface ExpressionList {
-  expressions: readonly CustomExpressionRef[];
-  limits: { emoji: number; sticker: number };
 }
 
 /** The picker of emoji, GIFs and stickers, over the button that asked for it. */
@@ -41,14 +28,9 @@ export interface ExpressionPickerProps {
   library: { currentOrgId: string | null; externalAllowed: boolean };
   community: {
     list: ExpressionList;
-    onEmoji: (expression: CustomExpressionRef) => void;
-    onSticker: (expression: CustomExpressionRef) => void;
+    onEmoji: (expression: CustomExpression) => void;
+    onSticker: (expression: CustomExpression) => void;
   };
-}
-
-interface ExpressionPiece {
-  ExpressionPicker: ComponentType<ExpressionPickerProps>;
-  useCommunityExpressions: (orgId: string | null, hideLocked: boolean) => ExpressionList | null;
 }
 
 export interface VoiceRecording {
@@ -79,11 +61,12 @@ export interface VoicePiece {
   useVoicePlayer: () => { key: string | null; status: string };
 }
 
-/** Makes pictures and videos smaller before they go out. Each may answer the file as it is. */
-export interface SmallerPiece {
-  preparePhoto: (file: File) => Promise<File>;
-  optimizeVideo: (file: File, signal: AbortSignal, onProgress: (percent: number) => void) => Promise<File>;
-}
+/** Makes a video smaller, or answers it as it is. */
+type OptimizeVideo = (
+  file: File,
+  signal: AbortSignal,
+  onProgress: (percent: number) => void,
+) => Promise<File>;
 
 /** Shows the files that wait to be sent. */
 type DraftList = ComponentType<{
@@ -95,12 +78,10 @@ type DraftList = ComponentType<{
 interface ComposerPieces {
   RulesAgreeBar: ComponentType<{ orgId: string }> | null;
   OnboardingRunner: ComponentType<{ orgId: string; onClose: () => void }> | null;
-  PollBuilderDialog: ComponentType<DialogProps<PollDefinition>> | null;
-  ShareProfileDialog: ComponentType<DialogProps<ContactCard>> | null;
-  expressions: ExpressionPiece | null;
+  PollBuilderDialog: ComponentType<{ onSend: (poll: PollDefinition) => void; onClose: () => void }> | null;
+  ExpressionPicker: ComponentType<ExpressionPickerProps> | null;
   voice: VoicePiece | null;
-  /** Without it, files go out as they are. */
-  smaller: SmallerPiece | null;
+  optimizeVideo: OptimizeVideo | null;
   AttachmentDraftList: DraftList;
   /** Shows the files of a conversation that are on their way. */
   TransferList: ComponentType<{ conversationId: string }>;
@@ -110,10 +91,9 @@ export const PIECES: ComposerPieces = {
   RulesAgreeBar: null,
   OnboardingRunner: null,
   PollBuilderDialog: null,
-  ShareProfileDialog: null,
-  expressions: null,
+  ExpressionPicker: null,
   voice: null,
-  smaller: null,
+  optimizeVideo: null,
   AttachmentDraftList: PlainDraftList,
   TransferList: PlainTransferList,
 };

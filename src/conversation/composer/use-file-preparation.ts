@@ -1,6 +1,7 @@
 /** Makes files ready for their upload, and tells how far that is. The user may call it off. */
 import { useState } from "react";
 import { beginBusy } from "../../application/busy";
+import { preparePhoto } from "../../expressions/prepare-photo";
 import { throwIfUploadCancelled } from "../../media/transfer-rules";
 import type { FileQuality } from "./picked-files";
 import { PIECES } from "./pieces";
@@ -45,8 +46,9 @@ export function useFilePreparation(): FilePreparation {
 }
 
 async function makeSmaller(file: File, signal: AbortSignal, tell: (status: string) => void): Promise<File> {
-  if (!PIECES.smaller) return file;
-  const { preparePhoto, optimizeVideo } = PIECES.smaller;
   if (!file.type.startsWith("video/")) return preparePhoto(file);
-  return optimizeVideo(file, signal, (percent) => tell(`Optimizing video… ${percent}%`));
+  const { optimizeVideo } = PIECES;
+  return optimizeVideo
+    ? optimizeVideo(file, signal, (percent) => tell(`Optimizing video… ${percent}%`))
+    : file;
 }

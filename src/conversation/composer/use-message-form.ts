@@ -97,9 +97,10 @@ function useFocus(
   useEffect(() => {
     if (!threadRoot && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
   }, [field, threadRoot]);
+  const answered = replyTo?.id;
   useEffect(() => {
-    if (replyTo) field.current?.focus();
-  }, [field, replyTo]);
+    if (answered) field.current?.focus();
+  }, [field, answered]);
   useEffect(() => {
     if (!isBusy) return;
     return () => {

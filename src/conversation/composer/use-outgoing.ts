@@ -33,14 +33,15 @@ export function useOutgoing(options: OutgoingOptions): Outgoing {
   const { conversationId, threadRoot, replyTo, onCancelReply } = options;
   const engine = useEngine();
   const [lastSentAt, setLastSentAt] = useState(0);
-  const shownReply = useRef(replyTo);
+  const answered = replyTo?.id;
+  const latestAnswered = useRef(answered);
   useEffect(() => {
-    shownReply.current = replyTo;
-  }, [replyTo]);
+    latestAnswered.current = answered;
+  }, [answered]);
 
   const send: Outgoing["send"] = async (post, failure = FAILED) => {
     try {
-      await post({ replyTo: replyTo?.id, threadRoot });
+      await post({ replyTo: answered, threadRoot });
     } catch (error) {
       // The user's own wish is no failure.
       if (!(error instanceof UploadCancelled)) engine.notice("error", errorMessageOr(error, failure));
@@ -48,7 +49,7 @@ export function useOutgoing(options: OutgoingOptions): Outgoing {
     }
     if (!threadRoot) setLastSentAt(Date.now());
     // While this one went out, the user may have turned to another message.
-    if (replyTo && shownReply.current === replyTo) onCancelReply();
+    if (answered && latestAnswered.current === answered) onCancelReply();
     setTyping(engine, conversationId, false);
     return true;
   };

@@ -43,7 +43,7 @@ export function ReactionsDialog({ message, emoji, onClose }: ReactionsDialogProp
 
 function Reactors({ userIds }: { userIds: readonly string[] }) {
   const text = useText();
-  const reactors = useReactors(userIds, true);
+  const reactors = useReactors(userIds);
   const users = useAppState((state) => state.users);
   return (
     <ul className="reactions-people" aria-label={text("react_count", { n: reactors.length })}>

@@ -9,7 +9,7 @@ import { parseLoneShortcode } from "../../media/expression-rules";
 import { useMessagePlace } from "./message-place";
 import { ReactionsDialog } from "./reactions-dialog";
 import { ReactorTooltip } from "./reactor-tooltip";
-import { useReactors } from "./reactors";
+import { reactorsOf } from "./reactors";
 import { useLongPress } from "./use-long-press";
 import "./reactions.css";
 
@@ -67,7 +67,6 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
   const tooltipId = useId();
   const chip = useRef<HTMLButtonElement>(null);
   const { isShown, show, hide, showSoon } = useDelayedTip();
-  const reactors = useReactors(userIds, isShown);
   const showAll = () => {
     hide();
     onShowAll();
@@ -75,14 +74,18 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
   const press = useLongPress(showAll);
   // The message has a menu of its own, which isn't meant here.
   const keep = (event: SyntheticEvent) => event.stopPropagation();
-  const who = reactors.map(({ name }) => name).join(", ");
+  // As the names are known by now: hundreds of chips in a timeline can't follow everybody.
+  const { userId } = engine.device;
+  const who = reactorsOf(userIds, userId, engine.state.get().users, text)
+    .map(({ name }) => name)
+    .join(", ");
   const name = parseLoneShortcode(emoji) ?? emoji;
   return (
     <button
       ref={chip}
       type="button"
       className="chip"
-      aria-pressed={userIds.includes(engine.device.userId)}
+      aria-pressed={userIds.includes(userId)}
       // Not "disabled": it still names the people.
       aria-disabled={!rights.react}
       aria-label={text("react_chip_label", { emoji: name, n: userIds.length, who })}
@@ -109,7 +112,7 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
       <span className="reactions-emoji">{emoji}</span>
       {userIds.length}
       {isShown && chip.current && (
-        <ReactorTooltip id={tooltipId} anchor={chip.current} emoji={emoji} reactors={reactors} />
+        <ReactorTooltip id={tooltipId} anchor={chip.current} emoji={emoji} userIds={userIds} />
       )}
     </button>
   );

@@ -2,7 +2,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useText } from "../../i18n/text";
-import { type Reactor, splitReactors } from "./reactors";
+import { splitReactors, useReactors } from "./reactors";
 import "./reactor-tooltip.css";
 
 const EDGE = 8;
@@ -11,11 +11,12 @@ interface ReactorTooltipProps {
   id: string;
   anchor: HTMLElement;
   emoji: string;
-  reactors: readonly Reactor[];
+  userIds: readonly string[];
 }
 
-export function ReactorTooltip({ id, anchor, emoji, reactors }: ReactorTooltipProps) {
+export function ReactorTooltip({ id, anchor, emoji, userIds }: ReactorTooltipProps) {
   const text = useText();
+  const reactors = useReactors(userIds);
   const tooltip = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
   const count = reactors.length;

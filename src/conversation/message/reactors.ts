@@ -3,7 +3,7 @@ import { useEffect } from "react";
 import { ensureUsers } from "../../application/engine/people";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useText } from "../../i18n/text";
+import { type Translate, useText } from "../../i18n/text";
 
 export interface Reactor {
   id: string;
@@ -13,28 +13,27 @@ export interface Reactor {
 
 const MOST_NAMES = 8;
 
-/** The user first. Who isn't known is fetched, and followed, only while `open`. */
-export function useReactors(userIds: readonly string[], open: boolean): Reactor[] {
-  const engine = useEngine();
-  const text = useText();
-  const ownId = engine.device.userId;
-  // Hundreds of closed chips stand in a timeline, and none of them should hear of every presence.
-  useAppState(open ? selectUsers : selectNothing);
-  const { users } = engine.state.get();
-  useEffect(() => {
-    if (open) void ensureUsers(engine, userIds);
-  }, [engine, userIds, open]);
+/** The user first. */
+export function reactorsOf(
+  userIds: readonly string[],
+  ownId: string,
+  users: AppState["users"],
+  text: Translate,
+): Reactor[] {
+  const nameOf = (id: string) => users[id]?.displayName || users[id]?.username || text("react_someone");
   return [...new Set(userIds)]
-    .map((id) => {
-      const user = users[id];
-      const name = user?.displayName || user?.username || text("react_someone");
-      return { id, me: id === ownId, name: id === ownId ? text("react_you") : name };
-    })
+    .map((id) => ({ id, me: id === ownId, name: id === ownId ? text("react_you") : nameOf(id) }))
     .sort((one, other) => Number(other.me) - Number(one.me));
 }
 
-const selectUsers = ({ users }: AppState) => users;
-const selectNothing = () => null;
+/** Fetches who isn't known, and follows their names. */
+export function useReactors(userIds: readonly string[]): Reactor[] {
+  const engine = useEngine();
+  const text = useText();
+  const users = useAppState((state) => state.users);
+  useEffect(() => void ensureUsers(engine, userIds), [engine, userIds]);
+  return reactorsOf(userIds, engine.device.userId, users, text);
+}
 
 export function splitReactors(reactors: readonly Reactor[], most = MOST_NAMES): [Reactor[], number] {
   return [reactors.slice(0, most), Math.max(0, reactors.length - most)];

@@ -1,20 +1,16 @@
 /** A GIF that somebody has sent. It comes through the service, so that its provider never learns who looks at it. */
-import { path, withQuery } from "../../application/api/path";
 import type { RichGif } from "../../application/messages/message-payload";
 import { useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
-import { loadPhotoUrl } from "../../application/ui/photo";
-import { MotionAwareImage } from "./motion-aware-image";
+import { loadGifMedia } from "../../expressions/gifs";
+import { MotionAwareImage } from "../../expressions/motion-aware-image";
 import "./message-gif.css";
 
 const LARGEST_WIDTH = 320;
 
 export function MessageGif({ gif: { url, title, width, height } }: { gif: RichGif }) {
   const engine = useEngine();
-  const { data: source, loading } = useAsyncData(
-    () => loadPhotoUrl(engine, withQuery(path`/v1/gifs/media`, { src: url }), `gif:${url}`),
-    [engine, url],
-  );
+  const { data: source, loading } = useAsyncData(() => loadGifMedia(engine, url), [engine, url]);
   const name = title || "GIF";
   if (!source && !loading) {
     return (

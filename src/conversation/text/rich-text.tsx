@@ -1,9 +1,9 @@
 /** The words of a message. */
 import { Fragment } from "react";
 import type { CustomExpressionRef } from "../../application/messages/message-payload";
+import { CustomEmojiFromRef } from "../../expressions/expression-image";
 import { findShortcodeSpans } from "../../media/expression-rules";
 import { isOneToThreeEmoji } from "../message/emoji-text";
-import { CustomEmojiInline } from "./custom-emoji";
 import { LinkifiedText, type LinkifiedTextProps } from "./linkified-text";
 
 const EMOJI_SIZE = 22;
@@ -25,7 +25,7 @@ export function RichText({ text, customEmoji = [], ...words }: RichTextProps) {
       {spans.map(({ start, ref }, index) => (
         <Fragment key={start}>
           <LinkifiedText text={text.slice(spans[index - 1]?.end ?? 0, start)} {...words} />
-          <CustomEmojiInline expression={ref} size={size} />
+          <CustomEmojiFromRef expression={ref} size={size} />
         </Fragment>
       ))}
       <LinkifiedText text={text.slice(lastEnd)} {...words} />

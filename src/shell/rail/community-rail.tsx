@@ -11,6 +11,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
+import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { useDragReorder } from "../lists/drag-reorder";
 import { useListKeyboardNav } from "../lists/list-keyboard-nav";
 import { CommunityButton } from "./community-button";
@@ -69,7 +70,8 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
   const engine = useEngine();
   const dialogs = useShellDialogs();
   const menu = useMenuAnchor();
-  const unread = useAppState(countUnreadDirectConversations);
+  const requests = useIncomingRequestCount();
+  const unread = useAppState(countUnreadDirectConversations) + requests;
   const name = text("rail_home");
   const readAll = () => {
     const { conversations, ...state } = engine.state.get();

@@ -12,7 +12,9 @@ import { navigateTo, type RouteSection } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
+import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
+import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { toggleCollapsedHere } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
 import { LongList } from "./long-list";
@@ -24,6 +26,7 @@ const drawTwoLines = (id: string) => <ConversationRow key={id} id={id} twoLine /
 export function DirectMessageHub({ section }: { section: RouteSection }) {
   const text = useText();
   const dialogs = useShellDialogs();
+  const waiting = useIncomingRequestCount();
   return (
     <>
       <nav aria-label="People">
@@ -32,10 +35,12 @@ export function DirectMessageHub({ section }: { section: RouteSection }) {
             type="button"
             className="list-row"
             aria-current={section === "friends" ? "page" : undefined}
+            aria-label={waiting > 0 ? `Friends. Connection requests, ${waiting} waiting` : undefined}
             onClick={() => navigateTo({ section: "friends" })}
           >
             <Users size={18} aria-hidden />
             <span className="list-row-name">Friends</span>
+            <CountMark count={waiting} kind="direct" />
           </button>
         )}
         <MessageRequestsRow />

@@ -1,13 +1,15 @@
 /** Everybody in a conversation, with what they are there, and the way to write to them. */
-import { MessageCircle, UserPlus } from "lucide-react";
+import { MessageCircle, UserMinus, UserPlus } from "lucide-react";
 import { useState } from "react";
 import type { Conversation } from "../../../application/records/conversations";
+import type { KnownUser } from "../../../application/state/app-state";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { openProfileCard } from "../../../people/open-profile";
 import { UserAvatar } from "../../../people/user-avatar";
 import { UserDisplayName } from "../../../people/user-name";
 import { AddPeopleDialog } from "../../groups/add-people-dialog";
+import { RemoveMemberDialog } from "../../groups/remove-member-dialog";
 import { LongRows } from "../long-rows";
 import { CommunityOwnerBadge, writeTo } from "../members/member-row";
 import { type Membership, useConversationMembers } from "../members/use-conversation-members";
@@ -22,9 +24,15 @@ interface MembersTabProps {
 export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
   const { members, error, reload } = useConversationMembers(conversation);
   const [isAdding, setAdding] = useState(false);
-  const { orgId, memberCount, canManage } = conversation;
+  const { type, orgId, memberCount, canManage } = conversation;
+  const [leaving, setLeaving] = useState<KnownUser | null>(null);
   const row = (member: Membership) => (
-    <MemberLine key={member.id} member={member} inCommunity={orgId !== null} />
+    <MemberLine
+      key={member.id}
+      member={member}
+      inCommunity={orgId !== null}
+      onRemove={type === "GROUP" && canManage ? setLeaving : undefined}
+    />
   );
   return (
     <section aria-label="Members">
@@ -55,11 +63,26 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
           onClose={() => setAdding(false)}
         />
       )}
+      {leaving && (
+        <RemoveMemberDialog
+          group={conversation}
+          member={leaving}
+          onRemoved={reload}
+          onClose={() => setLeaving(null)}
+        />
+      )}
     </section>
   );
 }
 
-function MemberLine({ member, inCommunity }: { member: Membership; inCommunity: boolean }) {
+interface MemberLineProps {
+  member: Membership;
+  inCommunity: boolean;
+  /** For those who may. */
+  onRemove?: (user: KnownUser) => void;
+}
+
+function MemberLine({ member, inCommunity, onRemove }: MemberLineProps) {
   const engine = useEngine();
   const { id, role, orgRole } = member;
   const user = useAppState(({ users }) => users[id]);
@@ -95,6 +118,16 @@ function MemberLine({ member, inCommunity }: { member: Membership; inCommunity: 
         </strong>
         <small>{places.filter(Boolean).join(" · ")}</small>
       </span>
+      {!isMe && onRemove && (
+        <button
+          type="button"
+          className="icon-button members-tab-remove"
+          aria-label={`Remove ${displayName}`}
+          onClick={() => onRemove(user)}
+        >
+          <UserMinus size={18} aria-hidden />
+        </button>
+      )}
       {!isMe && (
         <button
           type="button"

@@ -1,13 +1,12 @@
 /** Finds what was said in one conversation. */
-import { useId, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import { parseSearchQuery, type SearchQuery, searchMessages } from "../../../application/message-search";
 import type { LocalMessage } from "../../../application/messages/local-message";
+import { errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
-import { useAsyncData } from "../../../application/ui/async-data";
-import { Loaded } from "../../../application/ui/loaded";
+import { ErrorBanner } from "../../../application/ui/forms";
 import { SearchField } from "../../../application/ui/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
-import { useSettled } from "../../../community/use-settled";
 import { useText } from "../../../i18n/text";
 import { MessageLink } from "../message-link";
 import { Panel, PanelBody } from "../panel";
@@ -73,7 +72,7 @@ export function SearchPanel({ conversation, onClose }: PanelProps) {
             {warning}
           </p>
         )}
-        <Found conversationId={conversation.id} typed={typed.trim()} onOpen={(id) => void show(id)} />
+        <Results conversationId={conversation.id} typed={typed.trim()} onOpen={(id) => void show(id)} />
       </PanelBody>
     </Panel>
   );
@@ -84,43 +83,70 @@ function isSearchable({ text, from, has, before, after }: SearchQuery): boolean 
   return hasFilter || text.length >= SHORTEST_WORDS;
 }
 
-interface FoundProps {
+interface Found {
+  /** What was asked. */
+  typed: string;
+  words: string;
+  messages: readonly LocalMessage[];
+}
+
+/** Null until there is an answer; what is overtaken by more typing is dropped, and mostly never asked. */
+function useSearch(conversationId: string, typed: string) {
+  const engine = useEngine();
+  const [found, setFound] = useState<Found | null>(null);
+  const [error, setError] = useState<string | null>(null);
+  useEffect(() => {
+    const query = parseSearchQuery(typed);
+    setError(null);
+    if (!isSearchable(query)) {
+      setFound(null);
+      return;
+    }
+    let isCurrent = true;
+    const search = async () => {
+      try {
+        const messages = await searchMessages(engine, typed, conversationId);
+        if (isCurrent) setFound({ typed, words: query.text, messages });
+      } catch (failure) {
+        if (isCurrent) setError(errorMessageOr(failure, "Couldn't search. Try again."));
+      }
+    };
+    const timer = setTimeout(() => void search(), PAUSE_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [engine, conversationId, typed]);
+  return { found, error };
+}
+
+interface ResultsProps {
   conversationId: string;
   typed: string;
   onOpen: (messageId: string) => void;
 }
 
-function Found({ typed, ...results }: FoundProps) {
-  const settled = useSettled(typed, PAUSE_MS);
+function Results({ conversationId, typed, onOpen }: ResultsProps) {
+  const { found, error } = useSearch(conversationId, typed);
   if (!isSearchable(parseSearchQuery(typed))) return <p className="panel-note">{HINT}</p>;
-  if (!isSearchable(parseSearchQuery(settled))) return <SkeletonRows of="people" />;
-  return <Results {...results} typed={settled} />;
-}
-
-function Results({ conversationId, typed, onOpen }: FoundProps) {
-  const engine = useEngine();
-  const search = useAsyncData(async () => {
-    const messages = await searchMessages(engine, typed, conversationId);
-    return { typed, words: parseSearchQuery(typed).text, messages };
-  }, [engine, conversationId, typed]);
+  if (error) return <ErrorBanner text={error} />;
+  if (!found) return <SkeletonRows of="people" />;
+  const { words, messages } = found;
+  if (messages.length === 0) {
+    return (
+      <p className="panel-note" role="status">
+        {words ? `No messages here match “${found.typed}”.` : "No messages here match these filters."}
+      </p>
+    );
+  }
   return (
-    <Loaded from={search} shape={<SkeletonRows of="people" />}>
-      {({ typed: asked, words, messages }) =>
-        messages.length === 0 ? (
-          <p className="panel-note" role="status">
-            {words ? `No messages here match “${asked}”.` : "No messages here match these filters."}
-          </p>
-        ) : (
-          <ul aria-label={`${messages.length} results`}>
-            {messages.map((message) => (
-              <MessageLink key={message.id} message={message} onOpen={() => onOpen(message.id)}>
-                <Words message={message} words={words} />
-              </MessageLink>
-            ))}
-          </ul>
-        )
-      }
-    </Loaded>
+    <ul aria-label={`${messages.length} results`}>
+      {messages.map((message) => (
+        <MessageLink key={message.id} message={message} onOpen={() => onOpen(message.id)}>
+          <Words message={message} words={words} />
+        </MessageLink>
+      ))}
+    </ul>
   );
 }
 

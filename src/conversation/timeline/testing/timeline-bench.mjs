@@ -109,48 +109,59 @@ async function arrivalTime(page) {
 }
 
 /**
- * The time from the key to the frame that shows the message, against that to a frame in which nothing has changed.
+ * The time from the key to the frame that shows the message, against that to a frame with a line more and nothing else.
  *
  * @param {Page} page
  */
 async function sendingFrames(page) {
   const field = page.locator("textarea").first();
+  await page.evaluate(() => {
+    window.addEventListener("keydown", ({ key }) => {
+      if (key !== "Shift") return;
+      const line = document.createElement("div");
+      line.textContent = "A line";
+      document.querySelector(".message-list-block:last-of-type")?.append(line);
+      line.scrollIntoView();
+    });
+  });
   /** @type {number[]} */
   const sending = [];
   /** @type {number[]} */
-  const nothing = [];
+  const plain = [];
   for (let round = 0; round < SENDINGS; round++) {
     await field.fill(`Sent ${round}`);
-    nothing.push(await timeToPaint(page, "Shift", 0));
-    sending.push(await timeToPaint(page, "Enter", 1));
+    plain.push(await timeToPaint(page, "Shift"));
+    sending.push(await timeToPaint(page, "Enter"));
   }
-  return median(sending) / median(nothing);
+  return median(sending) / median(plain);
 }
 
 /**
+ * From a key to the frame in which the timeline has something more.
+ *
  * @param {Page} page
  * @param {string} key
- * @param {number} added how many messages are there more in the frame that is waited for
  */
-async function timeToPaint(page, key, added) {
+async function timeToPaint(page, key) {
   await setTimeout(150);
-  await page.evaluate((wanted) => {
-    const rows = document.getElementsByClassName("message-row");
-    const count = rows.length + wanted;
+  await page.evaluate(() => {
     const time = new Promise((done) => {
       const measure = (/** @type {KeyboardEvent} */ { timeStamp }) => {
-        requestAnimationFrame(function look() {
-          const isThere = rows.length >= count;
-          const { port1, port2 } = new MessageChannel();
-          port1.onmessage = () =>
-            isThere ? done(performance.now() - timeStamp) : requestAnimationFrame(look);
-          port2.postMessage(0);
+        const log = document.querySelector(".message-list-content");
+        const change = new MutationObserver(() => {
+          change.disconnect();
+          requestAnimationFrame(() => {
+            const { port1, port2 } = new MessageChannel();
+            port1.onmessage = () => done(performance.now() - timeStamp);
+            port2.postMessage(0);
+          });
         });
+        if (log) change.observe(log, { childList: true, subtree: true });
       };
       window.addEventListener("keydown", measure, { once: true, capture: true });
     });
     Object.assign(window, { timeToPaint: time });
-  }, added);
+  });
   await page.keyboard.press(key);
   return /** @type {number} */ (await page.evaluate("timeToPaint"));
 }

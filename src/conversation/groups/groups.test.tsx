@@ -1,0 +1,65 @@
+import { screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, test, vi } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { EMPTY_WORKSPACE_PREFS, effectiveNotifyLevel } from "../../application/workspace-prefs";
+import { makeEngine } from "../../testing/engine";
+import { byId, makeConversation, makeUser } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import { setGroupPhoto } from "./group-photo";
+import NewGroupDialog from "./new-group-dialog";
+import { NotificationsCard } from "./notifications-card";
+
+const group = makeConversation("g1", { type: "GROUP", name: "Crew", photoRev: null });
+
+test("a new picture shows without waiting for the service to tell of it", async () => {
+  const engine = await makeEngine({
+    state: { conversations: byId(group) },
+    answers: {
+      "PUT /v1/conversations/g1/photo": {},
+      "GET /v1/conversations/g1": { conversation: { ...group, photoRev: 7 } },
+    },
+  });
+  await setGroupPhoto(engine, "g1", new Uint8Array([1]));
+  expect(engine.state.get().conversations.g1?.photoRev).toBe(7);
+});
+
+test("a channel that is let be heard is heard, also in a silent category", async () => {
+  const channel = makeConversation("c1", { type: "CHANNEL", orgId: "o1", categoryId: "quiet" });
+  const prefs = {
+    ...EMPTY_WORKSPACE_PREFS,
+    categoryNotify: { quiet: "none" },
+    notify: { c1: "none" },
+  } as const;
+  const engine = await renderSignedIn(<NotificationsCard conversation={channel} />, {
+    state: { conversations: byId(channel), nav: { o1: prefs } },
+    answers: {
+      "PUT /v1/me/preferences/o1": ({ body }: { body: object }) => ({ workspaceId: "o1", rev: 2, ...body }),
+    },
+  });
+  await userEvent.selectOptions(screen.getByLabelText("Notifications"), "All new messages");
+  await vi.waitFor(() => expect(effectiveNotifyLevel(engine.state.get().nav.o1, "c1", "quiet")).toBe("all"));
+});
+
+test("a group isn't made with somebody who doesn't want it, and what was typed stays", async () => {
+  const [ada, ben] = [makeUser("ada"), makeUser("ben")];
+  const details = { userIds: ["ben"] };
+  await renderSignedIn(<NewGroupDialog initial={[ada]} onClose={() => {}} />, {
+    answers: {
+      "GET /v1/users/search": { users: [ben, makeUser("me"), makeUser("far", { homeServer: "x" })] },
+      "POST /v1/conversations/group": new ApiError(403, "group_add_not_allowed", "No", { details }),
+    },
+  });
+  const create = (people: number) =>
+    userEvent.click(screen.getByRole("button", { name: `Create group (${people})` }));
+  await create(2);
+  screen.getByText("Give the group a name.");
+  await userEvent.type(screen.getByLabelText("Group name"), "Crew");
+  await userEvent.type(screen.getByLabelText("Find people"), "be");
+  await userEvent.click(await screen.findByRole("button", { name: /@ben/ }));
+  expect(screen.queryByText("@far")).toBeNull();
+  await create(3);
+  await screen.findByText("Ben doesn't let you add them to group chats. Take them out to make the group.");
+  await userEvent.click(screen.getByRole("button", { name: "Remove Ben" }));
+  screen.getByRole("button", { name: "Create group (2)" });
+});

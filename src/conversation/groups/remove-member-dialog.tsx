@@ -1,0 +1,38 @@
+import type { Conversation } from "../../application/records/conversations";
+import type { KnownUser } from "../../application/state/app-state";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { describeWith } from "../../community/describe-failure";
+import { FormDialog } from "../../community/form-dialog";
+import { removeGroupMember } from "../../community/groups-api";
+
+const describe = describeWith("Couldn't remove them.");
+
+interface RemoveMemberDialogProps {
+  group: Conversation;
+  member: KnownUser;
+  onRemoved: () => void;
+  onClose: () => void;
+}
+
+/** For whoever runs a group. */
+export function RemoveMemberDialog({ group, member, onRemoved, onClose }: RemoveMemberDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const remove = async () => {
+    await removeGroupMember(engine, group.id, member.id);
+    onRemoved();
+    onClose();
+  };
+  return (
+    <FormDialog
+      title={`Remove ${member.displayName}?`}
+      submit={{ label: "Remove", busyLabel: "Removing…", danger: true }}
+      action={action}
+      onSubmit={() => void action.run(remove)}
+      onClose={onClose}
+    >
+      <p>They can't read or write in this group any more. You can add them again.</p>
+    </FormDialog>
+  );
+}

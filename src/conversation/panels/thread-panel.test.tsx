@@ -1,0 +1,58 @@
+/** Two people talk in a thread over the real service; one of them has its panel open. */
+import { cleanup, render, screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, onTestFinished, test } from "vitest";
+import { servePage } from "../../application/account/testing/served-page";
+import { sendText } from "../../application/engine/compose";
+import { openDirectConversation } from "../../application/engine/conversations";
+import { react } from "../../application/engine/own-changes";
+import { isFollowed } from "../../application/engine/threads";
+import { openConversation } from "../../application/engine/windows";
+import { parseRoute } from "../../application/routes";
+import { EngineProvider } from "../../application/state/engine-context";
+import { liveAccount } from "../../testing/two-people";
+import SidePanel from "./side-panel";
+
+const page = servePage();
+
+test("a thread goes on in its panel: what comes, what is written, and what is older", async () => {
+  const { engine: ada } = await liveAccount(page.service, "Ada");
+  const { engine: ben, userId } = await liveAccount(page.service, "Ben");
+  const conversationId = await openDirectConversation(ada, userId);
+  const root = await sendText(ada, conversationId, "Who brings the lemons?");
+  await openConversation(ben, conversationId);
+  for (let number = 1; number <= 52; number++) {
+    await sendText(ben, conversationId, `Lemon ${number}`, { threadRoot: root });
+  }
+  const arrived = async () => (await ada.store.threadReplies()).length;
+  await expect.poll(arrived).toBe(52);
+
+  const route = parseRoute(`/dms/c/${conversationId}/thread/${root}`);
+  render(
+    <EngineProvider engine={ada}>
+      <SidePanel conversationId={conversationId} route={route} />
+    </EngineProvider>,
+  );
+  onTestFinished(cleanup);
+  const thread = within(await screen.findByRole("complementary", { name: "Thread" }));
+  await thread.findByText("Lemon 52");
+  thread.getByText("Who brings the lemons?");
+  expect(thread.queryByText("Lemon 1")).toBeNull();
+
+  await userEvent.type(thread.getByRole("textbox"), "So many!{Enter}");
+  await thread.findByText("So many!");
+  await sendText(ben, conversationId, "One more", { threadRoot: root });
+  await thread.findByText("One more");
+  const own = (await ada.store.threadReplies()).find(({ text }) => text === "So many!");
+  await expect.poll(() => own && ben.store.message(own.id)).toMatchObject({ threadRootId: root });
+  const seen = own && (await ben.store.message(own.id));
+  if (seen) await react(ben, seen, "🍋");
+  await thread.findByRole("button", { name: /🍋/ });
+
+  await userEvent.click(thread.getByRole("button", { name: "Next page" }));
+  await thread.findByText("Lemon 1");
+  expect(thread.queryByText("One more")).toBeNull();
+  await userEvent.click(thread.getByRole("button", { name: "Follow" }));
+  thread.getByRole("button", { name: "Following" });
+  expect(isFollowed(ada, root)).toBe(true);
+});

@@ -1,0 +1,88 @@
+/** Makes photos smaller before they go out. What moves, and what can't be made smaller, goes out as it is. */
+import { ReadableError } from "../application/readable-error";
+import { fitWithin } from "../media/preview-thumbnail";
+import { drawScaled } from "./draw-scaled";
+import { sniffImageType } from "./image-type";
+
+const PHOTO_TYPES: ReadonlySet<string> = new Set(["image/jpeg", "image/png", "image/webp"]);
+const LARGEST_PHOTO = 33_554_432;
+
+const PRESETS = {
+  standard: { longestSide: 1600, quality: 0.82 },
+  hd: { longestSide: 4096, quality: 0.92 },
+};
+const AUTOMATIC = { longestSide: 2560, quality: 0.85 };
+/** Screenshots of whole pages and panoramas are there to be looked into. */
+const LONG_RATIO = 3;
+
+export type PhotoQuality = "auto" | "original" | keyof typeof PRESETS;
+
+export async function preparePhoto(file: File, quality: PhotoQuality = "auto"): Promise<File> {
+  if (quality === "auto") return autoOptimizePhoto(file);
+  if (quality === "original" || !(await canBeDrawnAnew(file))) return file;
+  const { longestSide, ...encoding } = PRESETS[quality];
+  try {
+    const drawn = await withPicture(file, (picture) =>
+      drawScaled(picture, fitWithin(picture.width, picture.height, longestSide), {
+        type: file.type,
+        ...encoding,
+      }),
+    );
+    if (drawn) return photoFile(drawn, file);
+  } catch {
+    // It says the same as a browser that can't draw.
+  }
+  throw new ReadableError(
+    `"${file.name}" couldn't be prepared in this browser. Choose Original to send it as it is.`,
+  );
+}
+
+export async function autoOptimizePhoto(file: File): Promise<File> {
+  try {
+    if (!(await canBeDrawnAnew(file))) return file;
+    return await withPicture(file, async (picture) => {
+      const { width, height } = picture;
+      if (Math.max(width, height) / Math.max(1, Math.min(width, height)) >= LONG_RATIO) return file;
+      const { longestSide, quality } = AUTOMATIC;
+      const size = fitWithin(width, height, longestSide);
+      const drawn = await drawScaled(picture, size, { type: "image/webp", quality });
+      const isScaled = size.width !== width || size.height !== height;
+      return drawn && (isScaled || drawn.size < file.size) ? photoFile(drawn, file) : file;
+    });
+  } catch {
+    return file;
+  }
+}
+
+async function canBeDrawnAnew(file: File): Promise<boolean> {
+  if (!PHOTO_TYPES.has(file.type) || file.size > LARGEST_PHOTO) return false;
+  return !sniffImageType(new Uint8Array(await file.arrayBuffer()))?.animated;
+}
+
+async function withPicture<Result>(
+  file: Blob,
+  work: (picture: ImageBitmap) => Promise<Result>,
+): Promise<Result> {
+  const picture = await createImageBitmap(file);
+  try {
+    return await work(picture);
+  } finally {
+    picture.close();
+  }
+}
+
+function photoFile(drawn: Blob, { name, lastModified }: File): File {
+  return new File([drawn], photoFileName(name, drawn.type), { type: drawn.type, lastModified });
+}
+
+const ENDINGS: Readonly<Record<string, string>> = {
+  "image/jpeg": "jpg",
+  "image/webp": "webp",
+  "image/png": "png",
+};
+
+/** A name tells the type that the picture has now. */
+export function photoFileName(name: string, mime: string): string {
+  const ending = ENDINGS[mime];
+  return ending ? `${name.replace(/\.[a-z0-9]{1,5}$/i, "") || "photo"}.${ending}` : name;
+}

@@ -1,0 +1,38 @@
+import { useState } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import { ErrorBanner, Form, FormHeading, TextField } from "../../application/ui/forms";
+import { normalizeUsernameInput, requestConnection } from "../connections";
+import type { FriendsPlace } from "./friend-lists";
+
+export function AddFriendForm({ place }: { place: FriendsPlace }) {
+  const engine = useEngine();
+  const [typed, setTyped] = useState("");
+  const [error, setError] = useState<string | null>(null);
+  const send = () => {
+    const username = normalizeUsernameInput(typed);
+    setError(username ? null : "Type their username, like @halvik.");
+    if (!username) return;
+    setTyped("");
+    place.run(
+      () => requestConnection(engine, { username }),
+      `Friend request sent to @${username}. You'll be connected when they accept.`,
+    );
+  };
+  return (
+    <Form onSubmit={send}>
+      <FormHeading title="Add Friend" sub="You can add friends with their Vantro username." />
+      <TextField
+        label="Username"
+        placeholder="Their username, like @halvik"
+        autoComplete="off"
+        value={typed}
+        onValue={setTyped}
+        first
+      />
+      <ErrorBanner text={error} />
+      <button type="submit" className="button" disabled={place.busy || typed.trim() === ""}>
+        Send Friend Request
+      </button>
+    </Form>
+  );
+}

@@ -1,0 +1,48 @@
+import * as v from "valibot";
+import { fetchUserProfile } from "../../application/api/people-api";
+import type { Engine } from "../../application/engine/engine";
+import { UserSummary } from "../../application/records/people";
+import { useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { FailedState } from "../../application/ui/empty-state";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import { fetchBlockedUsers, unblockUser } from "../privacy";
+import { FriendGroup, type FriendsPlace } from "./friend-lists";
+import { FriendRow } from "./friend-row";
+
+/** Somebody whose profile can't be had any more can still be let in again. */
+async function fetchBlocked(engine: Engine): Promise<UserSummary[]> {
+  const ids = await fetchBlockedUsers(engine);
+  return Promise.all(
+    ids.map(async (id) => {
+      const person = await fetchUserProfile(engine, id).catch(() => null);
+      const { username = "", displayName = "Someone", avatarColor = 0 } = person ?? {};
+      return v.parse(UserSummary, { id, username, displayName, avatarColor });
+    }),
+  );
+}
+
+export function BlockedPeople({ place }: { place: FriendsPlace }) {
+  const engine = useEngine();
+  const { data, error, reload } = useAsyncData(() => fetchBlocked(engine), [engine, place.revision]);
+  if (!data) return error ? <FailedState onRetry={reload} /> : <SkeletonRows count={3} />;
+  const shown = data.filter(place.matches);
+  return (
+    <FriendGroup title="Blocked" count={shown.length} emptyText="You haven't blocked anyone.">
+      {shown.map((person) => (
+        <FriendRow key={person.id} person={person} line="Blocked">
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={place.busy}
+            onClick={() =>
+              place.run(() => unblockUser(engine, person.id), `${person.displayName} is unblocked.`)
+            }
+          >
+            Unblock
+          </button>
+        </FriendRow>
+      ))}
+    </FriendGroup>
+  );
+}

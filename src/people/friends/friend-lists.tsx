@@ -1,0 +1,140 @@
+import { Check, X } from "lucide-react";
+import type { ReactNode } from "react";
+import type { UserSummary } from "../../application/records/people";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import type { MenuEntry } from "../../application/ui/menu";
+import { acceptConnection, type ConnectionList, removeConnection } from "../connections";
+import { FriendRow, isOnline } from "./friend-row";
+
+/** What every tab of the friends' page can do. */
+export interface FriendsPlace {
+  /** Grows with what has changed. */
+  revision: number;
+  busy: boolean;
+  /** Whether what is searched for means this person. */
+  matches: (person: UserSummary) => boolean;
+  run: (step: () => Promise<unknown>, success?: string) => void;
+  message: (person: UserSummary) => void;
+}
+
+interface FriendGroupProps {
+  title: string;
+  count: number;
+  emptyText: string;
+  children: ReactNode;
+}
+
+export function FriendGroup({ title, count, emptyText, children }: FriendGroupProps) {
+  return (
+    <section aria-label={title}>
+      <h2 className="group-heading">
+        {title} — {count}
+      </h2>
+      {count === 0 ? <p className="muted">{emptyText}</p> : <ul className="plain-list">{children}</ul>}
+    </section>
+  );
+}
+
+interface FriendListProps {
+  list: ConnectionList;
+  place: FriendsPlace;
+}
+
+export function OnlineFriends({ list, place }: FriendListProps) {
+  const online = useAppState(
+    ({ users }) => list.connected.filter(({ id }) => isOnline(users[id] ?? {})).map(({ id }) => id),
+    shallowEqual,
+  );
+  const shown = list.connected.filter((person) => online.includes(person.id) && place.matches(person));
+  return (
+    <FriendGroup title="Online" count={shown.length} emptyText="Nobody's online right now.">
+      <Friends people={shown} place={place} />
+    </FriendGroup>
+  );
+}
+
+export function AllFriends({ list, place }: FriendListProps) {
+  const shown = list.connected.filter(place.matches);
+  return (
+    <FriendGroup
+      title="All friends"
+      count={shown.length}
+      emptyText="No friends yet. Add one by their username, or connect from a profile."
+    >
+      <Friends people={shown} place={place} />
+    </FriendGroup>
+  );
+}
+
+function Friends({ people, place }: { people: readonly UserSummary[]; place: FriendsPlace }) {
+  const engine = useEngine();
+  return people.map((person) => {
+    const menu: MenuEntry[] = [
+      {
+        label: "Remove friend",
+        danger: true,
+        disabled: place.busy,
+        onSelect: () => place.run(() => removeConnection(engine, person.id)),
+      },
+    ];
+    return <FriendRow key={person.id} person={person} menu={menu} onMessage={() => place.message(person)} />;
+  });
+}
+
+export function PendingRequests({ list, place }: FriendListProps) {
+  const engine = useEngine();
+  const incoming = list.incoming.filter(({ user }) => place.matches(user));
+  const outgoing = list.outgoing.filter(({ user }) => place.matches(user));
+  const remove = (id: string) => place.run(() => removeConnection(engine, id));
+  return (
+    <>
+      <FriendGroup title="Waiting for you" count={incoming.length} emptyText="No requests waiting for you.">
+        {incoming.map(({ user }) => {
+          const { id, displayName } = user;
+          return (
+            <FriendRow key={id} person={user} line="Wants to connect">
+              <button
+                type="button"
+                className="icon-button friends-round yes"
+                aria-label={`Accept ${displayName}`}
+                title="Accept"
+                disabled={place.busy}
+                onClick={() =>
+                  place.run(() => acceptConnection(engine, id), `You're connected with ${displayName}.`)
+                }
+              >
+                <Check size={18} aria-hidden />
+              </button>
+              <button
+                type="button"
+                className="icon-button friends-round"
+                aria-label={`Decline ${displayName}`}
+                title="Decline"
+                disabled={place.busy}
+                onClick={() => remove(id)}
+              >
+                <X size={18} aria-hidden />
+              </button>
+            </FriendRow>
+          );
+        })}
+      </FriendGroup>
+      <FriendGroup title="Sent" count={outgoing.length} emptyText="No requests sent.">
+        {outgoing.map(({ user }) => (
+          <FriendRow key={user.id} person={user} line="Request sent">
+            <button
+              type="button"
+              className="icon-button friends-round"
+              aria-label={`Cancel the request to ${user.displayName}`}
+              title="Cancel"
+              disabled={place.busy}
+              onClick={() => remove(user.id)}
+            >
+              <X size={18} aria-hidden />
+            </button>
+          </FriendRow>
+        ))}
+      </FriendGroup>
+    </>
+  );
+}

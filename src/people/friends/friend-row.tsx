@@ -1,0 +1,61 @@
+import { Ellipsis, MessageCircle } from "lucide-react";
+import type { ReactNode } from "react";
+import type { UserSummary } from "../../application/records/people";
+import type { KnownUser } from "../../application/state/app-state";
+import { useAppState } from "../../application/state/engine-context";
+import type { MenuEntry } from "../../application/ui/menu";
+import { MenuButton } from "../../application/ui/menu-button";
+import { PersonAvatar } from "../person-summary";
+import { UserDisplayName } from "../user-name";
+
+interface FriendRowProps {
+  person: UserSummary;
+  line?: string;
+  /** Opens the conversation with them. */
+  onMessage?: () => void;
+  menu?: MenuEntry[];
+  children?: ReactNode;
+}
+
+export function FriendRow({ person, line, onMessage, menu, children }: FriendRowProps) {
+  const { id, displayName, username, statusText } = person;
+  const known = useAppState(({ users }) => users[id]) ?? person;
+  const status = line ?? (statusText || (isOnline(known) ? "Online" : "Offline"));
+  return (
+    <li className="person-row friends-row">
+      <PersonAvatar person={{ ...person, ...known }} size={36} withPresence />
+      <span className="two-lines">
+        <strong dir="auto">
+          <UserDisplayName userId={id} name={displayName} /> {username && <small>@{username}</small>}
+        </strong>
+        <small dir="auto">{status}</small>
+      </span>
+      {children}
+      {onMessage && (
+        <button
+          type="button"
+          className="icon-button friends-round"
+          aria-label={`Message ${displayName}`}
+          title="Message"
+          onClick={onMessage}
+        >
+          <MessageCircle size={18} aria-hidden />
+        </button>
+      )}
+      {menu && (
+        <MenuButton
+          label={displayName}
+          buttonLabel={`More for ${displayName}`}
+          className="icon-button friends-round"
+          entries={menu}
+        >
+          <Ellipsis size={18} aria-hidden />
+        </MenuButton>
+      )}
+    </li>
+  );
+}
+
+export function isOnline({ online, presence }: Partial<Pick<KnownUser, "online" | "presence">>): boolean {
+  return online === true && presence !== "offline";
+}

@@ -1,0 +1,117 @@
+/** The user's friends: who is there, who wants to be one, who is kept away, and who might be one. */
+import { UserPlus, Users } from "lucide-react";
+import { useState } from "react";
+import { openDirectConversation } from "../../application/engine/conversations";
+import type { UserSummary } from "../../application/records/people";
+import { navigateTo } from "../../application/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { useAsyncData } from "../../application/ui/async-data";
+import { CountMark } from "../../application/ui/count-mark";
+import { FailedState } from "../../application/ui/empty-state";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
+import { SearchField } from "../../application/ui/search-field";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import { Tabs } from "../../application/ui/tabs";
+import { useServerFeature } from "../../community/access";
+import { describeWith } from "../../community/describe-failure";
+import { fetchConnections } from "../connections";
+import { AddFriendForm } from "./add-friend-form";
+import { BlockedPeople } from "./blocked-people";
+import { AllFriends, type FriendsPlace, OnlineFriends, PendingRequests } from "./friend-lists";
+import { KnownPeople, SuggestedPeople } from "./suggested-people";
+import "./friends-view.css";
+
+type Tab = "online" | "all" | "pending" | "blocked" | "suggested" | "add";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+export default function FriendsView() {
+  const engine = useEngine();
+  const [tab, setTab] = useState<Tab>("online");
+  const [typed, setTyped] = useState("");
+  const [done, setDone] = useState<string | null>(null);
+  const [changes, setChanges] = useState(0);
+  const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
+  const { data: list, error, reload } = useAsyncData(() => fetchConnections(engine), [engine, revision]);
+  const suggests = useServerFeature("suggested-people");
+  const action = useAction(describeFailure);
+
+  const words = typed.trim().toLowerCase();
+  const place: FriendsPlace = {
+    revision,
+    busy: action.busy,
+    matches: ({ displayName, username }) => `${displayName} ${username}`.toLowerCase().includes(words),
+    run: (step, success) => {
+      setDone(null);
+      void action.run(async () => {
+        await step();
+        setChanges((count) => count + 1);
+        setDone(success ?? null);
+      });
+    },
+    message: ({ id }: UserSummary) => {
+      openDirectConversation(engine, id).then(
+        (conversationId) => navigateTo({ section: "dms", conversationId }),
+        () => engine.notice("error", "Couldn't open that conversation."),
+      );
+    },
+  };
+  const choose = (next: Tab) => {
+    setTab(next);
+    setDone(null);
+    action.setError(null);
+  };
+  const body = () => {
+    if (tab === "add") return <AddFriendForm place={place} />;
+    if (tab === "blocked") return <BlockedPeople place={place} />;
+    if (!list) return error ? <FailedState onRetry={reload} /> : <SkeletonRows count={6} />;
+    if (tab === "online") return <OnlineFriends list={list} place={place} />;
+    if (tab === "all") return <AllFriends list={list} place={place} />;
+    if (tab === "pending") return <PendingRequests list={list} place={place} />;
+    return suggests ? <SuggestedPeople place={place} /> : <KnownPeople list={list} place={place} />;
+  };
+  return (
+    <main className="friends-view" aria-label="Friends">
+      <header className="friends-head">
+        <Users size={18} aria-hidden />
+        <h1>Friends</h1>
+        <Tabs
+          label="Friends"
+          tabs={[
+            { id: "online", label: "Online" },
+            { id: "all", label: "All" },
+            {
+              id: "pending",
+              label: "Pending",
+              mark: <CountMark count={list?.incoming.length ?? 0} kind="direct" />,
+            },
+            { id: "blocked", label: "Blocked" },
+            { id: "suggested", label: "Suggested" },
+          ]}
+          chosen={tab}
+          onChoose={choose}
+          panelId="friends-panel"
+        />
+        <button
+          type="button"
+          className="button secondary small"
+          aria-pressed={tab === "add"}
+          onClick={() => choose("add")}
+        >
+          <UserPlus size={16} aria-hidden /> Add Friend
+        </button>
+      </header>
+      <div id="friends-panel" className="friends-body scroll" role="tabpanel" aria-label="Friends">
+        <div className="friends-column">
+          <ErrorBanner text={action.error} />
+          <InfoBanner text={done} />
+          {tab !== "add" && (
+            <SearchField label="Search friends" placeholder="Search" value={typed} onValue={setTyped} />
+          )}
+          {body()}
+        </div>
+      </div>
+    </main>
+  );
+}

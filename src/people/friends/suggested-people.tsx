@@ -1,0 +1,113 @@
+import type { UserSummary } from "../../application/records/people";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { ErrorBanner } from "../../application/ui/forms";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import {
+  type ConnectionList,
+  connectionStateWith,
+  fetchSuggestedPeople,
+  requestConnection,
+} from "../connections";
+import { blockUser, fetchBlockedUsers } from "../privacy";
+import { FriendGroup, type FriendsPlace } from "./friend-lists";
+import { FriendRow } from "./friend-row";
+
+const MOST_SHOWN = 100;
+
+function communitiesInCommonText(count: number): string {
+  return count === 1 ? "1 community in common" : `${count} communities in common`;
+}
+
+export function SuggestedPeople({ place }: { place: FriendsPlace }) {
+  const engine = useEngine();
+  const { data, error } = useAsyncData(() => fetchSuggestedPeople(engine), [engine, place.revision]);
+  if (!data) {
+    return error ? (
+      <ErrorBanner text={`Suggestions couldn't be loaded. ${error}`} />
+    ) : (
+      <SkeletonRows count={6} />
+    );
+  }
+  const shown = data.filter(({ user }) => place.matches(user));
+  return (
+    <FriendGroup
+      title="People you may know"
+      count={shown.length}
+      emptyText="No suggestions yet. People who share communities with you and let themselves be suggested show here."
+    >
+      {shown.map(({ user, sharedCommunities }) => (
+        <FriendRow
+          key={user.id}
+          person={user}
+          line={communitiesInCommonText(sharedCommunities)}
+          onMessage={() => place.message(user)}
+        >
+          <AddButton person={user} label="Add friend" place={place} />
+        </FriendRow>
+      ))}
+    </FriendGroup>
+  );
+}
+
+interface AddButtonProps {
+  person: UserSummary;
+  label: string;
+  place: FriendsPlace;
+}
+
+function AddButton({ person: { id, displayName }, label, place }: AddButtonProps) {
+  const engine = useEngine();
+  return (
+    <button
+      type="button"
+      className="button secondary small"
+      disabled={place.busy}
+      onClick={() =>
+        place.run(() => requestConnection(engine, { userId: id }), `Friend request sent to ${displayName}.`)
+      }
+    >
+      {label}
+    </button>
+  );
+}
+
+/** For a service that suggests nobody: whom this device has met. */
+export function KnownPeople({ list, place }: { list: ConnectionList; place: FriendsPlace }) {
+  const engine = useEngine();
+  const users = useAppState((state) => state.users);
+  const { data: blocked } = useAsyncData(() => fetchBlockedUsers(engine), [engine, place.revision]);
+  const shown = Object.values(users).filter(
+    (person) =>
+      person.username !== "" &&
+      person.id !== engine.device.userId &&
+      connectionStateWith(list, person.id) === "none" &&
+      !blocked?.includes(person.id) &&
+      place.matches(person as UserSummary),
+  ) as UserSummary[];
+  return (
+    <FriendGroup
+      title="From your communities"
+      count={shown.length}
+      emptyText="No one to suggest yet. People you share communities and groups with show here."
+    >
+      {shown.slice(0, MOST_SHOWN).map((person) => (
+        <FriendRow
+          key={person.id}
+          person={person}
+          onMessage={() => place.message(person)}
+          menu={[
+            {
+              label: "Block",
+              danger: true,
+              onSelect: () =>
+                place.run(() => blockUser(engine, person.id), `${person.displayName} is blocked.`),
+            },
+          ]}
+        >
+          <AddButton person={person} label="Add" place={place} />
+        </FriendRow>
+      ))}
+    </FriendGroup>
+  );
+}

@@ -1,0 +1,69 @@
+/** Somebody whom the user's settings don't let write to them: the answer stands where one would write. */
+import { path } from "../../application/api/path";
+import type { Engine } from "../../application/engine/engine";
+import { refreshAfterChange } from "../../application/engine/refresh";
+import type { Conversation } from "../../application/records/conversations";
+import { navigatePath, routePath } from "../../application/routes";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { describeWith } from "../../community/describe-failure";
+import "./message-requests.css";
+
+type Answer = "accept" | "decline" | "block";
+
+export async function answerMessageRequest(
+  engine: Engine,
+  conversationId: string,
+  action: Answer,
+): Promise<void> {
+  await engine.api.call("POST", path`/v1/conversations/${conversationId}/request`, { body: { action } });
+  await refreshAfterChange(engine);
+}
+
+const describeFailure = describeWith("Couldn't answer the request.");
+
+interface MessageRequestBarProps {
+  conversation: Conversation;
+  name: string;
+}
+
+export function MessageRequestBar({ conversation, name }: MessageRequestBarProps) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const answer = (choice: Answer) =>
+    void action.run(async () => {
+      await answerMessageRequest(engine, conversation.id, choice);
+      if (choice !== "accept") navigatePath(routePath({ section: "dms" }), true);
+    });
+  return (
+    <section className="message-request" aria-label="Message request">
+      <ErrorBanner text={action.error} />
+      <p>
+        <b dir="auto">{name} wants to message you.</b> They can't see whether you've read this. Accept to
+        reply; decline and they aren't told.
+      </p>
+      <div>
+        <button type="button" className="button" disabled={action.busy} onClick={() => answer("accept")}>
+          Accept
+        </button>
+        <button
+          type="button"
+          className="button secondary"
+          disabled={action.busy}
+          onClick={() => answer("decline")}
+        >
+          Decline
+        </button>
+        <button
+          type="button"
+          className="button plain message-request-block"
+          disabled={action.busy}
+          onClick={() => answer("block")}
+        >
+          Block
+        </button>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,66 @@
+/** What stands over a conversation while one of its people waits for the other's answer. */
+import { UserPlus } from "lucide-react";
+import { errorMessageOr } from "../../application/readable-error";
+import type { Conversation } from "../../application/records/conversations";
+import type { UserSummary } from "../../application/records/people";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { InfoBanner } from "../../application/ui/forms";
+import { useText } from "../../i18n/text";
+import { acceptConnection, removeConnection } from "../connections";
+import { refreshConnections, useKnownConnections } from "../friends/known-connections";
+import "./message-requests.css";
+
+const USUAL_LIMIT = 3;
+
+export function messagesLeftBeforeAcceptance(sent = 0, limit = USUAL_LIMIT): number {
+  return Math.max(0, limit - sent);
+}
+
+export function MessageRequestSentBanner({ request }: Pick<Conversation, "request">) {
+  if (!request || request.incoming) return null;
+  const left = messagesLeftBeforeAcceptance(request.sent, request.limit);
+  const rest = left > 0 ? `You can send ${left} more until then.` : "You can't send more until they accept.";
+  return <InfoBanner text={`Message request sent. They'll see your messages if they accept. ${rest}`} />;
+}
+
+export function ConnectionRequestBanner({ person }: { person: Pick<UserSummary, "id" | "displayName"> }) {
+  const engine = useEngine();
+  const text = useText();
+  const action = useAction();
+  const list = useKnownConnections();
+  const { id, displayName: name } = person;
+  if (!list?.incoming.some(({ user }) => user.id === id)) return null;
+  const answer = (step: typeof acceptConnection, done: string) =>
+    void action.run(async () => {
+      try {
+        await step(engine, id);
+        await refreshConnections(engine);
+        engine.notice("info", done);
+      } catch (error) {
+        engine.notice("error", errorMessageOr(error, "That didn't work. Try again."));
+      }
+    });
+  return (
+    <div className="banner connection-request" role="status">
+      <UserPlus size={18} aria-hidden />
+      <span dir="auto">{text("conn_wants", { name })}</span>
+      <button
+        type="button"
+        className="button small"
+        disabled={action.busy}
+        onClick={() => answer(acceptConnection, text("conn_connected", { name }))}
+      >
+        {text("conn_accept")}
+      </button>
+      <button
+        type="button"
+        className="button secondary small"
+        disabled={action.busy}
+        onClick={() => answer(removeConnection, text("conn_declined"))}
+      >
+        {text("conn_decline")}
+      </button>
+    </div>
+  );
+}
