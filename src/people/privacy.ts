@@ -52,6 +52,7 @@ export const PrivacySettings = record({
 });
 export type PrivacySettings = v.InferOutput<typeof PrivacySettings>;
 
+const OwnPrivacyAnswer = record({ user: record({ privacy: v.partial(PrivacySettings) }) });
 const PrivacyAnswer = record({ privacy: PrivacySettings });
 const BlocksAnswer = record({ userIds: v.array(v.string()) });
 const FoundAnswer = record({ user: orNull(UserSummary) });
@@ -65,6 +66,11 @@ export function saveMessagingPrivacy(
   changes: Partial<MessagingPrivacy>,
 ): Promise<MessagingPrivacy> {
   return api.json("PUT", "/v1/users/me/messaging", MessagingPrivacy, { body: changes });
+}
+
+/** What was never chosen is left out, and stands for everyone. */
+export async function fetchPrivacySettings({ api }: ApiOwner): Promise<Partial<PrivacySettings>> {
+  return (await api.json("GET", "/v1/users/me", OwnPrivacyAnswer)).user.privacy;
 }
 
 export async function savePrivacySettings(

@@ -59,3 +59,44 @@ function SettingText({ id, title, hint }: { id?: string; title: string; hint?: s
     </span>
   );
 }
+
+interface SelectSettingProps<Value extends string> extends Omit<SettingProps, "children"> {
+  value: Value | "unknown";
+  options: readonly { value: Value; label: string }[];
+  disabled?: boolean;
+  onChange: (value: Value) => void;
+}
+
+/** "unknown" stands for a choice that only a newer version of the app offers: it shows, but can't be chosen. */
+export function SelectSetting<Value extends string>(props: SelectSettingProps<Value>) {
+  const { title, hint, value, options, disabled, onChange } = props;
+  const id = useId();
+  const choose = (text: string) => {
+    const chosen = options.find((option) => option.value === text);
+    if (chosen) onChange(chosen.value);
+  };
+  return (
+    <div className="setting setting-choice">
+      <SettingText id={id} title={title} hint={hint} />
+      <select
+        className="select"
+        aria-labelledby={id}
+        aria-describedby={hint && `${id}-hint`}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => choose(event.target.value)}
+      >
+        {value === "unknown" && (
+          <option value="unknown" disabled>
+            Set in a newer version of Vantro
+          </option>
+        )}
+        {options.map((option) => (
+          <option key={option.value} value={option.value}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+    </div>
+  );
+}

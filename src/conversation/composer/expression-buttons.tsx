@@ -1,19 +1,18 @@
 /** Emoji for the text, and the GIFs and stickers that go out at once. */
 import { Smile, Sticker } from "lucide-react";
 import { type ReactNode, type RefObject, useState } from "react";
-import { sendText } from "../../application/engine/compose";
 import { cutText } from "../../application/messages/clean-text";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
-import { useEngine } from "../../application/state/engine-context";
 import { useCommunityExpressions } from "../../expressions/expression-lists";
 import {
   type CustomExpression,
   type ExpressionList,
   USUAL_LIMITS,
 } from "../../expressions/expression-records";
+import type { GifProvider, GifResult } from "../../expressions/gifs";
 import { toExpressionRef } from "../../media/expression-rules";
-import { type ExpressionTab, PIECES, type PickedGif } from "./pieces";
+import { type ExpressionTab, PIECES } from "./pieces";
 import { typeInto } from "./type-into";
 import type { Outgoing } from "./use-outgoing";
 import type { Writing } from "./writing";
@@ -27,95 +26,93 @@ interface ExpressionButtonsProps {
   outgoing: Outgoing;
 }
 
-/** A message with a longer one is refused whole. */
-const LONGEST_TITLE = 200;
+const BUTTONS: readonly { tab: ExpressionTab; label: string; picture: ReactNode }[] = [
+  { tab: "emoji", label: "Insert emoji", picture: <Smile size={20} aria-hidden /> },
+  { tab: "gifs", label: "GIFs", picture: <span className="composer-gif">GIF</span> },
+  { tab: "stickers", label: "Stickers", picture: <Sticker size={20} aria-hidden /> },
+];
 
 const NO_EXPRESSIONS: ExpressionList = { expressions: [], limits: USUAL_LIMITS };
 
 export function ExpressionButtons(props: ExpressionButtonsProps) {
-  const { conversation, abilities, disabled, field, writing, outgoing } = props;
-  const { ExpressionPicker } = PIECES;
-  const { id, type, canPost } = conversation;
-  const engine = useEngine();
+  const { conversation, abilities, disabled } = props;
   const [tab, setTab] = useState<ExpressionTab>("emoji");
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const orgId = type === "CHANNEL" ? conversation.orgId : null;
+  const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
   const list = useCommunityExpressions(orgId, true) ?? NO_EXPRESSIONS;
-  const allowedTabs: ExpressionTab[] = ["emoji"];
-  if (abilities.gifs) allowedTabs.push("gifs");
-  if (abilities.stickers) allowedTabs.push("stickers");
-
-  if (!ExpressionPicker) return null;
-
   const close = () => setAnchor(null);
-  const write = (text: string) => {
-    close();
-    if (field.current) typeInto(field.current, text);
-  };
-  const writeCommunityEmoji = (expression: CustomExpression) => {
-    writing.pickEmoji(toExpressionRef(expression));
-    write(`:${expression.name}: `);
-  };
-  const sendCommunitySticker = (expression: CustomExpression) => {
-    close();
-    const rich = { customSticker: toExpressionRef(expression) };
-    const post: Parameters<Outgoing["send"]>[0] = (reply) =>
-      sendText(engine, id, `:${expression.name}:`, { ...reply, rich });
-    void outgoing.send(post, "Couldn't send the sticker.");
-  };
-  const sendGif = (
-    { id: gifId, title, gif: { url, width, height } }: PickedGif,
-    provider: "tenor" | "giphy",
-  ) => {
-    close();
-    const size = { width: Math.max(1, Math.round(width)), height: Math.max(1, Math.round(height)) };
-    const gif = { provider, id: gifId, url, ...size, title: cutText(title, LONGEST_TITLE) || undefined };
-    void outgoing.sendRich({ gif }, "Couldn't send the GIF.");
-  };
-  const button = (itsTab: ExpressionTab, label: string, picture: ReactNode) => (
-    <button
-      key={itsTab}
-      type="button"
-      className={itsTab === "emoji" ? "icon-button" : "icon-button composer-extra"}
-      aria-label={label}
-      aria-haspopup="dialog"
-      aria-expanded={anchor !== null && tab === itsTab}
-      disabled={disabled}
-      onClick={(event) => {
-        setTab(itsTab);
-        setAnchor(event.currentTarget);
-      }}
-    >
-      {picture}
-    </button>
-  );
+  const { community, ...picks } = picksOf(props, close);
+  const { ExpressionPicker } = PIECES;
+  if (!ExpressionPicker) return null;
+  const offered = BUTTONS.filter((button) => button.tab === "emoji" || abilities[button.tab]);
   return (
     <>
-      {button("emoji", "Insert emoji", <Smile size={20} aria-hidden />)}
-      {abilities.gifs && button("gifs", "GIFs", <span className="composer-gif">GIF</span>)}
-      {abilities.stickers && button("stickers", "Stickers", <Sticker size={20} aria-hidden />)}
+      {offered.map((button) => (
+        <button
+          key={button.tab}
+          type="button"
+          className={button.tab === "emoji" ? "icon-button" : "icon-button composer-extra"}
+          aria-label={button.label}
+          aria-haspopup="dialog"
+          aria-expanded={anchor !== null && tab === button.tab}
+          disabled={disabled}
+          onClick={(event) => {
+            setTab(button.tab);
+            setAnchor(event.currentTarget);
+          }}
+        >
+          {button.picture}
+        </button>
+      ))}
       {anchor && (
         <ExpressionPicker
-          anchor={anchor}
-          tab={tab}
-          onTab={setTab}
-          onClose={close}
-          canSend={canPost}
-          allowedTabs={allowedTabs}
-          onEmoji={write}
-          onGif={sendGif}
-          onSticker={(pack, stickerId) => {
-            close();
-            void outgoing.sendRich({ sticker: { pack, id: stickerId } });
-          }}
-          onAnimoji={(animoji) => {
-            close();
-            void outgoing.sendRich({ animoji });
-          }}
+          {...{ anchor, tab, onTab: setTab, onClose: close }}
+          canSend={conversation.canPost}
+          allowedTabs={offered.map((button) => button.tab)}
           library={{ currentOrgId: orgId, externalAllowed: abilities.externalEmoji }}
-          community={{ list, onEmoji: writeCommunityEmoji, onSticker: sendCommunitySticker }}
+          community={{ list, ...community }}
+          {...picks}
         />
       )}
     </>
   );
+}
+
+/** A message with a longer one is refused whole. */
+const LONGEST_TITLE = 200;
+
+/** What each pick does, after it has closed the picker. */
+function picksOf({ field, writing, outgoing }: ExpressionButtonsProps, close: () => void) {
+  const write = (text: string) => {
+    close();
+    if (field.current) typeInto(field.current, text);
+  };
+  const send = (...message: Parameters<Outgoing["sendRich"]>) => {
+    close();
+    void outgoing.sendRich(...message);
+  };
+  return {
+    onEmoji: write,
+    onGif: ({ id, title, gif: { url, width, height } }: GifResult, provider: GifProvider) => {
+      const size = { width: wholeSide(width), height: wholeSide(height) };
+      const name = cutText(title, LONGEST_TITLE) || undefined;
+      send({ gif: { provider, id, url, ...size, title: name } }, "Couldn't send the GIF.");
+    },
+    onSticker: (pack: string, id: string) => send({ sticker: { pack, id } }),
+    onAnimoji: (animoji: string) => send({ animoji }),
+    community: {
+      onEmoji: (expression: CustomExpression) => {
+        writing.pickEmoji(toExpressionRef(expression));
+        write(`:${expression.name}: `);
+      },
+      onSticker: (expression: CustomExpression) => {
+        const customSticker = toExpressionRef(expression);
+        send({ customSticker }, "Couldn't send the sticker.", `:${expression.name}:`);
+      },
+    },
+  };
+}
+
+function wholeSide(side: number): number {
+  return Math.max(1, Math.round(side));
 }

@@ -21,9 +21,7 @@ export function FilesToSend({ picked, disabled }: FilesToSendProps) {
         disabled={disabled}
         onRemove={(index) => remove(files.slice(index, index + 1))}
       />
-      {smaller && files.some(({ type }) => /^(?:image|video)\//.test(type)) && (
-        <QualityChoice picked={picked} disabled={disabled} />
-      )}
+      {files.some(canBeSmaller) && <QualityChoice picked={picked} disabled={disabled} />}
     </div>
   );
 }

@@ -2,15 +2,10 @@
 import type { ComponentType } from "react";
 import type { PollDefinition } from "../../application/messages/message-payload";
 import type { CustomExpression, ExpressionList } from "../../expressions/expression-records";
+import type { GifProvider, GifResult } from "../../expressions/gifs";
 import { PlainDraftList, PlainTransferList } from "./plain-file-lists";
 
 export type ExpressionTab = "emoji" | "gifs" | "stickers";
-
-export interface PickedGif {
-  id: string;
-  title: string;
-  gif: { url: string; width: number; height: number };
-}
 
 /** The picker of emoji, GIFs and stickers, over the button that asked for it. */
 export interface ExpressionPickerProps {
@@ -22,7 +17,7 @@ export interface ExpressionPickerProps {
   canSend: boolean;
   allowedTabs: readonly ExpressionTab[];
   onEmoji: (emoji: string) => void;
-  onGif: (gif: PickedGif, provider: "tenor" | "giphy") => void;
+  onGif: (gif: GifResult, provider: GifProvider) => void;
   onSticker: (pack: string, id: string) => void;
   onAnimoji: (emoji: string) => void;
   library: { currentOrgId: string | null; externalAllowed: boolean };

@@ -25,8 +25,8 @@ export interface Outgoing {
   lastSentAt: number;
   /** Answers whether it went out. A failure is told to the user. */
   send(post: (options: ReplyOptions) => Promise<unknown>, failure?: string): Promise<boolean>;
-  /** A message that is a thing of its own, such as a poll. */
-  sendRich(rich: RichContent, failure?: string): Promise<boolean>;
+  /** A message that is a thing of its own, such as a poll. The text is for those who can't show it. */
+  sendRich(rich: RichContent, failure?: string, text?: string): Promise<boolean>;
 }
 
 export function useOutgoing(options: OutgoingOptions): Outgoing {
@@ -53,7 +53,7 @@ export function useOutgoing(options: OutgoingOptions): Outgoing {
     setTyping(engine, conversationId, false);
     return true;
   };
-  const sendRich: Outgoing["sendRich"] = (rich, failure) =>
-    send((reply) => sendText(engine, conversationId, richFallbackText(rich), { ...reply, rich }), failure);
+  const sendRich: Outgoing["sendRich"] = (rich, failure, text = richFallbackText(rich)) =>
+    send((reply) => sendText(engine, conversationId, text, { ...reply, rich }), failure);
   return { lastSentAt, send, sendRich };
 }

@@ -3,7 +3,8 @@
  * conversation's place, and its closing button becomes the way back.
  */
 import { ArrowLeft, X } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
+import { useFocusReturn } from "./use-focus-return";
 import "./panel.css";
 
 interface PanelProps {
@@ -24,8 +25,10 @@ interface PanelProps {
 
 export function Panel(props: PanelProps) {
   const { title, label = title, subtitle, tools, head, onClose, closeLabel = "Close panel" } = props;
+  const panel = useRef<HTMLElement>(null);
+  useFocusReturn(panel);
   return (
-    <aside className={props.className ? `panel ${props.className}` : "panel"} aria-label={label}>
+    <aside ref={panel} className={props.className ? `panel ${props.className}` : "panel"} aria-label={label}>
       <header className="panel-head">
         {head ?? (
           <div className="panel-title">

@@ -1,11 +1,10 @@
 /** What stands over a conversation while one of its people waits for the other's answer. */
-import { UserPlus } from "lucide-react";
+import { Info, UserPlus } from "lucide-react";
 import { errorMessageOr } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { InfoBanner } from "../../application/ui/forms";
 import { useText } from "../../i18n/text";
 import { acceptConnection, removeConnection } from "../connections";
 import { refreshConnections, useKnownConnections } from "../friends/known-connections";
@@ -21,7 +20,12 @@ export function MessageRequestSentBanner({ request }: Pick<Conversation, "reques
   if (!request || request.incoming) return null;
   const left = messagesLeftBeforeAcceptance(request.sent, request.limit);
   const rest = left > 0 ? `You can send ${left} more until then.` : "You can't send more until they accept.";
-  return <InfoBanner text={`Message request sent. They'll see your messages if they accept. ${rest}`} />;
+  return (
+    <div className="banner connection-request" role="status">
+      <Info size={18} aria-hidden />
+      <span>Message request sent. They'll see your messages if they accept. {rest}</span>
+    </div>
+  );
 }
 
 export function ConnectionRequestBanner({ person }: { person: Pick<UserSummary, "id" | "displayName"> }) {

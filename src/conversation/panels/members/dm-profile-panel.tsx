@@ -1,5 +1,6 @@
 /** The other person of a direct conversation, beside it. */
 import { ArrowLeft, X } from "lucide-react";
+import { useRef } from "react";
 import { otherDmMember } from "../../../application/conversation-names";
 import type { UserSummary } from "../../../application/records/people";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
@@ -14,6 +15,7 @@ import { useShownProfile } from "../../../people/use-shown-profile";
 import { StyledAvatar } from "../../../people/user-avatar";
 import { StyledName } from "../../../people/user-name";
 import type { PanelProps } from "../panel-place";
+import { useFocusReturn } from "../use-focus-return";
 import "./dm-profile-panel.css";
 
 export function DmProfilePanel({ conversation, onClose }: PanelProps) {
@@ -28,6 +30,8 @@ interface PersonPanelProps {
 
 function PersonPanel({ member, onClose }: PersonPanelProps) {
   const text = useText();
+  const panel = useRef<HTMLElement>(null);
+  useFocusReturn(panel);
   const { profile } = useShownProfile(member.id, null);
   const known = useAppState(({ users }) => users[member.id]) ?? profile ?? member;
   const { id, displayName, username, avatarColor, photoRev, presence, online } = known;
@@ -38,7 +42,7 @@ function PersonPanel({ member, onClose }: PersonPanelProps) {
   const background = theme ? themeBackground(theme) : avatarAccentColor(avatarColor);
   const now = presenceText(text, presence, online);
   return (
-    <aside className="panel docked" aria-label={`${displayName}'s profile`}>
+    <aside ref={panel} className="panel docked" aria-label={`${displayName}'s profile`}>
       <div className="dm-profile-panel-banner" style={{ background }}>
         <button
           type="button"

@@ -7,6 +7,7 @@ import type { DeviceRecord } from "../../../application/account/device-record";
 import { ClientEngine } from "../../../application/engine/client-engine";
 import { readingPlace } from "../../../application/engine/reading-place";
 import { ingest } from "../../../application/engine/receive";
+import { loadOlder } from "../../../application/engine/windows";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { applyAppearance, getPreferences } from "../../../application/prefs";
 import { parseRoute } from "../../../application/routes";
@@ -25,6 +26,8 @@ const WORDS =
     " ",
   );
 const MINUTE = 60_000;
+/** How many messages there are before those that show at first. */
+const EARLIER = 1200;
 const START = Date.now() - 40_000 * MINUTE;
 
 /** The same number gives the same message, long or short, with and without reactions. */
@@ -46,8 +49,10 @@ const people = [...NAMES, OWN_ID].map((id, avatarColor) => makeUser(id, { avatar
 const device = { userId: OWN_ID, deviceId: "here", username: OWN_ID } as DeviceRecord;
 const engine = new ClientEngine(device, await LocalStore.open(), "", []);
 
-async function open(first: number, count: number): Promise<void> {
-  const items = Array.from({ length: count }, (_, at) => message(first + at));
+/** Shows the last ones; those before them are on the device. */
+async function open(count: number): Promise<void> {
+  for (let number = -EARLIER; number < 0; number++) await engine.store.putMessage(message(number));
+  const items = Array.from({ length: count }, (_, number) => message(number));
   for (const item of items) await engine.store.putMessage(item);
   const conversation = makeConversation("c1", {
     type: "GROUP",
@@ -68,7 +73,6 @@ async function open(first: number, count: number): Promise<void> {
 
 const query = new URLSearchParams(location.search);
 const count = Number(query.get("n") ?? 60);
-let first = 0;
 let next = count;
 
 const page = {
@@ -91,14 +95,8 @@ const page = {
     };
     await ingest(engine, event).finally(draw);
   },
-  /** An older page, as when the reader has come near the top. */
-  prepend(size = 60): void {
-    const older = Array.from({ length: size }, (_, at) => message(first - size + at));
-    first -= size;
-    engine.state.update((state) =>
-      setMessageWindow(state, "c1", [...older, ...(state.messages.c1?.items ?? [])]),
-    );
-  },
+  /** As when the reader has come near the top. */
+  loadOlder: () => loadOlder(engine, "c1"),
   change(id: string, given: Partial<LocalMessage>): void {
     engine.state.update((state) => {
       const known = state.messages.c1?.items.find((item) => item.id === id);
@@ -115,7 +113,7 @@ const page = {
 export type TimelinePage = typeof page;
 
 applyAppearance({ ...getPreferences(), theme: "light", reducedMotion: query.has("still") ? "on" : "off" });
-await open(0, count);
+await open(count);
 Object.assign(window, { timeline: page });
 
 const container = document.createElement("div");

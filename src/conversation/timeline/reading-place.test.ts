@@ -1,0 +1,151 @@
+// @vitest-environment node
+/** Whether the reader's place holds, which only a real browser can tell. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { openTimelineBrowser, type TimelineBrowser } from "./testing/open-timeline.mjs";
+
+let browser: TimelineBrowser;
+beforeAll(async () => {
+  browser = await openTimelineBrowser();
+});
+afterAll(() => browser?.close());
+
+async function open(query: string): Promise<Page> {
+  const page = await browser.open(query);
+  onTestFinished(() => page.context().close());
+  return page;
+}
+
+/** Until nothing moves any more. */
+const stillness = (page: Page) =>
+  page.evaluate(async () => {
+    const log = document.querySelector(".message-list-log");
+    const frames = (count: number) =>
+      new Promise<void>((done) => {
+        const next = (left: number) => (left === 0 ? done() : requestAnimationFrame(() => next(left - 1)));
+        next(count);
+      });
+    for (let before = Number.NaN; before !== log?.scrollTop; await frames(8)) before = log?.scrollTop ?? 0;
+  });
+
+const pixelsBelow = (page: Page) =>
+  page
+    .locator(".message-list-log")
+    .evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
+
+/** How far a row that is in view moves on the screen. */
+async function movementDuring(page: Page, act: () => Promise<unknown>): Promise<number> {
+  const { id, top } = await page.evaluate(() => {
+    const row = document.elementFromPoint(300, 400)?.closest(".message-row");
+    return { id: row?.id ?? "", top: row?.getBoundingClientRect().top ?? 0 };
+  });
+  await act();
+  await stillness(page);
+  const now = await page.evaluate((row) => document.getElementById(row)?.getBoundingClientRect().top, id);
+  return Math.round((now ?? Number.NaN) - top);
+}
+
+/** The id of the message that many rows above the one in the middle of the view. */
+const above = (page: Page, rows: number) =>
+  page.evaluate((distance) => {
+    const all = [...document.querySelectorAll(".message-row")];
+    const middle = document.elementFromPoint(300, 400)?.closest(".message-row");
+    return all[(middle ? all.indexOf(middle) : 0) - distance]?.id.slice("msg-".length) ?? "";
+  }, rows);
+
+const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
+  "an older page comes": (page) => page.evaluate(() => window.timeline.loadOlder()),
+  "messages arrive": (page) =>
+    page.evaluate(async () => {
+      for (let count = 0; count < 5; count++) await window.timeline.arrive();
+    }),
+  "a message above grows": async (page) => {
+    const id = await above(page, 8);
+    await page.evaluate(
+      (message) => window.timeline.change(message, { text: "and many more lines ".repeat(60) }),
+      id,
+    );
+  },
+  "a message above goes": async (page) => {
+    const id = await above(page, 8);
+    await page.evaluate((message) => window.timeline.remove(message), id);
+  },
+};
+
+test.each(Object.entries(CHANGES))("whoever reads further up stays there while %s", async (_name, change) => {
+  const page = await open("n=300");
+  await stillness(page);
+  await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 9000));
+  await stillness(page);
+  expect(await movementDuring(page, () => change(page))).toBeCloseTo(0);
+});
+
+test.each([0, 60])(
+  "whoever comes to %i px below the top stays there while the older page comes",
+  async (top) => {
+    const page = await open("n=300");
+    await stillness(page);
+    const rows = () => page.locator(".message-row").count();
+    const moved = await page.evaluate(async (wanted) => {
+      const log = document.querySelector(".message-list-log");
+      log?.scrollTo(0, wanted);
+      const row = document.elementFromPoint(300, 400)?.closest(".message-row");
+      const before = row?.getBoundingClientRect().top ?? Number.NaN;
+      const count = document.querySelectorAll(".message-row").length;
+      while (document.querySelectorAll(".message-row").length === count)
+        await new Promise(requestAnimationFrame);
+      return (row?.getBoundingClientRect().top ?? Number.NaN) - before;
+    }, top);
+    expect(await rows()).toBeGreaterThan(300);
+    expect(Math.abs(moved)).toBeLessThanOrEqual(1);
+  },
+);
+
+test("pages that come under a running wheel move nothing by themselves", async () => {
+  const page = await open("n=300");
+  await stillness(page);
+  await page.mouse.move(500, 400);
+  await page.mouse.wheel(0, -4000);
+  await stillness(page);
+  const turned = 40 * 30;
+  const moved = await movementDuring(page, async () => {
+    for (let notch = 0; notch < 40; notch++) {
+      await page.mouse.wheel(0, -30);
+      if (notch % 8 === 0) await page.evaluate(() => window.timeline.loadOlder());
+    }
+  });
+  expect(Math.abs(moved - turned)).toBeLessThanOrEqual(1);
+});
+
+test("it opens at the newest message, follows it, and counts what comes while its reader is further up", async () => {
+  const page = await open("n=120&still");
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+  await page.evaluate(() => window.timeline.arrive());
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+
+  await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 500));
+  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
+  await page.evaluate(() => window.timeline.arrive());
+  await page.getByRole("button", { name: "1 new message" }).click();
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+  expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
+});
+
+test("a message that is jumped to comes to the middle and stands out", async () => {
+  const page = await open("n=600");
+  await stillness(page);
+  await page.evaluate(() => window.timeline.jump("m120"));
+  const row = page.locator("#msg-m120");
+  await expect.poll(() => row.getAttribute("class")).toContain("highlight");
+  await stillness(page);
+  const offCentre = await row.evaluate((element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    const log = element.closest(".message-list-log")?.getBoundingClientRect();
+    return log ? (top + bottom - log.top - log.bottom) / 2 : Number.NaN;
+  });
+  expect(Math.abs(offCentre)).toBeLessThanOrEqual(1);
+  await expect.poll(() => row.getAttribute("class")).not.toContain("highlight");
+});

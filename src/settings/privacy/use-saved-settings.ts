@@ -1,0 +1,34 @@
+/** Settings that the service keeps: each change goes out alone, and what comes back shows from then on. */
+import { useState } from "react";
+import type { Engine } from "../../application/engine/engine";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { useAsyncData } from "../../application/ui/async-data";
+import { describeWith } from "../../community/describe-failure";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+interface SavedSettings<Settings> {
+  /** Null until they have come. */
+  settings: Settings | null;
+  error: string | null;
+  busy: boolean;
+  change: (changes: Partial<Settings>) => void;
+}
+
+/** Both functions must stay the same. */
+export function useSavedSettings<Settings>(
+  load: (engine: Engine) => Promise<Settings>,
+  save: (engine: Engine, changes: Partial<Settings>) => Promise<Settings>,
+): SavedSettings<Settings> {
+  const engine = useEngine();
+  const loaded = useAsyncData(() => load(engine), [engine, load]);
+  const [saved, setSaved] = useState<Settings | null>(null);
+  const action = useAction(describeFailure);
+  return {
+    settings: saved ?? loaded.data,
+    error: action.error ?? loaded.error,
+    busy: action.busy,
+    change: (changes) => void action.run(async () => setSaved(await save(engine, changes))),
+  };
+}
