@@ -12,6 +12,7 @@ const FEATURES = [
   "communities",
   "community-branding",
   "community-channels",
+  "community-expressions",
   "community-permissions",
   "community-preferences",
   "community-settings",

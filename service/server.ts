@@ -19,6 +19,8 @@ import { attachmentRoutes } from "./attachments/attachments";
 import { callRoutes } from "./calls";
 import { communityArea } from "./communities/area";
 import { conversationArea } from "./conversations/area";
+import { expressionRoutes } from "./expressions/expressions";
+import { gifRoutes } from "./expressions/gifs";
 import { Front } from "./front";
 import { historyRoutes } from "./history/history";
 import { Answer } from "./http";
@@ -84,6 +86,8 @@ const AREAS: readonly ((service: Service) => Routes)[] = [
   conversationArea,
   attachmentRoutes,
   communityArea,
+  expressionRoutes,
+  gifRoutes,
   searchRoutes,
   preferenceRoutes,
   reminderRoutes,

@@ -1,5 +1,6 @@
 /** Every emoji with its name and search words. The file is fetched when somebody first looks for one. */
 import { useEffect, useState } from "react";
+import { withoutBoxes } from "./drawn-emoji";
 
 export const EMOJI_CATEGORIES = [
   { id: "community", label: "Community" },
@@ -50,7 +51,7 @@ async function fetchCatalog(): Promise<readonly EmojiGroup[]> {
   const response = await fetch("/emoji.json");
   if (!response.ok) throw new Error(`The emoji can't be read: ${response.status}`);
   const { groups }: { groups: { id: EmojiCategory; items: EmojiEntry[] }[] } = await response.json();
-  loaded = groups.map(({ id, items }) => ({ id, items: items.map(readEntry) }));
+  loaded = withoutBoxes(groups.map(({ id, items }) => ({ id, items: items.map(readEntry) })));
   return loaded;
 }
 

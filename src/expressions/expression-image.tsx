@@ -29,7 +29,7 @@ export function CustomExpressionImage(props: CustomExpressionImageProps) {
       src={source}
       alt={shortcode}
       title={shortcode}
-      className={sticker ? "expression-image sticker" : "expression-image"}
+      className={sticker ? "expression-image large" : "expression-image"}
       style={sticker ? undefined : { width: size, height: size }}
     />
   );

@@ -36,8 +36,8 @@ export async function sendTransfer(run: Run): Promise<void> {
     transfer.showFile(index, { phase: "done" });
   }
   throwIfUploadCancelled(signal);
-  const { conversationId, caption, messageId, replyTo, threadRoot } = transfer.record;
-  const options = { presetId: messageId, replyTo, threadRoot, attachments };
+  const { conversationId, caption, messageId, replyTo, threadRoot, rich, roleMentions } = transfer.record;
+  const options = { presetId: messageId, replyTo, threadRoot, rich, roleMentions, attachments };
   await sendText(engine, conversationId, caption, options);
 }
 

@@ -1,19 +1,18 @@
 /** What is kept of a message whose files are on their way, so that an interrupted one can go on where it stopped. */
+import type { TextOptions } from "../application/engine/compose";
 import { toBase64, utf8 } from "../crypto/bytes";
 import { safeAttachmentName } from "./file-names";
 import type { FileFacts, OutgoingFile } from "./outgoing-file";
 import type { SealedKey } from "./transfer-keys";
 import type { UploadCheckpoint } from "./upload";
 
-export interface StoredTransfer {
+export interface StoredTransfer extends MessagePlace {
   id: string;
   conversationId: string;
   caption: string;
   createdAt: number;
   /** Fixed from the start: however often it is tried, there is one message. */
   messageId: string;
-  replyTo?: string;
-  threadRoot?: string;
   files: readonly StoredFile[];
 }
 
@@ -45,10 +44,8 @@ export class FileNeededError extends Error {
   override readonly name = "FileNeededError";
 }
 
-export interface MessagePlace {
-  replyTo?: string;
-  threadRoot?: string;
-}
+/** What the message says beside its text and files. */
+export type MessagePlace = Pick<TextOptions, "replyTo" | "threadRoot" | "rich" | "roleMentions">;
 
 /** The same files with the same text in the same place are the same transfer. */
 export async function transferId(

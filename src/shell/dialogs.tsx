@@ -22,6 +22,7 @@ const SecurityKeyChangedDialog = lazyDialog(async () => ({
 const SearchDialog = lazyDialog(() => import("./search/search-dialog"));
 const ShortcutsDialog = lazyDialog(() => import("./shortcuts-dialog"));
 const NewMessageDialog = lazyDialog(() => import("./new-message-dialog"));
+const NewGroupDialog = lazyDialog(() => import("../conversation/groups/new-group-dialog"));
 const ConnectionsDialog = lazyDialog(() => import("../people/friends/connections-dialog"));
 const MessageRequestsDialog = lazyDialog(() => import("../people/requests/message-requests-dialog"));
 const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-community-dialog"));
@@ -36,6 +37,7 @@ const DIALOGS: DialogTable = {
   new: (_, { onClose }) => <NewMessageDialog onClose={onClose} />,
   channels: (_, { orgId, onClose }) => orgId && <BrowseChannelsDialog orgId={orgId} onClose={onClose} />,
   identity: ({ userId }, { onClose }) => <SecurityKeyChangedDialog userId={userId} onClose={onClose} />,
+  newGroup: (_, { onClose }) => <NewGroupDialog onClose={onClose} />,
   connections: (_, { onClose }) => <ConnectionsDialog onClose={onClose} />,
   requests: (_, { onClose }) => <MessageRequestsDialog onClose={onClose} />,
   createWorkspace: (_, { onClose }) => <CreateCommunityDialog onClose={onClose} />,

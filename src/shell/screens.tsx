@@ -27,7 +27,9 @@ export const ConversationScreen = lazyPiece<ConversationScreenProps>(
 );
 
 /** Beside the conversation: what the address asks for, or what the user keeps open there. */
-export const SidePanel: ComponentType<ConversationScreenProps> | null = null;
+export const SidePanel = lazyPiece<ConversationScreenProps>(
+  () => import("../conversation/panels/side-panel"),
+);
 
 export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => void }>(
   () => import("../people/profile-card"),

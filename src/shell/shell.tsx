@@ -96,7 +96,7 @@ export function Shell() {
         </SettingsWindow>
       )}
       {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
-      {profile && ProfileCard && (
+      {profile && (
         <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />
       )}
       <ConnectionBanner />
@@ -115,7 +115,7 @@ function Place({ route }: { route: Route }) {
   return (
     <>
       <ConversationScreen key={conversationId} conversationId={conversationId} route={route} />
-      {SidePanel && <SidePanel conversationId={conversationId} route={route} />}
+      <SidePanel conversationId={conversationId} route={route} />
     </>
   );
 }

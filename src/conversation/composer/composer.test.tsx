@@ -57,7 +57,7 @@ it("picks a mention by keyboard, and only then lets Enter send and Escape end th
   );
 });
 
-it("closes the suggestions when the caret leaves the name, so that nothing else is written over", async () => {
+it("closes the suggestions when the caret leaves the name, and when the text is sent", async () => {
   await openComposer(GROUP);
   await vi.waitFor(() => {
     type("");
@@ -67,11 +67,19 @@ it("closes the suggestions when the caret leaves the name, so that nothing else 
   field().setSelectionRange(1, 1);
   fireEvent.select(field());
   expect(shown()).toEqual([]);
+  type("Hi @ga");
+  expect(shown()).toEqual(["@gala"]);
+  fireEvent.click(screen.getByRole("button", { name: "Send" }));
+  expect(shown()).toEqual([]);
 });
 
 it("offers roles once they can be had, and calls those that the text names in the end", async () => {
   const role = (id: string, name: string, mentionable: boolean) => ({
-    ...{ id, name, permissions: [], rev: 1, extras: { mentionable } },
+    id,
+    name,
+    permissions: [],
+    rev: 1,
+    extras: { mentionable },
   });
   const roles = [role("r1", "Head gardeners", true), role("r2", "Gatekeepers", false)];
   const me = { base: "member", permissions: [], canManage: false, canAssign: false, canDelegate: false };

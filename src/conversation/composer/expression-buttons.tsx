@@ -4,15 +4,9 @@ import { type ReactNode, type RefObject, useState } from "react";
 import { cutText } from "../../application/messages/clean-text";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
-import { useCommunityExpressions } from "../../expressions/expression-lists";
-import {
-  type CustomExpression,
-  type ExpressionList,
-  USUAL_LIMITS,
-} from "../../expressions/expression-records";
-import type { GifProvider, GifResult } from "../../expressions/gifs";
+import type { ExpressionPickerProps, ExpressionTab } from "../../expressions/expression-picker";
+import { ExpressionPicker, usePreparedPickers } from "../../expressions/picker";
 import { toExpressionRef } from "../../media/expression-rules";
-import { type ExpressionTab, PIECES } from "./pieces";
 import { typeInto } from "./type-into";
 import type { Outgoing } from "./use-outgoing";
 import type { Writing } from "./writing";
@@ -32,18 +26,13 @@ const BUTTONS: readonly { tab: ExpressionTab; label: string; picture: ReactNode 
   { tab: "stickers", label: "Stickers", picture: <Sticker size={20} aria-hidden /> },
 ];
 
-const NO_EXPRESSIONS: ExpressionList = { expressions: [], limits: USUAL_LIMITS };
-
 export function ExpressionButtons(props: ExpressionButtonsProps) {
   const { conversation, abilities, disabled } = props;
   const [tab, setTab] = useState<ExpressionTab>("emoji");
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
-  const list = useCommunityExpressions(orgId, true) ?? NO_EXPRESSIONS;
   const close = () => setAnchor(null);
-  const { community, ...picks } = picksOf(props, close);
-  const { ExpressionPicker } = PIECES;
-  if (!ExpressionPicker) return null;
+  usePreparedPickers();
   const offered = BUTTONS.filter((button) => button.tab === "emoji" || abilities[button.tab]);
   return (
     <>
@@ -66,12 +55,14 @@ export function ExpressionButtons(props: ExpressionButtonsProps) {
       ))}
       {anchor && (
         <ExpressionPicker
-          {...{ anchor, tab, onTab: setTab, onClose: close }}
+          anchor={anchor}
+          tab={tab}
+          onTab={setTab}
+          onClose={close}
           canSend={conversation.canPost}
           allowedTabs={offered.map((button) => button.tab)}
           library={{ currentOrgId: orgId, externalAllowed: abilities.externalEmoji }}
-          community={{ list, ...community }}
-          {...picks}
+          {...picksOf(props, close)}
         />
       )}
     </>
@@ -82,7 +73,10 @@ export function ExpressionButtons(props: ExpressionButtonsProps) {
 const LONGEST_TITLE = 200;
 
 /** What each pick does, after it has closed the picker. */
-function picksOf({ field, writing, outgoing }: ExpressionButtonsProps, close: () => void) {
+function picksOf(
+  { field, writing, outgoing }: ExpressionButtonsProps,
+  close: () => void,
+): Pick<ExpressionPickerProps, "onEmoji" | "onGif" | "onSticker" | "onAnimoji" | "community"> {
   const write = (text: string) => {
     close();
     if (field.current) typeInto(field.current, text);
@@ -93,19 +87,19 @@ function picksOf({ field, writing, outgoing }: ExpressionButtonsProps, close: ()
   };
   return {
     onEmoji: write,
-    onGif: ({ id, title, gif: { url, width, height } }: GifResult, provider: GifProvider) => {
+    onGif: ({ id, title, gif: { url, width, height } }, provider) => {
       const size = { width: wholeSide(width), height: wholeSide(height) };
       const name = cutText(title, LONGEST_TITLE) || undefined;
       send({ gif: { provider, id, url, ...size, title: name } }, "Couldn't send the GIF.");
     },
-    onSticker: (pack: string, id: string) => send({ sticker: { pack, id } }),
-    onAnimoji: (animoji: string) => send({ animoji }),
+    onSticker: (pack, id) => send({ sticker: { pack, id } }),
+    onAnimoji: (animoji) => send({ animoji }),
     community: {
-      onEmoji: (expression: CustomExpression) => {
+      onEmoji: (expression) => {
         writing.pickEmoji(toExpressionRef(expression));
         write(`:${expression.name}: `);
       },
-      onSticker: (expression: CustomExpression) => {
+      onSticker: (expression) => {
         const customSticker = toExpressionRef(expression);
         send({ customSticker }, "Couldn't send the sticker.", `:${expression.name}:`);
       },

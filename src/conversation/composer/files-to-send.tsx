@@ -6,10 +6,11 @@ import { PIECES } from "./pieces";
 interface FilesToSendProps {
   picked: PickedFiles;
   disabled: boolean;
+  onRemove: (file: File) => void;
 }
 
-export function FilesToSend({ picked, disabled }: FilesToSendProps) {
-  const { files, remove } = picked;
+export function FilesToSend({ picked, disabled, onRemove }: FilesToSendProps) {
+  const { files } = picked;
   const { AttachmentDraftList, optimizeVideo } = PIECES;
   const canBeSmaller = ({ type }: File) =>
     type.startsWith("image/") || (optimizeVideo !== null && type.startsWith("video/"));
@@ -19,14 +20,17 @@ export function FilesToSend({ picked, disabled }: FilesToSendProps) {
       <AttachmentDraftList
         files={files}
         disabled={disabled}
-        onRemove={(index) => remove(files.slice(index, index + 1))}
+        onRemove={(index) => {
+          const file = files[index];
+          if (file) onRemove(file);
+        }}
       />
       {files.some(canBeSmaller) && <QualityChoice picked={picked} disabled={disabled} />}
     </div>
   );
 }
 
-function QualityChoice({ picked: { quality, setQuality }, disabled }: FilesToSendProps) {
+function QualityChoice({ picked: { quality, setQuality }, disabled }: Omit<FilesToSendProps, "onRemove">) {
   const hint = useId();
   const isOriginal = quality === "original";
   return (

@@ -1,9 +1,10 @@
 import { createEvent, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
+import type { ExpressionPickerProps } from "../../expressions/expression-picker";
 import { getTransferManager } from "../../media/transfer-manager";
 import { DropHint, useFileDrop } from "./file-drop";
-import { type ExpressionPickerProps, PIECES } from "./pieces";
+import { PIECES } from "./pieces";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";
 
 const NOTES = new File(["notes"], "notes.txt", { type: "text/plain" });
@@ -50,16 +51,37 @@ it("hands pasted files to the transfers with the text and whom it calls, and bri
 const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };
 const PICKED = { ...PARROT, kind: "emoji" as const, size: 1, createdAt: 1 };
 
-function ParrotPicker({ community }: ExpressionPickerProps) {
-  return (
-    <button type="button" onClick={() => community.onEmoji(PICKED)}>
-      Pick
-    </button>
-  );
-}
+const PICTURE = { url: "https://media.tenor.com/wave.gif", width: 320.4, height: 0 };
+
+/** In place of the real one, which asks the service for all that it offers. */
+vi.mock("../../expressions/picker", () => ({
+  usePreparedPickers: () => {},
+  ExpressionPicker: ({ community, onGif }: ExpressionPickerProps) => (
+    <>
+      <button type="button" onClick={() => community.onEmoji(PICKED)}>
+        Pick
+      </button>
+      <button
+        type="button"
+        onClick={() => onGif({ id: "g1", title: "", preview: PICTURE, gif: PICTURE }, "tenor")}
+      >
+        Wave
+      </button>
+    </>
+  ),
+}));
+
+it("sends a GIF at once, and leaves the text alone", async () => {
+  const engine = await openComposer(GROUP, { props: { threadRoot: "m1" } });
+  type("Hello");
+  fireEvent.click(screen.getByRole("button", { name: "GIFs" }));
+  fireEvent.click(screen.getByRole("button", { name: "Wave" }));
+  const gif = { provider: "tenor", id: "g1", url: PICTURE.url, width: 320, height: 1 };
+  await vi.waitFor(() => expect(sent(engine)).toMatchObject([{ text: PICTURE.url, threadRoot: "m1", gif }]));
+  expect(field().value).toBe("Hello");
+});
 
 it("sends the community's emoji that the text names with it, also beside files", async () => {
-  bring({ ExpressionPicker: ParrotPicker });
   const engine = await openComposer(CHANNEL);
   const start = vi.spyOn(getTransferManager(engine), "start").mockResolvedValue("job");
   for (const files of [[], [NOTES]]) {

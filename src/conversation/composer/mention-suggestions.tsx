@@ -30,6 +30,8 @@ function useMembers(conversation: Conversation, isWanted: boolean): readonly Use
 
 interface MentionOptions {
   conversation: Conversation;
+  /** What is in the field. */
+  text: string;
   roles: readonly MentionableRole[];
   field: RefObject<HTMLTextAreaElement | null>;
   onPickRole: (role: MentionableRole) => void;
@@ -45,15 +47,18 @@ export interface Mentions {
   suggest(): void;
   /** The caret has gone elsewhere, or the focus has. */
   closeIfLeft(): void;
-  pick(candidate: MentionCandidate): void;
+  pickMention(candidate: MentionCandidate): void;
   /** Whether the key was meant for the list. */
   takeKey(event: KeyboardEvent): boolean;
 }
 
-export function useMentions({ conversation, roles, field, onPickRole }: MentionOptions): Mentions {
+export function useMentions(options: MentionOptions): Mentions {
+  const { conversation, text, roles, field, onPickRole } = options;
   const { userId: selfId } = useEngine().device;
   const listId = useId();
-  const [query, setQuery] = useState<MentionQuery | null>(null);
+  const [found, setFound] = useState<{ query: MentionQuery | null; text: string } | null>(null);
+  // A text that was sent, or came back, asks for nobody.
+  const query = found?.text === text ? found.query : null;
   const [highlighted, highlight] = useState(0);
   const members = useMembers(conversation, query !== null);
   const { type, canMentionAll: all } = conversation;
@@ -69,13 +74,13 @@ export function useMentions({ conversation, roles, field, onPickRole }: MentionO
     return findMentionQuery(current.value, current.selectionEnd);
   };
   const suggest = () => {
-    setQuery(queryAtCaret());
+    setFound({ query: queryAtCaret(), text: field.current?.value ?? "" });
     highlight(0);
   };
   const closeIfLeft = () => {
-    if (query && queryAtCaret()?.start !== query.start) setQuery(null);
+    if (query && queryAtCaret()?.start !== query.start) setFound(null);
   };
-  const pick = (candidate: MentionCandidate) => {
+  const pickMention = (candidate: MentionCandidate) => {
     if (!field.current || !query) return;
     if (candidate.role) onPickRole(candidate.role);
     typeInto(field.current, `${mentionText(candidate)} `, query.start);
@@ -84,19 +89,19 @@ export function useMentions({ conversation, roles, field, onPickRole }: MentionO
     const candidate = candidates[index];
     if (!candidate) return false;
     const isPick = (event.key === "Enter" || event.key === "Tab") && !event.shiftKey;
-    if (isPick) pick(candidate);
+    if (isPick) pickMention(candidate);
     else if (event.key === "ArrowDown") highlight((index + 1) % candidates.length);
     else if (event.key === "ArrowUp") highlight((index + candidates.length - 1) % candidates.length);
-    else if (event.key === "Escape") setQuery(null);
+    else if (event.key === "Escape") setFound(null);
     else return false;
     event.preventDefault();
     return true;
   };
-  return { members, candidates, index, listId, suggest, closeIfLeft, pick, takeKey };
+  return { members, candidates, index, listId, suggest, closeIfLeft, pickMention, takeKey };
 }
 
 export function MentionList({ mentions }: { mentions: Mentions }) {
-  const { candidates, index, listId, pick } = mentions;
+  const { candidates, index, listId, pickMention } = mentions;
   if (candidates.length === 0) return null;
   return (
     <div id={listId} className="composer-list" role="listbox" aria-label="People to mention">
@@ -111,7 +116,7 @@ export function MentionList({ mentions }: { mentions: Mentions }) {
           aria-selected={at === index}
           // The focus stays in the text field.
           onMouseDown={(event) => event.preventDefault()}
-          onClick={() => pick(candidate)}
+          onClick={() => pickMention(candidate)}
         >
           <Face candidate={candidate} />
           <span className="composer-list-name" dir="auto">

@@ -51,7 +51,7 @@ export function MessageForm(props: MessageFormProps) {
       )}
       <div className="composer-box">
         {replyTo && <ReplyLine message={replyTo} name={replyName} onCancel={onCancelReply} />}
-        <FilesToSend picked={picked} disabled={running !== null} />
+        <FilesToSend picked={picked} disabled={running !== null} onRemove={form.removeFile} />
         {isRecording && voice ? (
           <VoiceRecorderBar voice={voice} onSend={sendVoiceMessage} onClose={() => setRecording(false)} />
         ) : (

@@ -1,32 +1,7 @@
 /** What other areas bring into the composer. The entries of a piece show once it stands here. */
 import type { ComponentType } from "react";
 import type { PollDefinition } from "../../application/messages/message-payload";
-import type { CustomExpression, ExpressionList } from "../../expressions/expression-records";
-import type { GifProvider, GifResult } from "../../expressions/gifs";
 import { PlainDraftList, PlainTransferList } from "./plain-file-lists";
-
-export type ExpressionTab = "emoji" | "gifs" | "stickers";
-
-/** The picker of emoji, GIFs and stickers, over the button that asked for it. */
-export interface ExpressionPickerProps {
-  anchor: HTMLElement;
-  tab: ExpressionTab;
-  onTab: (tab: ExpressionTab) => void;
-  onClose: () => void;
-  /** Whether GIFs and stickers may be sent at all. */
-  canSend: boolean;
-  allowedTabs: readonly ExpressionTab[];
-  onEmoji: (emoji: string) => void;
-  onGif: (gif: GifResult, provider: GifProvider) => void;
-  onSticker: (pack: string, id: string) => void;
-  onAnimoji: (emoji: string) => void;
-  library: { currentOrgId: string | null; externalAllowed: boolean };
-  community: {
-    list: ExpressionList;
-    onEmoji: (expression: CustomExpression) => void;
-    onSticker: (expression: CustomExpression) => void;
-  };
-}
 
 export interface VoiceRecording {
   blob: Blob;
@@ -74,7 +49,6 @@ interface ComposerPieces {
   RulesAgreeBar: ComponentType<{ orgId: string }> | null;
   OnboardingRunner: ComponentType<{ orgId: string; onClose: () => void }> | null;
   PollBuilderDialog: ComponentType<{ onSend: (poll: PollDefinition) => void; onClose: () => void }> | null;
-  ExpressionPicker: ComponentType<ExpressionPickerProps> | null;
   voice: VoicePiece | null;
   optimizeVideo: OptimizeVideo | null;
   AttachmentDraftList: DraftList;
@@ -86,7 +60,6 @@ export const PIECES: ComposerPieces = {
   RulesAgreeBar: null,
   OnboardingRunner: null,
   PollBuilderDialog: null,
-  ExpressionPicker: null,
   voice: null,
   optimizeVideo: null,
   AttachmentDraftList: PlainDraftList,

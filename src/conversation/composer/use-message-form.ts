@@ -6,6 +6,7 @@ import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { type Commands, useCommands } from "./commands";
 import { type Mentions, useMentions } from "./mention-suggestions";
+import type { MentionableRole } from "./mentions";
 import { type PickedFiles, usePickedFiles } from "./picked-files";
 import type { PostingAbilities } from "./posting-abilities";
 import { typeInto } from "./type-into";
@@ -42,10 +43,13 @@ export interface MessageForm {
   outgoing: Outgoing;
   mentions: Mentions;
   commands: Commands;
-  change(text: string): void;
+  handleComposerInput(text: string): void;
+  /** Whoever chooses files, or thinks better of it, goes on with the text. */
+  addFiles(files: readonly File[]): void;
+  removeFile(file: File): void;
   /** The focus goes elsewhere. */
   leave(): void;
-  send(): Promise<void>;
+  sendComposerMessage(): Promise<void>;
 }
 
 export function useMessageForm(props: MessageFormProps): MessageForm {
@@ -58,7 +62,8 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
   const picked = usePickedFiles(abilities.attach);
   const preparation = useFilePreparation();
   const outgoing = useOutgoing({ conversationId, threadRoot, replyTo, onCancelReply });
-  const mentions = useMentions({ conversation, roles, field, onPickRole: (role) => writing.pickRole(role) });
+  const onPickRole = (role: MentionableRole) => writing.pickRole(role);
+  const mentions = useMentions({ conversation, text, roles, field, onPickRole });
   const commands = useCommands({
     conversation,
     text: threadRoot ? "" : text,
@@ -66,16 +71,22 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
     members: mentions.members,
   });
   const parts = { writing, picked, preparation, outgoing, commands };
-  const send = useSendMessage({
+  const sendComposerMessage = useSendMessage({
     conversationId,
     threadRoot,
     mayUseHeadings: abilities.headings,
     ...parts,
   });
-  const change = (next: string) => {
+  const handleComposerInput = (next: string) => {
     writing.change(next);
     setTyping(engine, conversationId, next.trim() !== "");
     mentions.suggest();
+  };
+  const focus = () => field.current?.focus();
+  const addFiles = (files: readonly File[]) => void picked.add(files).then(focus);
+  const removeFile = (file: File) => {
+    picked.remove([file]);
+    focus();
   };
   const leave = () => {
     writing.flush();
@@ -83,9 +94,19 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
     mentions.closeIfLeft();
   };
   useFocus(field, props, preparation.running !== null);
-  useDroppedFiles(props, picked);
+  useDroppedFiles(props, addFiles);
   useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
-  return { field, text, mentions, change, leave, send, ...parts };
+  return {
+    field,
+    text,
+    mentions,
+    ...parts,
+    handleComposerInput,
+    addFiles,
+    removeFile,
+    leave,
+    sendComposerMessage,
+  };
 }
 
 /** The field has the focus whenever the user has come to write: when it opens, for an answer, and after a send. */
@@ -110,9 +131,12 @@ function useFocus(
   }, [field, isBusy]);
 }
 
-function useDroppedFiles({ dropped, onDroppedTaken }: MessageFormProps, picked: PickedFiles): void {
+function useDroppedFiles(
+  { dropped, onDroppedTaken }: MessageFormProps,
+  addFiles: MessageForm["addFiles"],
+): void {
   const take = useEffectEvent((files: readonly File[]) => {
-    void picked.add(files);
+    addFiles(files);
     onDroppedTaken?.();
   });
   useEffect(() => {

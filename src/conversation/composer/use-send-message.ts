@@ -43,7 +43,7 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     return outcome !== "message";
   };
 
-  const post = async (): Promise<boolean> => {
+  const post = async (): Promise<void> => {
     const { files, quality } = picked;
     const written = writing.take();
     const text = written.text.trim();
@@ -55,7 +55,6 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     });
     if (isSent) picked.remove(files);
     else writingIn(engine, conversationId, threadRoot).giveBack(written);
-    return isSent;
   };
 
   return async () => {

@@ -55,6 +55,8 @@ it("stops when the window is hidden, and says what was too short", async () => {
   render(<VoiceRecorderBar voice={voice} onSend={vi.fn()} onClose={() => {}} />);
   onTestFinished(cleanup);
   await screen.findByText("3 s / 600 s");
+  // It watches the window once it is drawn.
+  await act(async () => {});
   vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
   await act(async () => void document.dispatchEvent(new Event("visibilitychange")));
   expect((await screen.findByRole("alert")).textContent).toBe("Too short to send. Hold on a little longer.");

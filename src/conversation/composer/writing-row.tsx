@@ -19,7 +19,7 @@ export function WritingRow(props: WritingRowProps) {
   const { conversation, title, replyTo, onCancelReply, threadRoot, posting, form } = props;
   const { type } = conversation;
   const { abilities } = posting;
-  const { field, text, writing, picked, preparation, outgoing, mentions, commands } = form;
+  const { field, text, writing, preparation, outgoing, mentions, commands } = form;
   const texts = useText();
   const { enterToSend } = usePreferences();
   const isBusy = preparation.running !== null;
@@ -32,7 +32,7 @@ export function WritingRow(props: WritingRowProps) {
       onCancelReply();
     } else if (event.key === "Enter" && !event.shiftKey && (enterToSend || event.ctrlKey || event.metaKey)) {
       event.preventDefault();
-      void form.send();
+      void form.sendComposerMessage();
     }
   };
   const mentionSomeone = () => {
@@ -45,7 +45,7 @@ export function WritingRow(props: WritingRowProps) {
       <AttachMenu
         abilities={abilities}
         disabled={isBusy}
-        onFiles={(files) => void picked.add(files)}
+        onFiles={form.addFiles}
         onRich={(rich) => void outgoing.sendRich(rich)}
       />
       <MessageField
@@ -56,10 +56,10 @@ export function WritingRow(props: WritingRowProps) {
         disabled={isBusy}
         enterToSend={enterToSend}
         mentions={mentions}
-        onValue={form.change}
+        onValue={form.handleComposerInput}
         onKeyDown={pressKey}
         onLeave={form.leave}
-        onFiles={(files) => void picked.add(files)}
+        onFiles={form.addFiles}
       />
       {type !== "DM" && (
         <button
@@ -102,7 +102,7 @@ function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
   }
   const send = () => {
     field.current?.focus();
-    void form.send();
+    void form.sendComposerMessage();
   };
   return (
     <button

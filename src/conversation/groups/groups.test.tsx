@@ -2,7 +2,8 @@ import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
-import { EMPTY_WORKSPACE_PREFS, effectiveNotifyLevel } from "../../application/workspace-prefs";
+import { EMPTY_WORKSPACE_PREFS } from "../../application/workspace-prefs";
+import { refreshPreferences } from "../../application/workspace-prefs-sync";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
@@ -26,19 +27,21 @@ test("a new picture shows without waiting for the service to tell of it", async 
 
 test("a channel that is let be heard is heard, also in a silent category", async () => {
   const channel = makeConversation("c1", { type: "CHANNEL", orgId: "o1", categoryId: "quiet" });
-  const prefs = {
-    ...EMPTY_WORKSPACE_PREFS,
-    categoryNotify: { quiet: "none" },
-    notify: { c1: "none" },
-  } as const;
-  const engine = await renderSignedIn(<NotificationsCard conversation={channel} />, {
-    state: { conversations: byId(channel), nav: { o1: prefs } },
+  const prefs = { ...EMPTY_WORKSPACE_PREFS, categoryNotify: { quiet: "none" } } as const;
+  const engine = await makeEngine({
+    state: { conversations: byId(channel) },
     answers: {
+      "GET /v1/me/preferences/o1": { workspaceId: "o1", rev: 1, prefs },
       "PUT /v1/me/preferences/o1": ({ body }: { body: object }) => ({ workspaceId: "o1", rev: 2, ...body }),
     },
   });
-  await userEvent.selectOptions(screen.getByLabelText("Notifications"), "All new messages");
-  await vi.waitFor(() => expect(effectiveNotifyLevel(engine.state.get().nav.o1, "c1", "quiet")).toBe("all"));
+  await refreshPreferences(engine, ["o1"]);
+  await renderSignedIn(<NotificationsCard conversation={channel} />, engine);
+  const level = screen.getByLabelText("Notifications");
+  expect(level).toHaveProperty("value", "none");
+  await userEvent.selectOptions(level, "All new messages");
+  await vi.waitFor(() => expect(level).toHaveProperty("value", "all"));
+  expect(engine.state.get().nav.o1?.notify).toEqual({ c1: "all" });
 });
 
 test("a group isn't made with somebody who doesn't want it, and what was typed stays", async () => {

@@ -101,16 +101,19 @@ function Content({ row }: { row: TimelineRow }) {
   if (!text) return <MessageStatus message={message} />;
   return (
     <>
-      <div className={isOneToThreeEmoji(text) ? "message-text big-emoji" : "message-text"} dir="auto">
-        <RichText
-          text={text}
-          mentionNames={mentionNames}
-          myUsername={username}
-          customEmoji={rich?.customEmoji}
-          orgId={orgId}
-        />
-        {editedAt !== null && <small> (edited)</small>}
-        <MessageStatus message={message} />
+      <div className={isOneToThreeEmoji(text) ? "message-text big-emoji" : "message-text"}>
+        {/* The words have a direction of their own; the bubble around them has the page's. */}
+        <div dir="auto">
+          <RichText
+            text={text}
+            mentionNames={mentionNames}
+            myUsername={username}
+            customEmoji={rich?.customEmoji}
+            orgId={orgId}
+          />
+          {editedAt !== null && <small> (edited)</small>}
+          <MessageStatus message={message} />
+        </div>
       </div>
       {translation !== null && (
         <InlineTranslation text={translation} onHide={() => translated(message.id, null)} />

@@ -37,7 +37,6 @@ import { hasMessageDialog, type MessageDialogKind } from "./message-dialogs";
 import { copyMessageLink, isShareableMessage } from "./message-link";
 import { useMessagePlace } from "./message-place";
 import { QuickReactions } from "./quick-reaction-row";
-import { hasEmojiPicker } from "./reaction-picker";
 
 export interface MenuRequest {
   anchor: HTMLElement;
@@ -134,9 +133,11 @@ function useEntries(
     onClose();
     place.pickReaction(message, anchor);
   };
-  const more = hasEmojiPicker
-    ? { label: text("msg_add_reaction"), icon: <SmilePlus size={18} aria-hidden />, onSelect: pickOther }
-    : undefined;
+  const more = {
+    label: text("msg_add_reaction"),
+    icon: <SmilePlus size={18} aria-hidden />,
+    onSelect: pickOther,
+  };
 
   return [
     ...(target ? buildContextMenuEntries(target, (notice) => engine.notice("info", notice)) : []),

@@ -8,18 +8,18 @@ import "./quick-reaction-row.css";
 interface QuickReactionsProps {
   onPick: (emoji: string) => void;
   /** Leads to all other emoji. */
-  more?: { label: string; icon: ReactNode; onSelect: () => void };
+  more: { label: string; icon: ReactNode; onSelect: () => void };
 }
 
 /** The menu's arrow keys go along its own children, so the buttons stand among them and the group only owns them. */
 export function QuickReactions({ onPick, more }: QuickReactionsProps) {
   const text = useText();
-  const choices = QUICK_REACTIONS.map((emoji) => ({
+  const quick = QUICK_REACTIONS.map((emoji) => ({
     label: `React ${emoji}`,
-    icon: emoji as ReactNode,
+    icon: emoji,
     onSelect: () => onPick(emoji),
   }));
-  if (more) choices.push(more);
+  const choices = [...quick, more];
   const idOf = (index: number) => `quick-reaction-${index}`;
   return (
     <>

@@ -4,8 +4,10 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useAppState } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { Tabs } from "../../application/ui/tabs";
+import { ReactionEmoji } from "../../expressions/reaction-emoji";
 import { useText } from "../../i18n/text";
 import { UserAvatar } from "../../people/user-avatar";
+import { useMessagePlace } from "./message-place";
 import { useReactors } from "./reactors";
 
 interface ReactionsDialogProps {
@@ -17,6 +19,7 @@ interface ReactionsDialogProps {
 
 export function ReactionsDialog({ message, emoji, onClose }: ReactionsDialogProps) {
   const text = useText();
+  const { orgId } = useMessagePlace();
   const { id, conversationId } = message;
   const live = useAppState(({ messages }) => messages[conversationId]?.items.find((item) => item.id === id));
   const [chosen, setChosen] = useState(emoji);
@@ -28,7 +31,15 @@ export function ReactionsDialog({ message, emoji, onClose }: ReactionsDialogProp
         <>
           <Tabs
             label={text("react_dialog_title")}
-            tabs={reactions.map(([name, userIds]) => ({ id: name, label: `${name} ${userIds.length}` }))}
+            tabs={reactions.map(([name, userIds]) => ({
+              id: name,
+              label: "",
+              mark: (
+                <>
+                  <ReactionEmoji emoji={name} orgId={orgId} /> {userIds.length}
+                </>
+              ),
+            }))}
             chosen={shown[0]}
             onChoose={setChosen}
           />

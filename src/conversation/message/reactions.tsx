@@ -4,6 +4,7 @@ import { type PointerEvent, type SyntheticEvent, useEffect, useId, useRef, useSt
 import { react } from "../../application/engine/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
+import { ReactionEmoji } from "../../expressions/reaction-emoji";
 import { useText } from "../../i18n/text";
 import { parseLoneShortcode } from "../../media/expression-rules";
 import { useMessagePlace } from "./message-place";
@@ -63,7 +64,7 @@ interface ReactionChipProps {
 function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps) {
   const engine = useEngine();
   const text = useText();
-  const { rights } = useMessagePlace();
+  const { rights, orgId } = useMessagePlace();
   const tooltipId = useId();
   const chip = useRef<HTMLButtonElement>(null);
   const { isShown, show, hide, showSoon } = useDelayedTip();
@@ -109,7 +110,9 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
       onFocus={({ currentTarget }) => currentTarget.matches(":focus-visible") && show()}
       onBlur={hide}
     >
-      <span className="reactions-emoji">{emoji}</span>
+      <span className="reactions-emoji">
+        <ReactionEmoji emoji={emoji} orgId={orgId} />
+      </span>
       {userIds.length}
       {isShown && chip.current && (
         <ReactorTooltip id={tooltipId} anchor={chip.current} emoji={emoji} userIds={userIds} />

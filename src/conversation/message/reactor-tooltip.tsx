@@ -1,7 +1,9 @@
 /** Names the people behind a reaction, beside it. */
 import { useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { ReactionEmoji } from "../../expressions/reaction-emoji";
 import { useText } from "../../i18n/text";
+import { useMessagePlace } from "./message-place";
 import { splitReactors, useReactors } from "./reactors";
 import "./reactor-tooltip.css";
 
@@ -16,6 +18,7 @@ interface ReactorTooltipProps {
 
 export function ReactorTooltip({ id, anchor, emoji, userIds }: ReactorTooltipProps) {
   const text = useText();
+  const { orgId } = useMessagePlace();
   const reactors = useReactors(userIds);
   const tooltip = useRef<HTMLDivElement>(null);
   const [place, setPlace] = useState<{ left: number; top: number }>();
@@ -34,7 +37,9 @@ export function ReactorTooltip({ id, anchor, emoji, userIds }: ReactorTooltipPro
       role="tooltip"
       style={place ?? { visibility: "hidden" }}
     >
-      <span className="reactor-tooltip-emoji">{emoji}</span>
+      <span className="reactor-tooltip-emoji">
+        <ReactionEmoji emoji={emoji} orgId={orgId} />
+      </span>
       <span dir="auto">
         {text("react_by", { names })}
         {others > 0 && ` ${text("react_and_more", { n: others })}`}

@@ -7,12 +7,26 @@ import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { mapLinkOf } from "../../application/messages/rich/people-places";
 import type { RichContent } from "../../application/messages/rich-content";
+import { AnimojiView } from "../../expressions/animoji";
+import { CustomExpressionImage } from "../../expressions/expression-image";
+import { BuiltInStickerView } from "../../expressions/sticker";
 import { ProfileCardMessage } from "../../people/shared-profile";
 import { MessageGif } from "../text/message-gif";
 import { PollCard } from "./poll-card";
 
 const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[] = [
   ({ poll }, message) => poll && <PollCard message={message} poll={poll} />,
+  ({ sticker }, { text }) => sticker && <BuiltInStickerView sticker={sticker} fallback={text} />,
+  ({ customSticker }) =>
+    customSticker && (
+      <CustomExpressionImage
+        id={customSticker.id}
+        name={customSticker.name}
+        sha256={customSticker.sha256}
+        sticker
+      />
+    ),
+  ({ animoji }) => animoji && <AnimojiView emoji={animoji} />,
   ({ gif }) => gif && <MessageGif gif={gif} />,
   ({ contact }) => contact?.userId && <ProfileCardMessage card={contact} />,
   ({ contact }) =>
@@ -26,7 +40,7 @@ const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[
     location && (
       <a className="message-line" href={mapLinkOf(location)} target="_blank" rel="noopener noreferrer">
         <MapPin size={16} aria-hidden />
-        <span dir="auto">{location.label || "Shared location"}</span> · open map
+        <span dir="auto">{location.label || "Shared location"} · open map</span>
       </a>
     ),
 ];

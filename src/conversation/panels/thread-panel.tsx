@@ -2,12 +2,12 @@
 import { useEffect, useMemo } from "react";
 import { isFollowed, markThreadSeen, setFollowed } from "../../application/engine/threads";
 import { compareMessages } from "../../application/messages/local-message";
-import { threadTitleOf } from "../../application/messages/threads";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { Composer } from "../composer/composer";
 import { useConversationTitle } from "../conversation-head";
+import { forumPostTitle } from "../forum-posts";
 import { MessagesSkeleton } from "../messages-skeleton";
 import { MessageList } from "../timeline/message-list";
 import { CollectionControls } from "./collections/collection-controls";
@@ -32,7 +32,7 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
   return (
     <Panel
       label="Thread"
-      title={isPost ? threadTitleOf(root.rich?.title, root.text, "Thread") : "Thread"}
+      title={isPost ? forumPostTitle(root) || "Thread" : "Thread"}
       subtitle={type === "CHANNEL" ? `#${title}` : title}
       tools={<FollowButton rootId={rootId} />}
       onClose={onClose}

@@ -60,7 +60,7 @@ interface MessageListProps {
 }
 
 export function MessageList(props: MessageListProps) {
-  const { conversationId, items, threadRoot, hasMore, historyReady = true, detached = false } = props;
+  const { conversationId, items, hasMore, historyReady = true, detached = false } = props;
   const [marks, setMarks] = useState(NO_MARKS);
   const rows = useRows(props, marks);
   const { scroller, onScroll, away, unseen, latest, jumpTo } = useScrollAnchor({
@@ -110,7 +110,7 @@ export function MessageList(props: MessageListProps) {
         </MessageActions>
       </div>
       <div className="message-list-foot">
-        {!threadRoot && <ConversationTyping conversationId={conversationId} />}
+        <ConversationTyping conversationId={conversationId} />
         {(away || unseen > 0 || detached) && (
           <LatestButton
             unseen={unseen}

@@ -89,7 +89,7 @@ test.each([0, 60])(
     const moved = await page.evaluate(async (wanted) => {
       const log = document.querySelector(".message-list-log");
       log?.scrollTo(0, wanted);
-      const row = document.elementFromPoint(300, 400)?.closest(".message-row");
+      const row = document.querySelectorAll(".message-row")[3];
       const before = row?.getBoundingClientRect().top ?? Number.NaN;
       const count = document.querySelectorAll(".message-row").length;
       while (document.querySelectorAll(".message-row").length === count)

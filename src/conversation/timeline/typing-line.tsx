@@ -52,7 +52,7 @@ export function TypingLine({ names }: { names: readonly string[] }) {
             {names.length > 2 && ","} {names.length === 2 && `${text("pipkin_and")} `}
             {second !== undefined && <strong dir="auto">{second}</strong>}{" "}
             {names.length > 2 && `${text("pipkin_others", { n: names.length - 2 })} `}
-            {text(names.length === 1 ? "pipkin_one" : "pipkin_many")}
+            {text(names.length === 1 ? "pipkin_one" : "pipkin_many")}…
           </span>
         </>
       )}

@@ -55,7 +55,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
   /** A smooth scroll to the end is under way. */
   const following = useRef(false);
   const place = useRef({ below: 0, atBottom: true, topRow: null as Element | null, top: 0 });
-  /** Stays in the middle until the reader acts. */
+  /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or types. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
   const [away, setAway] = useState(false);
   const [unseen, setUnseen] = useState(0);
@@ -85,7 +85,8 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
       return;
     }
     const { atBottom, topRow, top } = place.current;
-    if (!initialised.current || (atBottom && !detached && !following.current)) {
+    const isHeld = following.current || target.current !== null;
+    if (!initialised.current || (atBottom && !detached && !isHeld)) {
       scrollToEnd(box, "instant");
     } else {
       if (topRow?.isConnected && !following.current) box.scrollTop += topOf(topRow) - top;
@@ -130,6 +131,11 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     const listening = new AbortController();
     const { signal } = listening;
     for (const name of READER_EVENTS) box.addEventListener(name, release, { passive: true, signal });
+    const releaseTarget = () => {
+      target.current = null;
+    };
+    // Whoever writes wants to see what they have written.
+    document.addEventListener("keydown", releaseTarget, { signal });
     box.addEventListener("scrollend", () => onScrollEnd(), { signal });
     return () => {
       resized.disconnect();

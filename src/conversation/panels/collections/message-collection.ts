@@ -56,7 +56,8 @@ export async function readCollection(
   page: ServedPage | null,
 ): Promise<CollectionContent> {
   const { store } = engine;
-  const root = rootId === undefined ? null : await store.message(rootId);
+  const first = rootId === undefined ? null : await store.message(rootId);
+  const root = first?.conversationId === conversationId ? first : null;
   const belongs = (message: LocalMessage) => BELONGS[kind](message, rootId);
   if (!page) {
     const messages = (await store.findMessages(belongs, MOST_ON_DEVICE, conversationId)).reverse();

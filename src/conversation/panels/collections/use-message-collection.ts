@@ -62,7 +62,7 @@ export function useMessageCollection({
   return {
     page,
     error: served.error,
-    loading: served.loading && (isAsked || page === null),
+    loading: page ? served.loading && isAsked : served.loading || served.error === null,
     supported,
     pageNumber: places.length + 1,
     previous: before && (() => setPlaces(places.slice(0, -1))),

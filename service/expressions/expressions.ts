@@ -1,0 +1,143 @@
+/** The emoji and stickers that communities bring along: managers add them, and whoever gets a message sees them. */
+import { createHash } from "node:crypto";
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { log } from "../communities/activity";
+import { announceOrg } from "../communities/membership";
+import { demand, standingIn } from "../communities/standing";
+import { answerPicture, keepPicture, removePicture } from "../conversations/pictures";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import { pictureForm } from "../people/picture-form";
+import type { Routes } from "../router";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+
+const LARGEST_PICTURE = 262_144;
+const LIMITS = { emoji: 50, sticker: 20 };
+const ID_STARTS = { emoji: "emj", sticker: "stk" };
+
+interface ExpressionRecord {
+  id: string;
+  orgId: string;
+  kind: keyof typeof LIMITS;
+  name: string;
+  animated: boolean;
+  /** Of the picture, in hexadecimal digits. */
+  sha256: string;
+  size: number;
+  createdBy: string;
+  createdAt: number;
+}
+
+function expressionTables({ store }: Service) {
+  const expressions = store.largeTable<ExpressionRecord>("expressions");
+  return { expressions, expressionsOf: expressions.index("orgId", "kind", "name") };
+}
+
+const name = v.pipe(v.string(), v.regex(/^[a-z0-9_]{2,32}$/));
+const uploadQuery = v.object({ kind: v.picklist(["emoji", "sticker"]), name });
+const nameBody = v.object({ name });
+
+export function expressionRoutes(service: Service): Routes {
+  const { expressions, expressionsOf } = expressionTables(service);
+
+  /** Gives the user, if they look after the community's emoji. */
+  const managerOf = (call: Call, orgId: string) => {
+    const { user } = signedInUser(service, call);
+    const { rights } = standingIn(service, orgId, user.id);
+    demand(rights, "expressions.manage", "You can't change this community's emoji and stickers.");
+    return user;
+  };
+  const expressionOf = (call: Call) => {
+    const expression = expressions.get(call.param("expression"));
+    if (!expression) throw new ApiFailure(404, "not_found", "That emoji or sticker is gone.");
+    return expression;
+  };
+  const changed = (userId: string, action: string, { orgId, name }: ExpressionRecord) => {
+    log(service, orgId, userId, { action: `expression.${action}`, detail: `:${name}:` });
+    announceOrg(service, orgId);
+  };
+
+  return {
+    "GET /v1/orgs/:org/expressions": (call) => {
+      const { user } = signedInUser(service, call);
+      const { org } = standingIn(service, call.param("org"), user.id);
+      return { expressions: expressionsOf.list({ orgId: org.id }), limits: LIMITS };
+    },
+
+    "POST /v1/orgs/:org/expressions": async (call) => {
+      const orgId = call.param("org");
+      const bytes = await call.bytes(LARGEST_PICTURE);
+      const { id: createdBy } = managerOf(call, orgId);
+      const query = v.safeParse(uploadQuery, Object.fromEntries(call.url.searchParams));
+      if (!query.success) throw new ApiFailure(400, "invalid_request", "That name can't be used.");
+      const form = pictureForm(bytes);
+      if (!form) throw new ApiFailure(400, "invalid_picture", "Choose a PNG, GIF or WebP picture.");
+      const { kind, name } = query.output;
+      if (expressionsOf.count({ orgId, kind }) >= LIMITS[kind]) {
+        throw new ApiFailure(409, "limit_reached", "This community has no room for more of them.");
+      }
+      refuseTaken(kind, orgId, name);
+      const expression = service.store.together(() => {
+        const id = newId(ID_STARTS[kind]);
+        keepPicture(service, id, bytes);
+        return expressions.put({
+          id,
+          orgId,
+          kind,
+          name,
+          animated: form.isMoving,
+          sha256: createHash("sha256").update(bytes).digest("hex"),
+          size: bytes.length,
+          createdBy,
+          createdAt: service.now(),
+        });
+      });
+      changed(createdBy, "create", expression);
+      return { expression };
+    },
+
+    "PATCH /v1/expressions/:expression": async (call) => {
+      const { name } = await call.json(nameBody);
+      const { id, kind, orgId, name: before } = expressionOf(call);
+      const user = managerOf(call, orgId);
+      if (name !== before) refuseTaken(kind, orgId, name);
+      const renamed = { ...expressionOf(call), name };
+      expressions.put(renamed);
+      changed(user.id, "rename", renamed);
+      return { expression: expressions.get(id) };
+    },
+
+    "DELETE /v1/expressions/:expression": (call) => {
+      const expression = expressionOf(call);
+      const user = managerOf(call, expression.orgId);
+      service.store.together(() => {
+        expressions.remove(expression.id);
+        removePicture(service, expression.id);
+      });
+      changed(user.id, "delete", expression);
+      return { ok: true };
+    },
+
+    // Messages carry them out of their community, so whoever knows the id may look.
+    "GET /v1/expressions/:expression/image": (call) => {
+      signedInUser(service, call);
+      return answerPicture(service, expressionOf(call).id);
+    },
+  };
+
+  function refuseTaken(kind: ExpressionRecord["kind"], orgId: string, name: string): void {
+    if (expressionsOf.count({ orgId, kind, name }) === 0) return;
+    throw new ApiFailure(409, "name_taken", `This community already has a :${name}:.`);
+  }
+}
+
+/** For a community that ends. */
+export function removeExpressionsOf(service: Service, orgId: string): void {
+  const { expressions, expressionsOf } = expressionTables(service);
+  for (const { id } of expressionsOf.list({ orgId })) {
+    expressions.remove(id);
+    removePicture(service, id);
+  }
+}

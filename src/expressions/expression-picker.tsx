@@ -1,0 +1,197 @@
+/** Emoji for the text, and GIFs and stickers that go out at once, over the button that asked for them. */
+import { X } from "lucide-react";
+import {
+  type ChangeEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useRef,
+  useState,
+} from "react";
+import { createPortal, flushSync } from "react-dom";
+import { onRouteChange } from "../application/routes";
+import { dialogFocusStack, openMenus, useFocusTrap } from "../application/ui/focus";
+import { Tabs } from "../application/ui/tabs";
+import { isRightToLeft, PHONE_LAYOUT_QUERY, visibleViewportRect } from "../application/ui/viewport";
+import { useServerFeature } from "../community/access";
+import EmojiPicker from "./emoji-picker";
+import { UploadExpressionDialog } from "./expression-dialogs";
+import { ExpressionLibrary } from "./expression-library";
+import type { CustomExpression } from "./expression-records";
+import { GifPanel } from "./gif-panel";
+import type { GifProvider, GifResult } from "./gifs";
+import { type PickerPlace, placePicker } from "./place-picker";
+import { StickerPanel } from "./sticker-panel";
+import "./expression-picker.css";
+
+export type ExpressionTab = "emoji" | "gifs" | "stickers";
+
+const TAB_LABELS: Readonly<Record<ExpressionTab, string>> = {
+  emoji: "Emoji",
+  gifs: "GIFs",
+  stickers: "Stickers",
+};
+
+export interface ExpressionPickerProps {
+  anchor: HTMLElement;
+  tab: ExpressionTab;
+  onTab: (tab: ExpressionTab) => void;
+  onClose: () => void;
+  /** Whether GIFs and stickers may be sent at all. */
+  canSend: boolean;
+  allowedTabs: readonly ExpressionTab[];
+  onEmoji: (emoji: string) => void;
+  onGif: (gif: GifResult, provider: GifProvider) => void;
+  onSticker: (packId: string, stickerId: string) => void;
+  onAnimoji: (emoji: string) => void;
+  library: { currentOrgId: string | null; externalAllowed: boolean };
+  /** What happens to the communities' own. */
+  community: {
+    onEmoji: (expression: CustomExpression) => void;
+    onSticker: (expression: CustomExpression) => void;
+  };
+}
+
+export default function ExpressionPicker(props: ExpressionPickerProps) {
+  const { anchor, tab, onTab, onClose, canSend, allowedTabs, library, community } = props;
+  const popover = useRef<HTMLDivElement>(null);
+  const chooser = useRef<HTMLInputElement>(null);
+  const panelId = useId();
+  const hasLibrary = useServerFeature("community-expressions");
+  const [uploadOrgId, setUploadOrgId] = useState<string | null>(null);
+  const [file, setFile] = useState<File | null>(null);
+  const place = usePlace(anchor);
+  const [isLeaving, setLeaving] = useState(false);
+  useFocusTrap(popover, file === null && !isLeaving);
+  useDismissal(popover, anchor, file !== null, onClose);
+
+  const tabs = (["emoji", "gifs", "stickers"] as const)
+    .filter((id) => id === "emoji" || (canSend && allowedTabs.includes(id)))
+    .map((id) => ({ id, label: TAB_LABELS[id] }));
+  const shown = tabs.some(({ id }) => id === tab) ? tab : "emoji";
+  const kind = shown === "stickers" ? "sticker" : "emoji";
+  /** The focus goes back first, so that it stays wherever the choice takes it. */
+  const leaveWith =
+    <Picked extends unknown[]>(pick: (...picked: Picked) => void) =>
+    (...picked: Picked) => {
+      flushSync(() => setLeaving(true));
+      pick(...picked);
+    };
+  const panels: Readonly<Record<ExpressionTab, () => ReactNode>> = {
+    emoji: () => <EmojiPicker onPick={leaveWith(props.onEmoji)} />,
+    gifs: () => <GifPanel onPick={leaveWith(props.onGif)} />,
+    stickers: () => (
+      <StickerPanel onSticker={leaveWith(props.onSticker)} onAnimoji={leaveWith(props.onAnimoji)} />
+    ),
+  };
+  const chooseFile = (event: ChangeEvent<HTMLInputElement>) => {
+    setFile(event.target.files?.[0] ?? null);
+    // The same file may be chosen again.
+    event.target.value = "";
+  };
+  return createPortal(
+    <>
+      <div
+        ref={popover}
+        className="expression-picker"
+        role="dialog"
+        aria-label="Emoji, GIFs and stickers"
+        tabIndex={-1}
+        inert={file !== null}
+        style={place}
+      >
+        <div className="expression-picker-head">
+          <Tabs label="Pick from" tabs={tabs} chosen={shown} onChoose={onTab} panelId={panelId} />
+          <button
+            type="button"
+            className="icon-button"
+            aria-label="Close expression picker"
+            onClick={onClose}
+          >
+            <X size={18} aria-hidden />
+          </button>
+        </div>
+        {hasLibrary && shown !== "gifs" && (
+          <ExpressionLibrary
+            {...library}
+            kind={kind}
+            onPick={leaveWith(kind === "sticker" ? community.onSticker : community.onEmoji)}
+            onUpload={(orgId) => {
+              setUploadOrgId(orgId);
+              chooser.current?.click();
+            }}
+          />
+        )}
+        <div id={panelId} className="expression-picker-panel" role="tabpanel" aria-label={TAB_LABELS[shown]}>
+          {panels[shown]()}
+        </div>
+        <input ref={chooser} type="file" accept="image/*" hidden onChange={chooseFile} />
+      </div>
+      {file && uploadOrgId && (
+        <UploadExpressionDialog orgId={uploadOrgId} kind={kind} file={file} onClose={() => setFile(null)} />
+      )}
+    </>,
+    document.body,
+  );
+}
+
+function usePlace(anchor: HTMLElement): PickerPlace {
+  const [place, setPlace] = useState(() => placeOver(anchor));
+  useEffect(() => {
+    const update = () => setPlace(placeOver(anchor));
+    const viewport = window.visualViewport;
+    window.addEventListener("resize", update);
+    viewport?.addEventListener("resize", update);
+    viewport?.addEventListener("scroll", update);
+    return () => {
+      window.removeEventListener("resize", update);
+      viewport?.removeEventListener("resize", update);
+      viewport?.removeEventListener("scroll", update);
+    };
+  }, [anchor]);
+  return place;
+}
+
+function placeOver(anchor: HTMLElement): PickerPlace {
+  const isPhone = window.matchMedia(PHONE_LAYOUT_QUERY).matches;
+  return placePicker(anchor.getBoundingClientRect(), visibleViewportRect(), isPhone, isRightToLeft());
+}
+
+/** While a dialog of its own is open, only that one closes. */
+function useDismissal(
+  popover: RefObject<HTMLElement | null>,
+  anchor: HTMLElement,
+  isHeld: boolean,
+  onClose: () => void,
+): void {
+  const close = useEffectEvent(() => {
+    if (!isHeld) onClose();
+  });
+  useEffect(() => {
+    const closeOnEscape = (event: KeyboardEvent) => {
+      // From an option, the key closes the open list of a choice.
+      const isTaken = event.defaultPrevented || event.target instanceof HTMLOptionElement;
+      if (event.key !== "Escape" || isTaken || dialogFocusStack.at(-1) !== popover.current) return;
+      event.preventDefault();
+      close();
+    };
+    const closeFromOutside = ({ target }: MouseEvent) => {
+      const isInside =
+        target instanceof Node && (popover.current?.contains(target) || anchor.contains(target));
+      if (!isInside) close();
+    };
+    const giveWay = () => close();
+    const stopWatching = onRouteChange(() => close());
+    document.addEventListener("keydown", closeOnEscape);
+    document.addEventListener("mousedown", closeFromOutside);
+    openMenus.add(giveWay);
+    return () => {
+      stopWatching();
+      document.removeEventListener("keydown", closeOnEscape);
+      document.removeEventListener("mousedown", closeFromOutside);
+      openMenus.delete(giveWay);
+    };
+  }, [popover, anchor]);
+}

@@ -1,0 +1,220 @@
+/**
+ * A long list of small buttons in titled sections. It opens as fast with thousands of them as with a few: only the rows
+ * near the part in sight exist, and the one that has the focus.
+ */
+import {
+  type KeyboardEvent,
+  type ReactNode,
+  type Ref,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
+import { flushSync } from "react-dom";
+import { isRightToLeft } from "../application/ui/viewport";
+import {
+  type GridPlace,
+  type GridShape,
+  type PlacedSection,
+  placeBeside,
+  placeSections,
+  rowsWithin,
+  TITLE_HEIGHT,
+} from "./grid-layout";
+import "./section-grid.css";
+
+export interface GridCell {
+  key: string;
+  label: string;
+  face: ReactNode;
+  pick: () => void;
+}
+
+export interface GridSection extends GridShape {
+  id: string;
+  /** Where the title says too little. */
+  label?: string;
+  /** Asked only for what is near the part in sight. */
+  cells: (start: number, end: number) => GridCell[];
+}
+
+export function sectionOf<Item>(
+  frame: Omit<GridSection, "count" | "cells">,
+  items: readonly Item[],
+  cellOf: (item: Item) => GridCell,
+): GridSection {
+  return { ...frame, count: items.length, cells: (start, end) => items.slice(start, end).map(cellOf) };
+}
+
+export interface SectionGridHandle {
+  scrollTo(sectionId: string): void;
+  /** Gives the focus to the first button. */
+  enter(): void;
+}
+
+interface SectionGridProps {
+  sections: readonly GridSection[];
+  /** Which section stands at the top now. */
+  onSection?: (sectionId: string) => void;
+  /** The user goes up from the first row. */
+  onLeave?: () => void;
+  ref?: Ref<SectionGridHandle>;
+}
+
+/** The list is drawn again after this many pixels, not with each of them. */
+const DRAW_STEP = 144;
+const NEAR_TOP = 4;
+/** Until the list has been measured, and where nothing has a size. */
+const USUAL_SIZE = { width: 352, height: 288 };
+
+export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridProps) {
+  const list = useRef<HTMLDivElement>(null);
+  const size = useSize(list);
+  const [drawnTop, setDrawnTop] = useState(0);
+  const [active, setActive] = useState<GridPlace>({ section: 0, index: 0 });
+  const placed = useMemo(() => placeSections(sections, size.width), [sections, size.width]);
+  const isThere = active.index < (placed[active.section]?.count ?? 0);
+  const entry = isThere ? active : { section: placed.findIndex(({ count }) => count > 0), index: 0 };
+
+  const drawStepOf = (top: number) => Math.floor(top / DRAW_STEP) * DRAW_STEP;
+  const showScrolled = () => {
+    const top = list.current?.scrollTop ?? 0;
+    setDrawnTop(drawStepOf(top));
+    const current = placed.findLastIndex((section) => section.top <= top + NEAR_TOP);
+    const id = sections[current]?.id;
+    if (id) onSection?.(id);
+  };
+  const focusCell = (place: GridPlace) => {
+    const section = placed[place.section];
+    if (!list.current || !section) return;
+    const { height } = section.cell;
+    const top = section.rowsTop + Math.floor(place.index / section.columns) * height;
+    const { scrollTop } = list.current;
+    // Titles stay at the top while their section passes.
+    const highest = top - TITLE_HEIGHT;
+    const lowest = top + height - size.height;
+    list.current.scrollTop = Math.min(Math.max(scrollTop, lowest), highest);
+    flushSync(() => {
+      setActive(place);
+      setDrawnTop(drawStepOf(list.current?.scrollTop ?? 0));
+    });
+    list.current.querySelector<HTMLElement>("[data-entry]")?.focus({ preventScroll: true });
+  };
+  useImperativeHandle(ref, () => ({
+    scrollTo(sectionId) {
+      const at = sections.findIndex(({ id }) => id === sectionId);
+      if (list.current) list.current.scrollTop = placed[at]?.top ?? 0;
+    },
+    enter: () => focusCell({ section: placed.findIndex(({ count }) => count > 0), index: 0 }),
+  }));
+  const pressKey = (event: KeyboardEvent) => {
+    const step = STEPS[isRightToLeft() ? mirrored(event.key) : event.key];
+    if (!step) return;
+    event.preventDefault();
+    const next = placeBeside(placed, entry, step);
+    if (next) focusCell(next);
+    else if (step === "up" || step === "previous") onLeave?.();
+  };
+
+  const from = drawnTop - DRAW_STEP;
+  const to = drawnTop + size.height + 2 * DRAW_STEP;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
+    <div ref={list} className="section-grid" onScroll={showScrolled} onKeyDown={pressKey}>
+      {sections.map((section, at) => {
+        const place = placed[at];
+        if (!place) return null;
+        return (
+          <Section
+            key={section.id}
+            section={section}
+            place={place}
+            rows={rowsWithin(place, from, to)}
+            entry={entry.section === at ? entry.index : null}
+            onFocus={(index) => setActive({ section: at, index })}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+const STEPS: Readonly<Record<string, Parameters<typeof placeBeside>[2]>> = {
+  ArrowRight: "next",
+  ArrowLeft: "previous",
+  ArrowDown: "down",
+  ArrowUp: "up",
+};
+
+function mirrored(key: string): string {
+  return { ArrowRight: "ArrowLeft", ArrowLeft: "ArrowRight" }[key] ?? key;
+}
+
+interface SectionProps {
+  section: GridSection;
+  place: PlacedSection;
+  rows: readonly number[];
+  /** The button that the Tab key leads to. */
+  entry: number | null;
+  onFocus: (index: number) => void;
+}
+
+function Section({ section, place, rows, entry, onFocus }: SectionProps) {
+  const { title, label = title ?? undefined, cells } = section;
+  const { columns, cell, top, rowsTop, height } = place;
+  const entryRow = entry === null ? null : Math.floor(entry / columns);
+  const drawn = entryRow === null || rows.includes(entryRow) ? rows : [...rows, entryRow];
+  return (
+    <section aria-label={label} style={{ height }}>
+      {title !== null && <h3 style={{ height: TITLE_HEIGHT }}>{title}</h3>}
+      {drawn.map((row) => (
+        <div
+          key={row}
+          style={{
+            top: rowsTop - top + row * cell.height,
+            height: cell.height,
+            gridTemplateColumns: `repeat(${columns}, 1fr)`,
+          }}
+        >
+          {cells(row * columns, (row + 1) * columns).map(({ key, label, face, pick }, column) => {
+            const index = row * columns + column;
+            return (
+              <button
+                key={key}
+                type="button"
+                aria-label={label}
+                title={label}
+                tabIndex={index === entry ? 0 : -1}
+                data-entry={index === entry || undefined}
+                onFocus={() => onFocus(index)}
+                onClick={pick}
+              >
+                {face}
+              </button>
+            );
+          })}
+        </div>
+      ))}
+    </section>
+  );
+}
+
+function useSize(list: { current: HTMLElement | null }): { width: number; height: number } {
+  const [size, setSize] = useState(USUAL_SIZE);
+  useLayoutEffect(() => {
+    const element = list.current;
+    if (!element) return;
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = element;
+      if (width > 0)
+        setSize((last) => (last.width === width && last.height === height ? last : { width, height }));
+    };
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [list]);
+  return size;
+}
