@@ -1,6 +1,7 @@
 /** All emoji, and in a community its own: by category, by what was used last, and by name. */
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { SearchField } from "../application/ui/search-field";
+import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { CategoryTabs } from "./category-tabs";
 import {
   EMOJI_CATEGORIES,
@@ -20,6 +21,8 @@ import "./emoji-picker.css";
 
 const LONGEST_QUERY = 60;
 const CELL = { width: 34, height: 36 };
+/** On phones there is room for the thumb. */
+const PHONE_CELL = { width: 42, height: 44 };
 const CUSTOM_EMOJI_SIZE = 24;
 
 interface EmojiPickerProps {
@@ -33,6 +36,7 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
   const { groups, hasFailed } = useEmojiCatalog();
   const { recent, tone } = useEmojiPrefs();
   const [query, setQuery] = useState("");
+  const [cell] = useState(() => (window.matchMedia(PHONE_LAYOUT_QUERY).matches ? PHONE_CELL : CELL));
   const [isChoosingTone, setChoosingTone] = useState(false);
   const [current, setCurrent] = useState<string | null>(null);
   const field = useSearchFocus();
@@ -40,23 +44,24 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
   const wanted = query.trim();
 
   const sections = useMemo(() => {
-    const pick = (emoji: string) => {
+    const pickEmoji = (emoji: string) => {
       rememberRecentEmoji(emoji);
       onPick(emoji);
     };
+    const all = { cell, tone, pickEmoji };
     const own = community ? ofKind(community, "emoji") : [];
     const parts = wanted
       ? [
-          customSection(searchExpressions(own, wanted), onPick, "Community emoji search results"),
-          itemSection("results", null, searchEmoji(groups ?? [], wanted), tone, pick),
+          customSection(searchExpressions(own, wanted), cell, onPick, "Community emoji search results"),
+          itemSection("results", null, searchEmoji(groups ?? [], wanted), all),
         ]
       : [
-          customSection(own, onPick),
-          emojiSection("recent", recent, pick),
-          ...(groups ?? []).map(({ id, items }) => itemSection(id, titleOf(id), items, tone, pick)),
+          customSection(own, cell, onPick),
+          emojiSection("recent", recent, all),
+          ...(groups ?? []).map(({ id, items }) => itemSection(id, titleOf(id), items, all)),
         ];
     return parts.filter(({ count }) => count > 0);
-  }, [groups, community, recent, tone, wanted, onPick]);
+  }, [groups, community, recent, tone, cell, wanted, onPick]);
 
   const pressKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
@@ -131,30 +136,38 @@ function titleOf(id: string): string {
   return EMOJI_CATEGORIES.find((category) => category.id === id)?.label ?? id;
 }
 
-type Pick = (emoji: string) => void;
+interface AllEmoji {
+  cell: GridSection["cell"];
+  tone: number;
+  pickEmoji: (emoji: string) => void;
+}
 
 function itemSection(
   id: string,
   title: string | null,
   items: readonly EmojiItem[],
-  tone: number,
-  pick: Pick,
+  { cell, tone, pickEmoji }: AllEmoji,
 ): GridSection {
-  return sectionOf({ id, title, label: title ?? "Search results", cell: CELL }, items, (item) => {
+  return sectionOf({ id, title, label: title ?? "Search results", cell }, items, (item) => {
     const emoji = emojiWithTone(item, tone);
-    return { key: item.emoji, label: item.name, face: emoji, pick: () => pick(emoji) };
+    return { key: item.emoji, label: item.name, face: emoji, pick: () => pickEmoji(emoji) };
   });
 }
 
-function emojiSection(id: string, emoji: readonly string[], pick: Pick): GridSection {
-  return sectionOf({ id, title: titleOf(id), cell: CELL }, emoji, (face) => {
-    return { key: face, label: face, face, pick: () => pick(face) };
+function emojiSection(id: string, emoji: readonly string[], { cell, pickEmoji }: AllEmoji): GridSection {
+  return sectionOf({ id, title: titleOf(id), cell }, emoji, (face) => {
+    return { key: face, label: face, face, pick: () => pickEmoji(face) };
   });
 }
 
-function customSection(emoji: readonly CustomExpression[], onPick: Pick, label?: string): GridSection {
+function customSection(
+  emoji: readonly CustomExpression[],
+  cell: GridSection["cell"],
+  onPick: (shortcode: string) => void,
+  label?: string,
+): GridSection {
   const id = "community";
-  return sectionOf({ id, title: titleOf(id), label, cell: CELL }, emoji, (expression) => {
+  return sectionOf({ id, title: titleOf(id), label, cell }, emoji, (expression) => {
     const { id: key, name, sha256 } = expression;
     const shortcode = `:${name}:`;
     const face = <CustomExpressionImage id={key} name={name} sha256={sha256} size={CUSTOM_EMOJI_SIZE} />;

@@ -37,15 +37,11 @@ export async function uploadAttachments(
   try {
     const refs: AttachmentRef[] = [];
     for (const file of files) {
+      const type = await sniffFile(file.source, file.type).catch(() => {
+        throw changedFile(file);
+      });
       const send = file.size > SINGLE_SHOT_MAX_BYTES ? uploadChunkedFile : uploadSmallFile;
-      refs.push(
-        await send(
-          engine,
-          conversationId,
-          { ...file, type: await sniffFile(file.source, file.type) },
-          options,
-        ),
-      );
+      refs.push(await send(engine, conversationId, { ...file, type }, options));
       onFileDone(refs.length, files.length);
     }
     return refs;

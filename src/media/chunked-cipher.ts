@@ -5,6 +5,7 @@
 import { sha256 as incrementalSha256 } from "@noble/hashes/sha2.js";
 import { AttachmentFormatError } from "../crypto/aes-gcm";
 import { type Bytes, toBase64 } from "../crypto/bytes";
+import { BlobBuilder } from "./blob-builder";
 import {
   type AttachmentKey,
   CHUNK_TAG_BYTES,
@@ -20,7 +21,6 @@ import { piecesOf } from "./pieces";
 
 /** While one is hashed here, the others are read and go through the cipher beside it. */
 const CHUNKS_AT_ONCE = 4;
-const CHUNKS_JOINED = 4;
 
 export class CipherCancelled extends Error {
   override readonly name = "CipherCancelled";
@@ -104,17 +104,16 @@ export async function decryptChunks(
     hash?.update(piece);
     return openChunk(key, piece, index, index === last);
   };
-  const joined: Blob[] = [];
-  const plain: Bytes[] = [];
+  const file = new BlobBuilder();
   let done = 0;
   const pieces = piecesOf(ciphertext.stream(), chunk + CHUNK_TAG_BYTES);
   for await (const opened of fewAtOnce(pieces, open, job)) {
-    if (plain.push(opened) === CHUNKS_JOINED) joined.push(new Blob(plain.splice(0)));
+    file.add(opened);
     done += opened.length + CHUNK_TAG_BYTES;
     job.onProgress(done);
   }
   if (hash) checkIntegrity(toBase64(hash.digest()), sha256);
-  return new Blob([...joined, ...plain], { type: mime });
+  return file.finish(mime);
 }
 
 /** Works on a few pieces at a time and hands the results out in order. */

@@ -2,6 +2,7 @@
 import { ApiError } from "../application/api/api";
 import { path } from "../application/api/path";
 import { type Engine, engineMemory } from "../application/engine/engine";
+import type { Bytes } from "../crypto/bytes";
 import {
   AttachmentError,
   backOff,
@@ -15,7 +16,7 @@ export async function* receiveCiphertext(
   id: string,
   length: number,
   signal?: AbortSignal,
-): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+): AsyncGenerator<Bytes> {
   let received = 0;
   for (let attempt = 1; ; attempt++) {
     try {
@@ -55,7 +56,7 @@ async function bytesFrom(
   id: string,
   length: number,
   signal?: AbortSignal,
-): Promise<AsyncIterable<Uint8Array<ArrayBuffer>>> {
+): Promise<AsyncIterable<Bytes>> {
   const { status, body, headers } = await requestCiphertext(engine, id, start, signal);
   if (!body) throw new ApiError(status, "decode", "The server's answer had no body");
   if (start === 0) return body;
@@ -66,7 +67,7 @@ async function bytesFrom(
   throw new AttachmentError("The server returned an invalid download range. Try again.");
 }
 
-async function* without(known: number, body: AsyncIterable<Uint8Array<ArrayBuffer>>) {
+async function* without(known: number, body: AsyncIterable<Bytes>) {
   let rest = known;
   for await (const bytes of body) {
     if (bytes.length > rest) yield bytes.subarray(rest);

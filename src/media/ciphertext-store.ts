@@ -3,14 +3,14 @@
  * nothing else reads: held in memory, a long video would push everything else out. Its key never goes there.
  */
 import type { Bytes } from "../crypto/bytes";
+import { BlobBuilder } from "./blob-builder";
+import { OPAQUE_TYPE } from "./file-types";
 import { HELD_MAX_BYTES } from "./limits";
 
 const FOLDER = "sealed-files";
-/** Pieces that are joined early, so that no file consists of thousands of them. */
-const PIECES_JOINED = 4;
 
 export interface CiphertextStore {
-  /** Takes the bytes over before it returns. */
+  /** The bytes mustn't change any more. */
   add(sealed: Bytes): void;
   finish(): Promise<Blob>;
   /** For a file that isn't wanted any more. */
@@ -25,22 +25,11 @@ export async function openCiphertextStore(size: number): Promise<CiphertextStore
 }
 
 function storeInMemory(): CiphertextStore {
-  const joined: Blob[] = [];
-  let pieces: Bytes[] = [];
-  const join = () => {
-    joined.push(new Blob(pieces));
-    pieces = [];
-  };
+  const builder = new BlobBuilder();
   return {
-    add(sealed) {
-      pieces.push(sealed);
-      if (pieces.length === PIECES_JOINED) join();
-    },
-    async finish() {
-      join();
-      return new Blob(joined, { type: "application/octet-stream" });
-    },
-    async drop() {},
+    add: (sealed) => builder.add(sealed),
+    finish: async () => builder.finish(OPAQUE_TYPE),
+    drop: async () => {},
   };
 }
 
@@ -93,10 +82,12 @@ async function reserve(file: WorkerFile, size: number): Promise<DiskHandle> {
 
 /** Frees the disk from a ciphertext that has been sent, or won't be. What can't be removed goes at the next start. */
 export async function discardCiphertext(ciphertext: Blob): Promise<void> {
-  if (!(ciphertext instanceof File)) return;
+  if (ciphertext instanceof File) await removeFile(ciphertext).catch(() => {});
+}
+
+async function removeFile({ name }: File): Promise<void> {
   const root = await navigator.storage.getDirectory();
-  const folder = await root.getDirectoryHandle(FOLDER);
-  await folder.removeEntry(ciphertext.name).catch(() => {});
+  await (await root.getDirectoryHandle(FOLDER)).removeEntry(name);
 }
 
 /** What an earlier page left when it ended in the middle: the keys of these files went with it. */

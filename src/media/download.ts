@@ -2,8 +2,10 @@
 import { beginBusy } from "../application/busy";
 import { type Engine, engineMemory } from "../application/engine/engine";
 import { AttachmentFormatError } from "../crypto/aes-gcm";
+import type { Bytes } from "../crypto/bytes";
 import { decryptAttachmentBytes } from "./attachment-crypto";
 import type { AttachmentRef } from "./attachment-ref";
+import { BlobBuilder } from "./blob-builder";
 import { CHUNK_TAG_BYTES, encryptedAttachmentSize, importRefKey, isChunkSize } from "./chunked-format";
 import { decryptChunkedStream } from "./chunked-stream";
 import { decryptChunkedViaWorker } from "./cipher-client";
@@ -13,7 +15,6 @@ import { SHARED_MAX_BYTES } from "./limits";
 import { AttachmentError, type TransferProgress } from "./transfer-rules";
 
 const DOWNLOAD_MAX_BYTES = 1_073_741_824;
-const BYTES_JOINED = 4_194_304;
 
 export interface DownloadOptions {
   signal?: AbortSignal;
@@ -89,25 +90,15 @@ function sealedSize({ size, chunk }: AttachmentRef): number {
   return chunk === undefined ? size + CHUNK_TAG_BYTES : encryptedAttachmentSize(size, chunk);
 }
 
-async function collect(
-  arriving: AsyncIterable<Uint8Array<ArrayBuffer>>,
-  onProgress: (done: number) => void,
-): Promise<Blob> {
-  const joined: Blob[] = [];
-  let pieces: Uint8Array<ArrayBuffer>[] = [];
-  let waiting = 0;
+async function collect(arriving: AsyncIterable<Bytes>, onProgress: (done: number) => void): Promise<Blob> {
+  const ciphertext = new BlobBuilder();
   let done = 0;
   for await (const piece of arriving) {
-    pieces.push(piece);
-    waiting += piece.length;
+    ciphertext.add(piece);
     done += piece.length;
     onProgress(done);
-    if (waiting < BYTES_JOINED) continue;
-    joined.push(new Blob(pieces));
-    pieces = [];
-    waiting = 0;
   }
-  return new Blob([...joined, ...pieces], { type: OPAQUE_TYPE });
+  return ciphertext.finish(OPAQUE_TYPE);
 }
 
 async function open(
@@ -132,7 +123,7 @@ async function open(
 export async function streamAttachment(
   engine: Engine,
   ref: AttachmentRef,
-  sink: (plain: Uint8Array<ArrayBuffer>) => Promise<void>,
+  sink: (plain: Bytes) => Promise<void>,
   signal?: AbortSignal,
   onProgress: DownloadOptions["onProgress"] = () => {},
 ): Promise<void> {
@@ -141,7 +132,7 @@ export async function streamAttachment(
   const total = sealedSize(ref);
   let done = 0;
   const arriving = receiveCiphertext(engine, ref.id, total, signal);
-  const take = async (plain: Uint8Array<ArrayBuffer>) => {
+  const take = async (plain: Bytes) => {
     signal?.throwIfAborted();
     await sink(plain);
     done += plain.length + CHUNK_TAG_BYTES;

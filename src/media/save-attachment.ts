@@ -1,5 +1,6 @@
 /** Puts a received file onto the user's disk. */
 import type { Engine } from "../application/engine/engine";
+import type { Bytes } from "../crypto/bytes";
 import type { AttachmentRef } from "./attachment-ref";
 import { type DownloadOptions, downloadAttachment, streamAttachment } from "./download";
 import { safeAttachmentName } from "./file-names";
@@ -35,7 +36,7 @@ export async function saveAttachment(
 
 async function streamTo(
   file: PickedFile,
-  write: (sink: (plain: Uint8Array<ArrayBuffer>) => Promise<void>) => Promise<void>,
+  write: (sink: (plain: Bytes) => Promise<void>) => Promise<void>,
 ): Promise<void> {
   const disk = await file.createWritable();
   try {

@@ -1,0 +1,53 @@
+/** Several photos of one message, side by side. */
+import type { AttachmentRef } from "../attachment-ref";
+import { safeAttachmentName } from "../file-names";
+import { albumExtraCount, albumRows } from "./attachment-kinds";
+import { PreviewPicture, usePicturePreview } from "./picture-tile";
+import { useMediaViewer } from "./viewer-context";
+import "./album.css";
+
+export function Album({ items }: { items: readonly AttachmentRef[] }) {
+  const rows = albumRows(items.length);
+  const last = rows.flat().length - 1;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than what it holds
+    <div className="album" role="group" aria-label={`${items.length} photos`}>
+      {rows.map((row) => (
+        <div key={row[0]} className="album-row">
+          {row.map((place) => {
+            const file = items[place];
+            const more = place === last ? albumExtraCount(items.length) : 0;
+            return file && <AlbumTile key={file.id} file={file} more={more} />;
+          })}
+        </div>
+      ))}
+    </div>
+  );
+}
+
+interface AlbumTileProps {
+  file: AttachmentRef;
+  /** How many photos it stands for besides itself. */
+  more: number;
+}
+
+function AlbumTile({ file, more }: AlbumTileProps) {
+  const preview = usePicturePreview(file);
+  const viewer = useMediaViewer(file);
+  const name = safeAttachmentName(file.name);
+  return (
+    <>
+      <button
+        ref={preview.place}
+        type="button"
+        className="picture-tile-open"
+        aria-label={more > 0 ? `Open photos, ${more} more` : `Open image ${name}`}
+        onClick={viewer.open}
+      >
+        <PreviewPicture preview={preview} name={name} />
+        {more > 0 && <span className="album-more">+{more}</span>}
+      </button>
+      {viewer.own}
+    </>
+  );
+}

@@ -1,0 +1,52 @@
+/** A photo in a message. A click opens it in the viewer. */
+import { Image as PictureIcon } from "lucide-react";
+import { type CSSProperties, useState } from "react";
+import { formatByteSize } from "../../i18n/numbers";
+import type { AttachmentRef } from "../attachment-ref";
+import { safeAttachmentName } from "../file-names";
+import { pictureBox } from "./attachment-kinds";
+import { AttachmentButton, AttachmentRow } from "./attachment-row";
+import { FileAttachment } from "./file-attachment";
+import { PreviewPicture, usePicturePreview } from "./picture-tile";
+import { useMediaViewer } from "./viewer-context";
+
+export function ImageAttachment({ file }: { file: AttachmentRef }) {
+  const [isAsked, setAsked] = useState(false);
+  const preview = usePicturePreview(file, isAsked);
+  const viewer = useMediaViewer(file);
+  const name = safeAttachmentName(file.name);
+  if (preview.error) return <FileAttachment file={file} error={preview.error} />;
+  if (preview.isWaiting) {
+    const size = formatByteSize(file.size);
+    return (
+      <AttachmentRow>
+        <AttachmentButton
+          label={`Load photo ${name}, ${size}`}
+          icon={<PictureIcon size={20} aria-hidden />}
+          title="Photo"
+          detail={`${size} · click to load`}
+          onClick={() => setAsked(true)}
+        />
+      </AttachmentRow>
+    );
+  }
+  return (
+    <span className="picture-tile" style={tileStyle(file)}>
+      <button
+        ref={preview.place}
+        type="button"
+        className="picture-tile-open"
+        aria-label={`Open image ${name}`}
+        onClick={viewer.open}
+      >
+        <PreviewPicture preview={preview} name={name} />
+      </button>
+      {viewer.own}
+    </span>
+  );
+}
+
+export function tileStyle(file: AttachmentRef): CSSProperties {
+  const { width, height } = pictureBox(file);
+  return { "--picture-width": `${width}px`, aspectRatio: `${width} / ${height}` } as CSSProperties;
+}

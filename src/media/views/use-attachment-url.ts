@@ -1,0 +1,58 @@
+/** A received file as an address for pictures, videos and sounds. It lasts as long as the view that asked for it. */
+import { useCallback, useEffect, useEffectEvent, useState } from "react";
+import { errorMessageOr } from "../../application/readable-error";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import type { AttachmentRef } from "../attachment-ref";
+import { downloadAttachment } from "../download";
+
+export interface AttachmentUrl {
+  url: string | null;
+  error: string | null;
+  loading: boolean;
+  retry: () => void;
+}
+
+interface Outcome {
+  url: string | null;
+  error: string | null;
+}
+
+/** Loads while `load` is true; after that, nothing of the file is held any more. */
+export function useAttachmentUrl(file: AttachmentRef, load: boolean): AttachmentUrl {
+  const engine = useEngine();
+  const [attempt, setAttempt] = useState(0);
+  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  const { id } = file;
+  const download = useEffectEvent(() => downloadAttachment(engine, file));
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another file and another attempt load anew
+  useEffect(() => {
+    if (!load) return;
+    let url: string | null = null;
+    let isWanted = true;
+    const show = (next: Outcome) => isWanted && setOutcome(next);
+    download().then(
+      (blob) => {
+        if (!isWanted) return;
+        url = URL.createObjectURL(blob);
+        show({ url, error: null });
+      },
+      (error) => show({ url: null, error: errorMessageOr(error, "Couldn't open this file.") }),
+    );
+    return () => {
+      isWanted = false;
+      if (url) URL.revokeObjectURL(url);
+      setOutcome(null);
+    };
+  }, [engine, id, load, attempt]);
+
+  const retry = useCallback(() => setAttempt((count) => count + 1), []);
+  const retryFailed = useEffectEvent(() => {
+    if (outcome?.error) retry();
+  });
+  const isOnline = useAppState(({ connection }) => connection === "online");
+  useEffect(() => {
+    if (isOnline) retryFailed();
+  }, [isOnline]);
+  return { url: outcome?.url ?? null, error: outcome?.error ?? null, loading: load && !outcome, retry };
+}

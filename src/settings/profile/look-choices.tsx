@@ -1,0 +1,63 @@
+/** Things to wear side by side, each drawn as it will look. */
+import { type ReactNode, useId } from "react";
+import "./look-choices.css";
+
+interface LookChoicesProps {
+  label: string;
+  note?: string;
+  children?: ReactNode;
+}
+
+export function LookChoices({ label, note, children }: LookChoicesProps) {
+  const id = useId();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
+    <div className="look-choices" role="group" aria-labelledby={id}>
+      <strong id={id}>{label}</strong>
+      {children && <div className="look-choices-row">{children}</div>}
+      {note && <small>{note}</small>}
+    </div>
+  );
+}
+
+interface LookTileProps {
+  pressed: boolean;
+  onPress: () => void;
+  title?: string;
+  children: ReactNode;
+}
+
+export function LookTile({ pressed, onPress, title, children }: LookTileProps) {
+  return (
+    <button type="button" className="look-tile" aria-pressed={pressed} title={title} onClick={onPress}>
+      {children}
+    </button>
+  );
+}
+
+interface SegmentedChipsProps<Key extends string> {
+  label: string;
+  options: readonly (readonly [Key, string])[];
+  value: Key;
+  onChange: (key: Key) => void;
+}
+
+export function SegmentedChips<Key extends string>(props: SegmentedChipsProps<Key>) {
+  const { label, options, value, onChange } = props;
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
+    <div className="look-chips" role="group" aria-label={label}>
+      {options.map(([key, text]) => (
+        <button
+          key={key}
+          type="button"
+          className="chip"
+          aria-pressed={key === value}
+          onClick={() => onChange(key)}
+        >
+          {text}
+        </button>
+      ))}
+    </div>
+  );
+}

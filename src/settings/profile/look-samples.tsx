@@ -1,0 +1,48 @@
+/** The user as they would stand in a conversation and in a list of people. */
+import type { ProfileStyle } from "../../application/records/people";
+import { StyledAvatar } from "../../people/user-avatar";
+import { StyledName } from "../../people/user-name";
+import "./look-samples.css";
+
+export interface Wearer {
+  userId: string;
+  name: string;
+  username: string;
+  colorIndex: number;
+  photoRev: number | null;
+}
+
+export function WearerAvatar({ who, style, size }: { who: Wearer; style: ProfileStyle; size: number }) {
+  const { decoration, collectibles } = style;
+  const { username: _, ...face } = who;
+  return <StyledAvatar {...face} decoration={decoration} collectibles={collectibles} size={size} />;
+}
+
+interface LookSamplesProps {
+  who: Wearer;
+  style: ProfileStyle;
+  time: string;
+  message: string;
+}
+
+export function LookSamples({ who, style, time, message }: LookSamplesProps) {
+  const name = <StyledName name={who.name} style={style} className="ellipsis" />;
+  return (
+    <>
+      <div className="look-sample">
+        <WearerAvatar who={who} style={style} size={40} />
+        <span className="look-sample-words">
+          <span className="look-sample-line">
+            <strong>{name}</strong>
+            <time>{time}</time>
+          </span>
+          <span>{message}</span>
+        </span>
+      </div>
+      <div className="look-sample">
+        <WearerAvatar who={who} style={style} size={32} />
+        <strong className="look-sample-words">{name}</strong>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,53 @@
+/** The user's own profile: how they look to others, and what they tell about themselves. */
+import { fetchOwnUser } from "../../people/own-user";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { SettingsCard } from "../../application/ui/setting";
+import { useServerFeature } from "../../community/access";
+import { CommunityProfileSection } from "./community-profile-section";
+import { DetailsCard } from "./details-card";
+import { FederationAddressCard } from "./federation-address-card";
+import { LookSection } from "./look-section";
+import { PictureControls } from "./picture-controls";
+import { ProfileDraftProvider } from "./profile-draft";
+import { ProfilePreview } from "./profile-preview";
+import "./profile-page.css";
+
+export default function ProfilePage() {
+  return (
+    <ProfileDraftProvider>
+      <MyProfile />
+    </ProfileDraftProvider>
+  );
+}
+
+function MyProfile() {
+  const engine = useEngine();
+  const revision = useAppState((state) => state.profilesRev);
+  const hasMedia = useServerFeature("profile-media");
+  const own = useAsyncData(() => fetchOwnUser(engine), [engine, revision]);
+  return (
+    <div className="profile-page">
+      <header>
+        <small>MAKE IT YOURS</small>
+        <h1>My Profile</h1>
+        <p className="muted">A little more you, everywhere you show up.</p>
+      </header>
+      <div className="settings-column">
+        {hasMedia ? (
+          <LookSection own={own}>
+            <PictureControls />
+          </LookSection>
+        ) : (
+          <SettingsCard>
+            <PictureControls />
+          </SettingsCard>
+        )}
+        <FederationAddressCard />
+        <DetailsCard own={own} />
+        <CommunityProfileSection />
+      </div>
+      <ProfilePreview user={own.data} />
+    </div>
+  );
+}
