@@ -1,5 +1,6 @@
 /** What goes with a user whose account ends. Messages stay with those who got them. */
 import { leaveEverything } from "./communities/account-places";
+import { forgetHistory } from "./history/history-records";
 import { forgetPerson } from "./people/area";
 import type { PreferencesRecord } from "./preferences";
 import { reminderTables } from "./reminders/reminder-records";
@@ -11,5 +12,6 @@ export function forgetUser(service: Service, userId: string): void {
   const preferences = service.store.table<PreferencesRecord>("preferences");
   preferences.removeWhere((record) => record.userId === userId);
   reminderTables(service).remindersOf.removeAll({ userId });
+  forgetHistory(service, userId);
   service.users.remove(userId);
 }

@@ -2,6 +2,7 @@
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { collectibleRoutes, removeInventory } from "./collectibles";
+import { communityProfileRoutes, removeCommunityProfiles } from "./community-profiles";
 import { decorationRoutes, removeDecorations } from "./decorations";
 import { findingRoutes } from "./finding";
 import { friendshipRoutes, removeFriendships } from "./friendships";
@@ -20,6 +21,7 @@ const PARTS = [
   collectibleRoutes,
   decorationRoutes,
   friendshipRoutes,
+  communityProfileRoutes,
 ];
 
 export function peopleArea(service: Service): Routes {
@@ -32,6 +34,7 @@ export function forgetPerson(service: Service, userId: string): void {
   removeFriendships(service, userId);
   removeInventory(service, userId);
   removeDecorations(service, userId);
+  removeCommunityProfiles(service, userId);
   removePictures(service, userId);
   profileTable(service).remove(userId);
 }

@@ -15,7 +15,7 @@ export function hasScreen(section: RouteSection): section is ScreenSection {
   return (SCREEN_SECTIONS as readonly RouteSection[]).includes(section);
 }
 
-export const BUILT_SETTINGS_PAGES = ["security", "shortcuts"] as const satisfies readonly SettingsPage[];
+export const BUILT_SETTINGS_PAGES = ["profile", "security", "shortcuts"] as const satisfies readonly SettingsPage[];
 export type BuiltSettingsPage = (typeof BUILT_SETTINGS_PAGES)[number];
 
 export function hasSettingsPage(page: SettingsPage): page is BuiltSettingsPage {

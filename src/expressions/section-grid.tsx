@@ -3,9 +3,11 @@
  * near the part in sight exist, and the one that has the focus.
  */
 import {
+  type CSSProperties,
   type KeyboardEvent,
   type ReactNode,
   type Ref,
+  useDeferredValue,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
@@ -64,9 +66,9 @@ interface SectionGridProps {
 }
 
 /** The list is drawn again after this many pixels, not with each of them. */
-const DRAW_STEP = 144;
+const DRAW_STEP = 72;
 const NEAR_TOP = 4;
-/** Until the list has been measured, and where nothing has a size. */
+/** Where nothing has a size. */
 const USUAL_SIZE = { width: 352, height: 288 };
 
 export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridProps) {
@@ -118,8 +120,10 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
     else if (step === "up" || step === "previous") onLeave?.();
   };
 
-  const from = drawnTop - DRAW_STEP;
-  const to = drawnTop + size.height + 2 * DRAW_STEP;
+  // Rows out of sight come after the first frame.
+  const margin = useDeferredValue(DRAW_STEP, 0);
+  const from = drawnTop - margin;
+  const to = size.height > 0 ? drawnTop + size.height + 2 * margin : from;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons in it
     <div ref={list} className="section-grid" onScroll={showScrolled} onKeyDown={pressKey}>
@@ -167,7 +171,7 @@ function Section({ section, place, rows, entry, onFocus }: SectionProps) {
   const entryRow = entry === null ? null : Math.floor(entry / columns);
   const drawn = entryRow === null || rows.includes(entryRow) ? rows : [...rows, entryRow];
   return (
-    <section aria-label={label} style={{ height }}>
+    <section aria-label={label} style={{ height, "--section-grid-cell": `${100 / columns}%` } as CSSProperties}>
       {title !== null && <h3 style={{ height: TITLE_HEIGHT }}>{title}</h3>}
       {drawn.map((row) => (
         <div
@@ -175,7 +179,6 @@ function Section({ section, place, rows, entry, onFocus }: SectionProps) {
           style={{
             top: rowsTop - top + row * cell.height,
             height: cell.height,
-            gridTemplateColumns: `repeat(${columns}, 1fr)`,
           }}
         >
           {cells(row * columns, (row + 1) * columns).map(({ key, label, face, pick }, column) => {
@@ -202,14 +205,15 @@ function Section({ section, place, rows, entry, onFocus }: SectionProps) {
 }
 
 function useSize(list: { current: HTMLElement | null }): { width: number; height: number } {
-  const [size, setSize] = useState(USUAL_SIZE);
+  // At first nothing is drawn but the frame, which tells the size.
+  const [size, setSize] = useState({ width: 0, height: 0 });
   useLayoutEffect(() => {
     const element = list.current;
     if (!element) return;
     const measure = () => {
-      const { clientWidth: width, clientHeight: height } = element;
-      if (width > 0)
-        setSize((last) => (last.width === width && last.height === height ? last : { width, height }));
+      const { clientWidth, clientHeight } = element;
+      const { width, height } = clientWidth > 0 ? { width: clientWidth, height: clientHeight } : USUAL_SIZE;
+      setSize((last) => (last.width === width && last.height === height ? last : { width, height }));
     };
     measure();
     const observer = new ResizeObserver(measure);

@@ -32,7 +32,6 @@ export class TransferManager {
   private nextNews: ReturnType<typeof setTimeout> | undefined;
   private active = 0;
   private readonly waiting = new Set<() => void>();
-
   private readonly loaded: Promise<void>;
 
   constructor(private readonly engine: Engine) {

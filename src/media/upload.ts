@@ -20,8 +20,6 @@ import {
 } from "./upload-api";
 import { sendUploadRequest, type UploadSender } from "./upload-request";
 
-export type UploadEngine = Pick<Engine, "api" | "state">;
-
 interface DirectCheckpoint {
   route: "direct";
   uploadId: string;
@@ -43,7 +41,7 @@ export interface UploadOptions {
 }
 
 interface Upload extends Required<Pick<UploadOptions, "send" | "onProgress" | "onCheckpoint">> {
-  engine: UploadEngine;
+  engine: Engine;
   api: UploadApi;
   conversationId: string;
   ciphertext: Blob;
@@ -53,7 +51,7 @@ interface Upload extends Required<Pick<UploadOptions, "send" | "onProgress" | "o
 
 /** Answers the service's id of the file. */
 export async function uploadCiphertext(
-  engine: UploadEngine,
+  engine: Engine,
   conversationId: string,
   { blob: ciphertext, sha256 }: SealedFile,
   { signal, checkpoint, ...options }: UploadOptions = {},
@@ -128,9 +126,7 @@ async function goOnAfter(error: unknown, upload: Upload, place: DirectCheckpoint
       throw later;
     });
     if (id !== null) return id;
-    const sent = await uploadThroughApi(upload);
-    await discardUpload(engine, uploadId);
-    return sent;
+    return uploadThroughApi(upload).finally(() => discardUpload(engine, uploadId));
   }
   if (codeOf(error) === "upload_incomplete") upload.onCheckpoint({ ...place, parts: undefined });
   const mayGoOn = isRetryableTransferError(error) || (error instanceof ApiError && error.status === 409);

@@ -22,6 +22,7 @@ import { lazyPiece } from "../application/ui/lazy-piece";
 import type { LabelKey } from "../i18n/catalog/keys";
 
 export const SETTINGS_SCREENS: Readonly<Record<BuiltSettingsPage, ComponentType>> = {
+  profile: lazyPiece(() => import("./profile/profile-page")),
   security: lazyPiece(() => import("./privacy/privacy-page")),
   shortcuts: lazyPiece(() => import("./shortcuts-page")),
 };

@@ -13,8 +13,10 @@ import { SUMMARIES } from "../application/engine/summary-sync";
 import { TYPING } from "../application/engine/typing";
 import { WAITING } from "../application/engine/waiting";
 import { WINDOWS } from "../application/engine/windows";
+import { HISTORY } from "../application/history/live-history";
 import { MEETINGS } from "../application/meetings/meeting-notices";
 import { CHIME_AREA } from "../application/notifications/chime";
+import { PUSH } from "../application/notifications/push";
 import { REMINDERS } from "../application/reminders/live-reminders";
 import { PREFERENCES } from "../application/workspace-prefs-sync";
 import { COMMUNITY_CHANNELS } from "../community/channel-lists";
@@ -33,6 +35,8 @@ export const AREAS: readonly EngineArea[] = [
   CHANGE_NOTICES,
   MEETINGS,
   CHIME_AREA,
+  PUSH,
+  HISTORY,
   PREFERENCES,
   REMINDERS,
   COMMUNITY_CHANNELS,

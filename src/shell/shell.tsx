@@ -96,9 +96,7 @@ export function Shell() {
         </SettingsWindow>
       )}
       {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
-      {profile && (
-        <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />
-      )}
+      {profile && <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />}
       <ConnectionBanner />
       <NoticeStack />
     </ShellDialogsProvider>

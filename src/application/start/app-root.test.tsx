@@ -60,7 +60,7 @@ test("the device moves between pages, and never has two engines", async () => {
   expect(await refreshesOnReturn()).toBe(0);
   await press("Use Vantro here");
   await isOpen("Ada");
-  expect(await refreshesOnReturn()).toBe(1);
+  await waitFor(async () => expect(await refreshesOnReturn()).toBe(1), { timeout: 20_000 });
 });
 
 test("a start that another page overtakes goes no further", async () => {

@@ -115,12 +115,11 @@ test("a reader can only have read what the service had accepted by then", async 
   expect(ids(await store.outgoingUpTo("c1", 2, "ben"))).toBe("readByAnother sent");
 });
 
-test("listeners hear of new messages, but not of those from the history backup", async () => {
+test("listeners hear of what was written, until they stop", async () => {
   const heard: string[][] = [];
   const stop = store.onMessagesWritten((written) => heard.push(written));
   await store.putMessages([makeMessage("a", 1), makeMessage("b", 2)]);
-  await store.putMessages([makeMessage("c", 3)], { fromHistory: true });
-  expect(await store.insertMessageIfAbsent(makeMessage("c", 4))).toBe(false);
+  expect(await store.insertMessageIfAbsent(makeMessage("b", 4))).toBe(false);
   expect(await store.insertMessageIfAbsent(makeMessage("d", 4))).toBe(true);
   stop();
   await store.putMessage(makeMessage("e", 5));

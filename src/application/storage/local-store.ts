@@ -30,6 +30,7 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "snapshotKey",
   "waiting",
   "reminders.shown",
+  "history.cursor",
 ]);
 
 type MessageTest = (message: LocalMessage) => boolean;
@@ -125,10 +126,8 @@ export class LocalStore {
     await this.putMessages([message]);
   }
 
-  /** Messages from the history backup aren't told to the listeners, who would back them up again. */
-  async putMessages(messages: readonly LocalMessage[], { fromHistory = false } = {}): Promise<void> {
+  async putMessages(messages: readonly LocalMessage[]): Promise<void> {
     for (const message of messages) this.messages.put(message);
-    if (fromHistory) return;
     const ids = messages.map(({ id }) => id);
     for (const listener of [...this.writeListeners]) listener(ids);
   }

@@ -1,25 +1,25 @@
 /** What other areas bring into the composer. The entries of a piece show once it stands here. */
 import type { ComponentType } from "react";
 import type { PollDefinition } from "../../application/messages/message-payload";
-import { PlainDraftList, PlainTransferList } from "./plain-file-lists";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { AttachmentDraftList } from "../../media/drafts/attachment-drafts";
+import { TransferList } from "../../media/drafts/transfer-list";
+import { useVoicePlayer, voicePlayer } from "../../media/voice/voice-playback";
+import { VoiceRecorder, type VoiceRecording } from "../../media/voice/voice-recorder";
+import {
+  formatVoiceClock,
+  LONGEST_RECORDING,
+  pickVoiceRecordingMime,
+  voiceMessageFileName,
+} from "../../media/voice/voice-rules";
 
-export interface VoiceRecording {
-  blob: Blob;
-  mime: string;
-  durationMs: number;
-}
+export type { VoiceRecording };
 
-/** Records from the microphone. It calls its argument when the longest recording is reached, and goes on. */
-interface VoiceRecorder {
-  readonly elapsedMs: number;
-  start(): Promise<void>;
-  /** Null when the recording is too short to keep. */
-  stop(): Promise<VoiceRecording | null>;
-  cancel(): void;
-}
+/** The recorder, as far as the composer needs it. */
+type Recorder = Pick<VoiceRecorder, "elapsedMs" | "start" | "stop" | "cancel">;
 
 export interface VoicePiece {
-  VoiceRecorder: new (onLimit: () => void) => VoiceRecorder;
+  VoiceRecorder: new (onLimit: () => void) => Recorder;
   /** Null where nothing can be recorded. */
   pickVoiceRecordingMime: () => string | null;
   voiceMessageFileName: (mime: string, now: number) => string;
@@ -38,30 +38,33 @@ type OptimizeVideo = (
   onProgress: (percent: number) => void,
 ) => Promise<File>;
 
-/** Shows the files that wait to be sent. */
-type DraftList = ComponentType<{
-  files: readonly File[];
-  disabled: boolean;
-  onRemove: (index: number) => void;
-}>;
-
 interface ComposerPieces {
   RulesAgreeBar: ComponentType<{ orgId: string }> | null;
   OnboardingRunner: ComponentType<{ orgId: string; onClose: () => void }> | null;
   PollBuilderDialog: ComponentType<{ onSend: (poll: PollDefinition) => void; onClose: () => void }> | null;
   voice: VoicePiece | null;
   optimizeVideo: OptimizeVideo | null;
-  AttachmentDraftList: DraftList;
+  AttachmentDraftList: typeof AttachmentDraftList;
   /** Shows the files of a conversation that are on their way. */
-  TransferList: ComponentType<{ conversationId: string }>;
+  TransferList: typeof TransferList;
 }
 
 export const PIECES: ComposerPieces = {
   RulesAgreeBar: null,
   OnboardingRunner: null,
-  PollBuilderDialog: null,
-  voice: null,
-  optimizeVideo: null,
-  AttachmentDraftList: PlainDraftList,
-  TransferList: PlainTransferList,
+  PollBuilderDialog: lazyDialog(() => import("../../media/drafts/poll-builder-dialog")),
+  voice: {
+    VoiceRecorder,
+    pickVoiceRecordingMime,
+    voiceMessageFileName,
+    formatVoiceClock,
+    longestRecording: LONGEST_RECORDING,
+    voicePlayer,
+    useVoicePlayer,
+  },
+  // Most messages have no video.
+  optimizeVideo: async (...video) =>
+    (await import("../../media/drafts/optimize-video")).optimizeVideo(...video),
+  AttachmentDraftList,
+  TransferList,
 };

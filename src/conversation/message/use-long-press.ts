@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, useRef } from "react";
+import { type MouseEvent, type PointerEvent, type TouchEvent, useRef } from "react";
 import { LongPressTracker, type Touch, vibrate } from "./gestures";
 
 /** A click so soon after the menu has come belongs to the finger that asked for it. */
@@ -33,6 +33,10 @@ export function useLongPress(onHold: (pressed: Element) => void) {
     onPointerMove: (event: PointerEvent) => press.current?.tracker.move(touchOf(event)),
     onPointerUp: release,
     onPointerCancel: release,
+    // Otherwise the finger's leaving counts as a press beside the menu, and closes it.
+    onTouchEnd: (event: TouchEvent) => {
+      if (press.current?.hasFired) event.preventDefault();
+    },
     onClickCapture: (event: MouseEvent) => {
       const { releasedAt = 0 } = press.current ?? {};
       press.current = null;

@@ -195,7 +195,10 @@ function useJump(scroller: Scroller, jumpTo: (row: HTMLElement) => void, setMark
       timer.current = setTimeout(() => setMarks((marks) => ({ ...marks, highlighted: null })), HIGHLIGHT_MS);
     });
   };
-  const onJump = useEffectEvent(jump);
+  const onJump = useEffectEvent((messageId: string): boolean => {
+    jump(messageId);
+    return rowIn(scroller, messageId) !== null;
+  });
   useEffect(() => onJumpToMessage((messageId) => onJump(messageId)), []);
   return jump;
 }

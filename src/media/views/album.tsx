@@ -2,8 +2,8 @@
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { albumExtraCount, albumRows } from "./attachment-kinds";
+import { useMediaViewer } from "./open-viewer";
 import { PreviewPicture, usePicturePreview } from "./picture-tile";
-import { useMediaViewer } from "./viewer-context";
 import "./album.css";
 
 export function Album({ items }: { items: readonly AttachmentRef[] }) {

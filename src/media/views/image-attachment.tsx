@@ -7,8 +7,8 @@ import { safeAttachmentName } from "../file-names";
 import { pictureBox } from "./attachment-kinds";
 import { AttachmentButton, AttachmentRow } from "./attachment-row";
 import { FileAttachment } from "./file-attachment";
+import { useMediaViewer } from "./open-viewer";
 import { PreviewPicture, usePicturePreview } from "./picture-tile";
-import { useMediaViewer } from "./viewer-context";
 
 export function ImageAttachment({ file }: { file: AttachmentRef }) {
   const [isAsked, setAsked] = useState(false);
@@ -48,5 +48,5 @@ export function ImageAttachment({ file }: { file: AttachmentRef }) {
 
 export function tileStyle(file: AttachmentRef): CSSProperties {
   const { width, height } = pictureBox(file);
-  return { "--picture-width": `${width}px`, aspectRatio: `${width} / ${height}` } as CSSProperties;
+  return { "--picture-width": `${width}px`, "--picture-shape": `${width} / ${height}` } as CSSProperties;
 }

@@ -45,7 +45,8 @@ export function PreviewPicture({ preview, name }: { preview: PicturePreview; nam
   const { url, isWaiting, error, refuse } = preview;
   if (error) return <ImageOff className="picture-tile-mark" size={24} aria-label={error} />;
   if (isWaiting) return <PictureIcon className="picture-tile-mark" size={24} aria-hidden />;
-  if (!url) return <span className="skeleton picture-tile-picture" role="img" aria-label={`Loading ${name}`} />;
+  if (!url)
+    return <span className="skeleton picture-tile-picture" role="img" aria-label={`Loading ${name}`} />;
   return (
     <img
       className="picture-tile-picture"

@@ -10,9 +10,9 @@ import { AttachmentButton, AttachmentRow, PlayButton } from "./attachment-row";
 import { FileAttachment } from "./file-attachment";
 import { tileStyle } from "./image-attachment";
 import { useMediaClock } from "./media-clock";
+import { useMediaViewer } from "./open-viewer";
 import { PreviewPicture, usePicturePreview } from "./picture-tile";
 import { useAttachmentUrl } from "./use-attachment-url";
-import { useMediaViewer } from "./viewer-context";
 import "./playable-attachment.css";
 
 const UNPLAYABLE = "This browser cannot play this file. Download the original.";
@@ -139,7 +139,6 @@ function SoundPlayer({ file, url, onFail }: { file: AttachmentRef; url: string; 
         </p>
       }
     >
-      {/* biome-ignore lint/a11y/useMediaCaption: people send sounds without captions */}
       <audio ref={media} src={url} autoPlay {...events} onError={onFail} />
       <PlayButton
         label={isPlaying ? `Pause ${name}` : `Play ${name}`}

@@ -72,7 +72,8 @@ export function DetailsCard({ own }: { own: AsyncData<OwnUser> }) {
       <h2>About you</h2>
       <p className="muted">The name, details and story people see on your profile.</p>
       <p className="muted">
-        Profile details update your global profile when you choose Save changes. Photo changes save immediately.
+        Profile details update your global profile when you choose Save changes. Photo changes save
+        immediately.
       </p>
       <form
         className="settings-card profile-details"

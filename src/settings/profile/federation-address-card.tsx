@@ -16,7 +16,9 @@ export function FederationAddressCard() {
         <Globe size={18} aria-hidden />
         <span className="setting-text">
           <strong dir="ltr">{address}</strong>
-          <small>Your address on the Vantro network. Share it so people on other servers can message you.</small>
+          <small>
+            Your address on the Vantro network. Share it so people on other servers can message you.
+          </small>
         </span>
         <CopyButton text={address} label="Copy your address" />
       </div>

@@ -18,9 +18,9 @@ import { CollectiblesEntryCard } from "./collectibles-entry-card";
 import { LookChoices, LookTile } from "./look-choices";
 import { type LookDraft, useLookDraft } from "./look-draft";
 import { type Wearer, WearerAvatar } from "./look-samples";
-import { ProfileMedia } from "./profile-media";
 import { describeNameStyle } from "./name-style";
 import { useProfileDraft } from "./profile-draft";
+import { ProfileMedia } from "./profile-media";
 import { ProfileThemeEditor } from "./profile-theme-editor";
 import { CommunityTagPicker, ShownBadgePicker } from "./shown-marks";
 import { useDecorationName } from "./use-decoration-name";
@@ -68,7 +68,7 @@ function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
   };
   return (
     <section className="profile-section" aria-label="Look">
-      <CollectiblesEntryCard />
+      <CollectiblesEntryCard user={own.data} />
       <div className="look-invitation">
         <WearerAvatar who={who} style={style} size={48} />
         <span className="two-lines">

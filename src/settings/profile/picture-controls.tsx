@@ -31,10 +31,7 @@ export function PictureControls() {
           photoRev={photoRev}
           size={64}
         />
-        <Setting
-          title="Profile picture"
-          hint="Upload a JPG, PNG or WebP. Your picture updates immediately."
-        >
+        <Setting title="Profile picture" hint="Upload a JPG, PNG or WebP. Your picture updates immediately.">
           <span className="profile-buttons">
             <FileButton accept="image/*" disabled={action.busy} onFile={upload}>
               {photoRev === null ? "Add photo" : "Change photo"}

@@ -1,9 +1,10 @@
 /** The user's own profile: how they look to others, and what they tell about themselves. */
-import { fetchOwnUser } from "../../people/own-user";
+
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { SettingsCard } from "../../application/ui/setting";
 import { useServerFeature } from "../../community/access";
+import { fetchOwnUser } from "../../people/own-user";
 import { CommunityProfileSection } from "./community-profile-section";
 import { DetailsCard } from "./details-card";
 import { FederationAddressCard } from "./federation-address-card";

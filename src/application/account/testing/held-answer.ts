@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 
 /** Keeps the service's answers to one path from the page until the test lets them go. */
 export function holdAnswers(path: string) {
@@ -16,12 +16,15 @@ export function holdAnswers(path: string) {
     await released;
     return answer;
   });
+  const letGo = () => {
+    release();
+    requests.mockRestore();
+  };
+  // A test that gives up must not hold up the next ones.
+  onTestFinished(letGo);
   return {
     /** Resolves once the service has answered and the page still waits. */
     isHeld: () => vi.waitUntil(() => held[0]),
-    release() {
-      release();
-      requests.mockRestore();
-    },
+    release: letGo,
   };
 }

@@ -3,11 +3,8 @@ import type { ReactNode } from "react";
 import type { AppState } from "../../../application/state/app-state";
 import { useAppState } from "../../../application/state/engine-context";
 import { formatDayLabel } from "../../../i18n/dates";
-import { formatByteSize } from "../../../i18n/numbers";
-import type { AttachmentRef } from "../../../media/attachment-ref";
-import { safeAttachmentName } from "../../../media/file-names";
-import { type GalleryFile, isGalleryMedia } from "./gallery-items";
-import { MEDIA_VIEWS } from "./media-views";
+import { Attachment } from "../../../media/views/message-attachments";
+import type { GalleryFile } from "./gallery-items";
 import "./file-view.css";
 
 type Sender = Pick<GalleryFile, "outgoing" | "senderUserId">;
@@ -26,24 +23,11 @@ export function FileView({ item, children }: FileViewProps) {
   const name = useAppState(({ users }) => senderNameOf(item, users));
   return (
     <div className="file-view">
-      <Content file={item.ref} />
+      <Attachment file={item.ref} />
       <small>
         <span dir="auto">{name}</span> · <time>{formatDayLabel(item.at)}</time>
         {children}
       </small>
     </div>
-  );
-}
-
-function Content({ file }: { file: AttachmentRef }) {
-  if (MEDIA_VIEWS) {
-    const { MediaAttachment, FileAttachment } = MEDIA_VIEWS;
-    return isGalleryMedia(file) ? <MediaAttachment file={file} /> : <FileAttachment file={file} />;
-  }
-  return (
-    <span className="two-lines">
-      <strong dir="auto">{safeAttachmentName(file.name)}</strong>
-      <small>{formatByteSize(file.size)}</small>
-    </span>
   );
 }

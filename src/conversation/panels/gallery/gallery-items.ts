@@ -1,7 +1,7 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
 import type { LocalMessage } from "../../../application/messages/local-message";
 import type { AttachmentRef } from "../../../media/attachment-ref";
-import { normalizeAttachmentMime } from "../../../media/file-types";
+import { isGalleryMedia } from "../../../media/views/attachment-kinds";
 import { displayHostname } from "../../text/link-warning";
 import { textPieces } from "../../text/text-pieces";
 
@@ -33,14 +33,6 @@ const originOf = ({ id, senderUserId, outgoing, sortTs }: LocalMessage): Origin 
   outgoing,
   at: sortTs,
 });
-
-export function isVideoAttachment({ mime }: Pick<AttachmentRef, "mime">): boolean {
-  return normalizeAttachmentMime(mime).startsWith("video/");
-}
-
-export function isGalleryMedia({ mime }: Pick<AttachmentRef, "mime">): boolean {
-  return /^(?:image|video)\//.test(normalizeAttachmentMime(mime));
-}
 
 /** Takes them oldest first. Voice messages belong to the conversation itself. */
 export function collectConversationMedia(messages: readonly LocalMessage[]): ConversationGallery {

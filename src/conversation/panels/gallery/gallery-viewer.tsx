@@ -1,7 +1,8 @@
 /** Lets a list of pictures and films open in one viewer, which steps from each to the next. */
 import { type ReactNode, useMemo, useState } from "react";
+import { MediaViewer } from "../../../media/views/open-viewer";
+import { AttachmentMessageContext, OpenAttachmentContext } from "../../../media/views/viewer-context";
 import type { GalleryFile } from "./gallery-items";
-import { MEDIA_VIEWS } from "./media-views";
 
 interface GalleryViewerProviderProps {
   items: readonly GalleryFile[];
@@ -15,8 +16,6 @@ export function GalleryViewerProvider(props: GalleryViewerProviderProps) {
   const { items, senderNameOf, selecting = false, children } = props;
   const [openId, setOpenId] = useState<string | null>(null);
   const open = useMemo(() => (selecting ? () => {} : ({ id }: { id: string }) => setOpenId(id)), [selecting]);
-  if (!MEDIA_VIEWS) return children;
-  const { MediaViewer, OpenAttachmentContext, AttachmentMessageContext } = MEDIA_VIEWS;
   const at = items.findIndex(({ ref }) => ref.id === openId);
   const item = items[at];
   // Nobody reacts to a message from its gallery.

@@ -1,0 +1,34 @@
+/** How much room is left in a text that may only be so long. It keeps quiet until that matters. */
+import { formatterLocale } from "../../i18n/dates";
+
+/** From this share of the limit on. */
+const SHOWN_FROM = 0.9;
+
+interface CharacterMeterProps {
+  text: string;
+  /** In characters as people count them. */
+  limit?: number;
+}
+
+export function CharacterMeter({ text, limit }: CharacterMeterProps) {
+  // Counting costs more than comparing lengths, and a text never has more characters than code units.
+  if (!limit || text.length < SHOWN_FROM * limit) return null;
+  const count = graphemeCount(text);
+  if (count < SHOWN_FROM * limit) return null;
+  const format = (amount: number) => amount.toLocaleString(formatterLocale());
+  const over = count - limit;
+  return (
+    <span
+      className={over > 0 ? "character-meter over" : "character-meter"}
+      role={over > 0 ? "alert" : "status"}
+    >
+      {format(count)} / {format(limit)}
+      {over > 0 && ` · ${format(over)} ${over === 1 ? "character" : "characters"} too long`}
+    </span>
+  );
+}
+
+/** A flag or a family is one character. */
+export function graphemeCount(text: string): number {
+  return [...new Intl.Segmenter().segment(text)].length;
+}

@@ -1,0 +1,206 @@
+/** Pictures and videos over the whole window, one at a time, with what was said about them. */
+import { ChevronLeft, ChevronRight, LoaderCircle } from "lucide-react";
+import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { createPortal } from "react-dom";
+import { onRouteChange } from "../../application/routes";
+import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
+import { useMenuAnchor } from "../../application/ui/menu";
+import { isRightToLeft } from "../../application/ui/viewport";
+import { formatFullDate } from "../../i18n/dates";
+import type { AttachmentRef } from "../attachment-ref";
+import { safeAttachmentName } from "../file-names";
+import { isVideoAttachment } from "./attachment-kinds";
+import { ImageViewer } from "./image-viewer";
+import { type AttachmentUrl, useAttachmentUrl } from "./use-attachment-url";
+import { useSwipe } from "./use-swipe";
+import { VideoPlayer } from "./video-player";
+import { ViewerMenu, ViewerToolbar } from "./viewer-actions";
+import { AttachmentMessageContext } from "./viewer-context";
+import { ViewerFoot } from "./viewer-foot";
+import "./media-viewer.css";
+
+interface MediaViewerProps {
+  items: readonly AttachmentRef[];
+  /** The place of the one that is shown. */
+  at: number;
+  onMove: (at: number) => void;
+  onClose: () => void;
+}
+
+export default function MediaViewer({ items, at, onMove, onClose }: MediaViewerProps) {
+  const file = items[at];
+  return file ? <OpenViewer file={file} items={items} at={at} onMove={onMove} onClose={onClose} /> : null;
+}
+
+function OpenViewer({ file, items, at, onMove, onClose }: MediaViewerProps & { file: AttachmentRef }) {
+  const dialog = useRef<HTMLDivElement>(null);
+  const pressed = useRef<EventTarget>(null);
+  const loaded = useAttachmentUrl(file, true);
+  const menu = useMenuAnchor();
+  const message = useContext(AttachmentMessageContext);
+  const name = safeAttachmentName(file.name);
+  const move = (by: number) => {
+    if (items[at + by]) onMove(at + by);
+  };
+  useLayoutEffect(() => {
+    for (const close of [...openMenus]) close();
+  }, []);
+  useFocusTrap(dialog, true);
+  useViewerKeys(dialog, move, onClose);
+  const swipe = useSwipe((towards) => move(towards === "end" ? 1 : -1));
+
+  return createPortal(
+    // Its events would also arrive at the message that it was opened from.
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are listened to on the document
+    <div
+      ref={dialog}
+      className="media-viewer"
+      role="dialog"
+      aria-modal
+      aria-label={name}
+      tabIndex={-1}
+      onClick={(event) => event.stopPropagation()}
+      onDoubleClick={(event) => event.stopPropagation()}
+      onPointerDown={(event) => event.stopPropagation()}
+      onPointerMove={(event) => event.stopPropagation()}
+      onPointerUp={(event) => event.stopPropagation()}
+      onPointerOver={(event) => event.stopPropagation()}
+      onContextMenu={(event) => {
+        event.stopPropagation();
+        if (!loaded.url || !dialog.current?.contains(event.target as Node)) return;
+        event.preventDefault();
+        menu.openAt(event.currentTarget, event);
+      }}
+    >
+      <header className="media-viewer-head">
+        <div className="two-lines">
+          {message && <strong dir="auto">{message.sender}</strong>}
+          {message && <small>{formatFullDate(message.at)}</small>}
+        </div>
+        <ViewerToolbar file={file} url={loaded.url} onMenu={menu.open} onClose={onClose} />
+      </header>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: one more way out; Escape and the button are the others */}
+      <div
+        className="media-viewer-stage"
+        {...swipe}
+        onPointerDownCapture={({ target }) => {
+          pressed.current = target;
+        }}
+        onClick={() => {
+          // Whoever drags a picture lets go of it anywhere.
+          const { current: ground } = pressed;
+          if (ground instanceof Element && ground.matches(".media-viewer-stage, .image-viewer")) onClose();
+        }}
+      >
+        <Shown key={file.id} file={file} name={name} loaded={loaded} />
+        {items.length > 1 && (
+          <>
+            <button
+              type="button"
+              className="icon-button media-viewer-step previous"
+              aria-label="Previous image"
+              disabled={at === 0}
+              onClick={() => move(-1)}
+            >
+              <ChevronLeft className="turns" size={24} aria-hidden />
+            </button>
+            <button
+              type="button"
+              className="icon-button media-viewer-step next"
+              aria-label="Next image"
+              disabled={at === items.length - 1}
+              onClick={() => move(1)}
+            >
+              <ChevronRight className="turns" size={24} aria-hidden />
+            </button>
+          </>
+        )}
+      </div>
+      <ViewerFoot items={items} at={at} name={name} onMove={onMove} />
+      {menu.anchor && loaded.url && (
+        <ViewerMenu
+          file={file}
+          url={loaded.url}
+          anchor={menu.anchor}
+          point={menu.point}
+          onClose={menu.close}
+        />
+      )}
+    </div>,
+    document.body,
+  );
+}
+
+function useViewerKeys(
+  dialog: { current: HTMLElement | null },
+  move: (by: number) => void,
+  onClose: () => void,
+): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const isOnTop = dialogFocusStack.at(-1) === dialog.current && !document.querySelector(".menu");
+    if (event.defaultPrevented || !isOnTop) return;
+    const { key, target } = event;
+    if (key === "Escape") {
+      // The dialog below becomes the upper one at once; the same key must not close it as well.
+      event.preventDefault();
+      onClose();
+    } else if ((key === "ArrowLeft" || key === "ArrowRight") && !isEditableTarget(target)) {
+      event.preventDefault();
+      move((key === "ArrowRight") === isRightToLeft() ? -1 : 1);
+    }
+  });
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event);
+    document.addEventListener("keydown", listener);
+    const stopWatching = onRouteChange(() => close());
+    return () => {
+      document.removeEventListener("keydown", listener);
+      stopWatching();
+    };
+  }, []);
+}
+
+interface ShownProps {
+  file: AttachmentRef;
+  name: string;
+  loaded: AttachmentUrl;
+}
+
+function Shown({ file, name, loaded: { url, error, retry } }: ShownProps) {
+  if (error) {
+    return (
+      <div className="media-viewer-problem" role="alert">
+        <p>{error}</p>
+        <button type="button" className="button secondary" onClick={retry}>
+          Try again
+        </button>
+      </div>
+    );
+  }
+  if (!url) {
+    return (
+      <>
+        {file.thumbnail && <Preview file={file} thumbnail={file.thumbnail} />}
+        <LoaderCircle
+          className="forms-spinner media-viewer-spinner"
+          size={32}
+          role="status"
+          aria-label={`Decrypting ${name}`}
+        />
+      </>
+    );
+  }
+  return isVideoAttachment(file) ? (
+    <VideoPlayer url={url} name={name} durationMs={file.durationMs} />
+  ) : (
+    <ImageViewer url={url} name={name} retry={retry} />
+  );
+}
+
+/** In the place and size of the original, until that is there. */
+function Preview({ file, thumbnail }: { file: AttachmentRef; thumbnail: AttachmentRef }) {
+  const { url } = useAttachmentUrl(thumbnail, true);
+  const size = file.w && file.h ? { maxWidth: file.w, maxHeight: file.h } : undefined;
+  return url && <img className="media-viewer-preview" src={url} alt="" style={size} />;
+}

@@ -1,0 +1,141 @@
+/** A video in the viewer, with controls of the app's own look. */
+import { Maximize, Minimize, Pause, Play, Volume2, VolumeX } from "lucide-react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { Slider } from "../../application/ui/slider";
+import { formatMinutesSeconds } from "./attachment-kinds";
+import { useMediaClock } from "./media-clock";
+import "./video-player.css";
+
+interface VideoPlayerProps {
+  url: string;
+  name: string;
+  /** In milliseconds, as the message tells it. */
+  durationMs?: number;
+}
+
+export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
+  const player = useRef<HTMLDivElement>(null);
+  const [hasFailed, setFailed] = useState(false);
+  const { media, events, isPlaying, time, duration, toggle, seek } =
+    useMediaClock<HTMLVideoElement>(durationMs);
+  useSpaceKey(toggle);
+  if (hasFailed) {
+    return (
+      <p className="media-viewer-problem" role="alert">
+        This browser cannot play this video's codec. Download the original to play it in another app.
+      </p>
+    );
+  }
+  const clock = [time, duration].map(formatMinutesSeconds);
+  const PlayIcon = isPlaying ? Pause : Play;
+  return (
+    <div ref={player} className="video-player">
+      <video
+        ref={media}
+        src={url}
+        aria-label={name}
+        autoPlay
+        playsInline
+        {...events}
+        onClick={toggle}
+        onError={() => setFailed(true)}
+      />
+      <div className="media-viewer-controls video-player-controls">
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={isPlaying ? "Pause" : "Play"}
+          onClick={toggle}
+        >
+          <PlayIcon size={18} aria-hidden />
+        </button>
+        <time>{clock.join(" / ")}</time>
+        <Slider
+          label="Position"
+          value={time}
+          max={Math.max(duration, time)}
+          step={0.1}
+          valueText={clock.join(" of ")}
+          onValue={seek}
+        />
+        <Volume media={media} />
+        <FullScreenButton player={player} />
+      </div>
+    </div>
+  );
+}
+
+/** Buttons take the key for themselves. */
+function useSpaceKey(toggle: () => void): void {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const isTaken = event.target instanceof Element && event.target.closest("input, textarea, button, .menu");
+    if (event.key !== " " || event.defaultPrevented || isTaken) return;
+    event.preventDefault();
+    toggle();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event);
+    document.addEventListener("keydown", listener);
+    return () => document.removeEventListener("keydown", listener);
+  }, []);
+}
+
+function Volume({ media }: { media: { current: HTMLVideoElement | null } }) {
+  const [volume, setVolume] = useState(1);
+  const [isMuted, setMuted] = useState(false);
+  const change = (next: number, muted: boolean) => {
+    setVolume(next);
+    setMuted(muted);
+    if (media.current) Object.assign(media.current, { volume: next, muted });
+  };
+  const Icon = isMuted ? VolumeX : Volume2;
+  return (
+    <>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={isMuted ? "Unmute" : "Mute"}
+        onClick={() => change(isMuted && volume === 0 ? 1 : volume, !isMuted)}
+      >
+        <Icon size={18} aria-hidden />
+      </button>
+      <span className="video-player-volume">
+        <Slider
+          label="Volume"
+          value={isMuted ? 0 : volume}
+          max={1}
+          step={0.05}
+          onValue={(next) => change(next, next === 0)}
+        />
+      </span>
+    </>
+  );
+}
+
+function FullScreenButton({ player }: { player: { current: HTMLElement | null } }) {
+  const [isFull, setFull] = useState(false);
+  useEffect(() => {
+    const read = () => setFull(document.fullscreenElement !== null);
+    document.addEventListener("fullscreenchange", read);
+    return () => document.removeEventListener("fullscreenchange", read);
+  }, []);
+  const toggle = () => {
+    const change = document.fullscreenElement
+      ? document.exitFullscreen()
+      : player.current?.requestFullscreen();
+    // Where the host or the system doesn't allow it, the video stays as it is.
+    change?.catch(() => {});
+  };
+  const Icon = isFull ? Minimize : Maximize;
+  return (
+    <button
+      type="button"
+      className="icon-button"
+      aria-label="Full screen"
+      aria-pressed={isFull}
+      onClick={toggle}
+    >
+      <Icon size={18} aria-hidden />
+    </button>
+  );
+}

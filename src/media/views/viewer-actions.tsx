@@ -1,0 +1,132 @@
+/** What can be done with the picture or video in the viewer. */
+import { Copy, Download, Ellipsis, ExternalLink, Share2, X } from "lucide-react";
+import { errorMessageOr } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { type MenuAnchor, type MenuEntry, PopupMenu } from "../../application/ui/menu";
+import type { AttachmentRef } from "../attachment-ref";
+import { safeAttachmentName } from "../file-names";
+import { isVideoAttachment } from "./attachment-kinds";
+import { copyImageToClipboard } from "./copy-image";
+
+/** The desktop's windows show the app alone. */
+const HAS_TABS = window.vantroDesktop === undefined;
+
+const kindOf = (file: AttachmentRef) => (isVideoAttachment(file) ? "video" : "photo");
+const openInTab = (url: string) => window.open(url, "_blank", "noopener");
+
+function saveOpened(file: AttachmentRef, url: string): void {
+  const link = document.createElement("a");
+  link.href = url;
+  link.download = safeAttachmentName(file.name);
+  link.click();
+}
+
+interface ViewerToolbarProps {
+  file: AttachmentRef;
+  /** Null until the file is there. */
+  url: string | null;
+  onMenu: (button: HTMLElement) => void;
+  onClose: () => void;
+}
+
+export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps) {
+  const kind = kindOf(file);
+  return (
+    <div className="media-viewer-toolbar" role="toolbar" aria-label={`${kind} actions`}>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={`Download ${kind}`}
+        title="Download"
+        disabled={!url}
+        onClick={() => url && saveOpened(file, url)}
+      >
+        <Download size={20} aria-hidden />
+      </button>
+      {HAS_TABS && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Open in a new tab"
+          disabled={!url}
+          onClick={() => url && openInTab(url)}
+        >
+          <ExternalLink size={20} aria-hidden />
+        </button>
+      )}
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="More"
+        aria-haspopup="menu"
+        disabled={!url}
+        onClick={({ currentTarget }) => onMenu(currentTarget)}
+      >
+        <Ellipsis size={20} aria-hidden />
+      </button>
+      <button type="button" className="icon-button" aria-label="Close" data-autofocus onClick={onClose}>
+        <X size={20} aria-hidden />
+      </button>
+    </div>
+  );
+}
+
+interface ViewerMenuProps {
+  file: AttachmentRef;
+  url: string;
+  anchor: HTMLElement;
+  point: MenuAnchor["point"];
+  onClose: () => void;
+}
+
+export function ViewerMenu({ file, url, anchor, point, onClose }: ViewerMenuProps) {
+  const { notice } = useEngine();
+  const copy = async () => {
+    const isCopied = await copyImageToClipboard(url);
+    if (isCopied) notice("info", "Image copied.");
+    else notice("error", "This browser can't copy images. Download it instead.");
+  };
+  const share = async () => {
+    const problem = await shareFile(file, url);
+    if (problem) notice("error", problem);
+  };
+  const entry = (label: string, Icon: typeof Copy, onSelect: () => void): MenuEntry => ({
+    label,
+    icon: <Icon size={18} aria-hidden />,
+    onSelect,
+  });
+  const kind = kindOf(file);
+  const entries = [
+    entry(`Download ${kind}`, Download, () => saveOpened(file, url)),
+    kind === "photo" && entry("Copy image", Copy, () => void copy()),
+    "share" in navigator && entry("Share original…", Share2, () => void share()),
+    HAS_TABS && entry("Open in a new tab", ExternalLink, () => openInTab(url)),
+  ];
+  return (
+    <PopupMenu
+      anchor={anchor}
+      point={point}
+      entries={entries.filter((offered) => offered !== false)}
+      label={kind === "photo" ? "Photo" : "Video"}
+      align="end"
+      onClose={onClose}
+      onDone={onClose}
+    />
+  );
+}
+
+/** Answers what is to be said when it didn't work. */
+async function shareFile({ name }: AttachmentRef, url: string): Promise<string | null> {
+  try {
+    const blob = await (await fetch(url)).blob();
+    const files = [new File([blob], safeAttachmentName(name), { type: blob.type })];
+    if (!navigator.canShare?.({ files })) {
+      return "This browser cannot share this file. Download the original instead.";
+    }
+    await navigator.share({ files });
+    return null;
+  } catch (error) {
+    const isOwnWish = error instanceof DOMException && error.name === "AbortError";
+    return isOwnWish ? null : errorMessageOr(error, "Couldn't share this file.");
+  }
+}

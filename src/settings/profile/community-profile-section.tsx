@@ -1,0 +1,265 @@
+/** What the user says of themselves in one community, in place of what they say everywhere. */
+import { type ReactNode, useId, useState } from "react";
+import * as v from "valibot";
+import { path } from "../../application/api/path";
+import { refreshAfterChange } from "../../application/engine/refresh";
+import { colour, list, text } from "../../application/records/reading";
+import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { useAsyncData } from "../../application/ui/async-data";
+import { ErrorBanner, FormField } from "../../application/ui/forms";
+import { useServerFeature } from "../../community/access";
+import { describeWith } from "../../community/describe-failure";
+import { SelectField } from "../../community/select-field";
+import { fetchCommunityMemberProfile } from "../../people/community-profile";
+import { themeBackground } from "../../people/profile-theme";
+import { useProfileDraft } from "./profile-draft";
+import { THEME_PRESETS } from "./theme-presets";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+const LONGEST = { aboutMe: 300, pronouns: 40 } as const;
+
+/** Null follows the global profile. */
+const CommunityProfilePreset = v.strictObject({
+  aboutMe: v.nullable(text(LONGEST.aboutMe)),
+  pronouns: v.nullable(text(LONGEST.pronouns)),
+  theme: v.nullable(v.pipe(list(colour, 2), v.minLength(1))),
+});
+type CommunityProfilePreset = v.InferOutput<typeof CommunityProfilePreset>;
+
+const FOLLOWS_GLOBAL: CommunityProfilePreset = { aboutMe: null, pronouns: null, theme: null };
+
+export function CommunityProfileSection() {
+  const isOffered = useServerFeature("community-profiles");
+  const orgs = useAppState(
+    (state) => [...state.orgs].sort((one, other) => one.name.localeCompare(other.name)),
+    shallowEqual,
+  );
+  const [orgId, setOrgId] = useState("");
+  if (!isOffered || orgs.length === 0) return null;
+  const options = orgs.map(({ id, name }) => ({ value: id, label: name }));
+  return (
+    <section className="profile-section" aria-label="Community profile">
+      <h2>Community profile</h2>
+      <p className="muted">
+        Your global profile is the fallback. Overrides appear only inside the chosen community and follow your
+        global bio privacy. Role name colours stay in control of community names.
+      </p>
+      <div className="settings-card community-profile">
+        <SelectField
+          label="Community"
+          value={orgId}
+          options={[{ value: "", label: "Choose a community" }, ...options]}
+          onValue={setOrgId}
+        />
+        {orgs.some(({ id }) => id === orgId) && <CommunityProfileForm key={orgId} orgId={orgId} />}
+      </div>
+    </section>
+  );
+}
+
+interface Draft {
+  profile: CommunityProfilePreset;
+  /** The revision that the first change was made on. */
+  baseRev: number;
+}
+
+function CommunityProfileForm({ orgId }: { orgId: string }) {
+  const engine = useEngine();
+  const { userId } = engine.device;
+  const revision = useAppState((state) => state.profilesRev);
+  const loaded = useAsyncData(
+    () => fetchCommunityMemberProfile(engine, orgId, userId),
+    [engine, orgId, userId, revision],
+  );
+  const [draft, setDraft] = useState<Draft | null>(null);
+  const global = useProfileDraft()?.draft;
+  const action = useAction(describeFailure);
+  if (!loaded.data) return <p role="status">{loaded.error ?? "Loading community profile…"}</p>;
+
+  const { rev, profile } = loaded.data;
+  const current = draft?.profile ?? { ...FOLLOWS_GLOBAL, ...profile };
+  const change = (patch: Partial<CommunityProfilePreset>) =>
+    setDraft({ profile: { ...current, ...patch }, baseRev: draft?.baseRev ?? rev });
+  const startAnew = () => {
+    setDraft(null);
+    loaded.reload();
+  };
+  const save = async () => {
+    const body = { baseRev: draft?.baseRev ?? rev, profile: current };
+    await engine.api.call("PUT", path`/v1/orgs/${orgId}/members/${userId}/profile`, { body });
+    startAnew();
+    await refreshAfterChange(engine);
+  };
+  const shownAbout = current.aboutMe ?? global?.aboutMe ?? "";
+  const shownPronouns = current.pronouns ?? global?.pronouns ?? "";
+  return (
+    <fieldset disabled={action.busy}>
+      <Override label="Community about me" value={current.aboutMe} onValue={(aboutMe) => change({ aboutMe })}>
+        {(field) => <textarea {...field} rows={3} maxLength={LONGEST.aboutMe} value={shownAbout} />}
+      </Override>
+      <Override
+        label="Community pronouns"
+        value={current.pronouns}
+        onValue={(pronouns) => change({ pronouns })}
+      >
+        {(field) => <input {...field} maxLength={LONGEST.pronouns} value={shownPronouns} />}
+      </Override>
+      <ThemeChoice theme={current.theme} onTheme={(theme) => change({ theme })} />
+      <section
+        className="community-profile-preview"
+        aria-label="Community profile preview"
+        style={current.theme ? { borderColor: current.theme[0], borderTopWidth: 6 } : undefined}
+      >
+        {current.theme && <span className="bar" style={{ background: themeBackground(current.theme) }} />}
+        {shownPronouns && <p dir="auto">{shownPronouns}</p>}
+        {shownAbout && <p dir="auto">{shownAbout}</p>}
+        <small className="faint">
+          {Object.values(current).every((value) => value === null)
+            ? "Following global profile"
+            : "Overrides apply in this community"}
+        </small>
+      </section>
+      <ErrorBanner
+        text={action.error && `${action.error} Your draft is kept. Discard it to load the latest version.`}
+      />
+      <div className="profile-foot">
+        <button type="button" className="button secondary" onClick={() => change(FOLLOWS_GLOBAL)}>
+          Reset to global
+        </button>
+        <button
+          type="button"
+          className="button secondary"
+          disabled={!draft}
+          onClick={() => {
+            action.setError(null);
+            startAnew();
+          }}
+        >
+          Discard draft
+        </button>
+        <button type="button" className="button" disabled={!draft} onClick={() => void action.run(save)}>
+          {action.busy ? "Applying…" : "Apply community profile"}
+        </button>
+      </div>
+      <PresetBox current={current} onPreset={change} />
+    </fieldset>
+  );
+}
+
+interface OverrideProps {
+  label: string;
+  value: string | null;
+  onValue: (value: string | null) => void;
+  children: (field: {
+    id: string;
+    className: string;
+    dir: "auto";
+    disabled: boolean;
+    onChange: (event: { target: { value: string } }) => void;
+  }) => ReactNode;
+}
+
+/** A field that shows the global text until it gets one of its own. */
+function Override({ label, value, onValue, children }: OverrideProps) {
+  const id = useId();
+  return (
+    <FormField id={id} label={label}>
+      <label className="check">
+        <input
+          type="checkbox"
+          checked={value === null}
+          onChange={(event) => onValue(event.target.checked ? null : "")}
+        />
+        Use global profile
+      </label>
+      {children({
+        id,
+        className: "input",
+        dir: "auto",
+        disabled: value === null,
+        onChange: (event) => onValue(event.target.value),
+      })}
+    </FormField>
+  );
+}
+
+interface ThemeChoiceProps {
+  theme: readonly string[] | null;
+  onTheme: (theme: string[] | null) => void;
+}
+
+function ThemeChoice({ theme, onTheme }: ThemeChoiceProps) {
+  const preset = THEME_PRESETS.find(({ colors }) => colors.join() === theme?.join());
+  const options = [
+    { value: "", label: "Use global theme" },
+    ...THEME_PRESETS.map(({ id, label }) => ({ value: id, label })),
+    ...(theme ? [{ value: "custom", label: "Custom imported theme" }] : []),
+  ];
+  const choose = (chosen: string) => {
+    const colors = THEME_PRESETS.find(({ id }) => id === chosen)?.colors;
+    if (colors) onTheme([...colors]);
+    else if (chosen === "") onTheme(null);
+  };
+  return (
+    <SelectField
+      label="Community profile theme"
+      value={theme ? (preset?.id ?? "custom") : ""}
+      options={options}
+      onValue={choose}
+    />
+  );
+}
+
+interface PresetBoxProps {
+  current: CommunityProfilePreset;
+  onPreset: (preset: CommunityProfilePreset) => void;
+}
+
+function PresetBox({ current, onPreset }: PresetBoxProps) {
+  const [json, setJson] = useState("");
+  const [error, setError] = useState<string | null>(null);
+  const read = () => {
+    const preset = v.safeParse(v.pipe(v.string(), v.parseJson(), CommunityProfilePreset), json);
+    setError(
+      preset.success
+        ? null
+        : "Invalid preset. Use aboutMe, pronouns and theme with valid text and hex colours.",
+    );
+    if (preset.success) onPreset(preset.output);
+  };
+  return (
+    <details>
+      <summary>Import or export profile preset</summary>
+      <p className="field-hint">
+        Only text and one or two hex colours. Treat exported bio text as personal information.
+      </p>
+      <textarea
+        className="input"
+        aria-label="Community profile preset JSON"
+        dir="ltr"
+        rows={5}
+        maxLength={2000}
+        value={json}
+        onChange={(event) => setJson(event.target.value)}
+      />
+      <ErrorBanner text={error} />
+      <div className="profile-foot">
+        <button
+          type="button"
+          className="button secondary small"
+          onClick={() => {
+            const { aboutMe, pronouns, theme } = current;
+            setJson(JSON.stringify({ aboutMe, pronouns, theme }, null, 2));
+          }}
+        >
+          Export preset
+        </button>
+        <button type="button" className="button secondary small" onClick={read}>
+          Preview imported preset
+        </button>
+      </div>
+    </details>
+  );
+}
