@@ -10,6 +10,7 @@ import { closeBrowser, killBrowser, startBrowser } from "./browser";
 import { BrowserWindow, windowEvents } from "./browser-window";
 import { SHARE_FIRST_SCREEN } from "./desktop-capturer";
 import { prepareDownloads } from "./downloads";
+import { fetchFromHost } from "./net";
 import { prepareNotifications } from "./notification";
 import { startOriginServer } from "./origin-server";
 import { preventable } from "./preventable";
@@ -18,6 +19,14 @@ import { prepareSafeStorage } from "./safe-storage";
 import { prepareScreen } from "./screen";
 import { appSession } from "./session";
 import { requestSingleInstanceLock } from "./single-instance";
+
+const UNWANTED = [
+  "MediaRouter",
+  "OptimizationHints",
+  // Keeps a process ready for the next site, and here there is only one.
+  "SpareRendererForSitePerProcess",
+  "Translate",
+];
 
 /** Chromium is a part of the app here: nothing of the browser around the page may show, and nothing phone home. */
 const FLAGS = [
@@ -36,11 +45,16 @@ const FLAGS = [
   // Sounds of calls and messages don't wait for a click, as in Electron.
   "--autoplay-policy=no-user-gesture-required",
   SHARE_FIRST_SCREEN,
-  `--disable-features=${["MediaRouter", "OptimizationHints", "Translate"].join()}`,
+  `--disable-features=${UNWANTED.join()}`,
 ];
 
-/** Where Chromium goes for itself whatever its flags say: for its updates and for a Google account. */
-const ERRANDS = ["accounts.google.com", "clients2.google.com", "update.googleapis.com"];
+/** Where Chromium goes for itself whatever its flags say: for its updates, a Google account and push messages. */
+const ERRANDS = [
+  "accounts.google.com",
+  "android.clients.google.com",
+  "clients2.google.com",
+  "update.googleapis.com",
+];
 
 /** Lets Playwright drive the app's windows; any program on the machine could do so, too. */
 const INSPECT = ["--remote-debugging-port=0"];
@@ -144,13 +158,10 @@ class ChromiumApp extends EventEmitter implements Calls {
 
   /** Every listener and every window may still refuse. */
   quit(): void {
-    if (this.#quitting) return;
-    const event = preventable({});
-    this.emit("before-quit", event);
-    if (event.defaultPrevented) return;
+    if (this.#quitting || !this.#isAllowed("before-quit")) return;
     this.#quitting = true;
     void this.#closeWindows().then((closed) => {
-      if (closed) return this.#end(0);
+      if (closed && this.#isAllowed("will-quit")) return this.#end(0);
       this.#quitting = false;
     });
   }
@@ -186,9 +197,9 @@ class ChromiumApp extends EventEmitter implements Calls {
         if (this.#isReady) this.exit(1);
       },
     });
-    // With its first secure request Node loads all that belongs to `fetch` and the certificates that it trusts. This one
-    // reaches nobody, and while Chromium starts there is time for it.
-    fetch("https://localhost:0").catch(() => {});
+    // With its first secure request Node loads the certificates that it trusts. This one reaches nobody, and while
+    // Chromium starts there is time for it.
+    fetchFromHost("https://localhost:0").catch(() => {});
     await Promise.all([
       started,
       prepareSafeStorage(profile),
@@ -197,6 +208,12 @@ class ChromiumApp extends EventEmitter implements Calls {
       prepareDownloads(),
     ]);
     this.#isReady = true;
+  }
+
+  #isAllowed(step: "before-quit" | "will-quit"): boolean {
+    const event = preventable({});
+    this.emit(step, event);
+    return !event.defaultPrevented;
   }
 
   async #closeWindows(): Promise<boolean> {

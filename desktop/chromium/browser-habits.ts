@@ -5,7 +5,7 @@ const CTRL_KEYS = "a b c i u x y backspace delete insert".split(" ");
 const CTRL_SHIFT_KEYS = "v z + - = 0 home end arrowleft arrowright arrowup arrowdown".split(" ");
 const OWN_WINDOW = new Set(["", "_self", "_parent", "_top"]);
 
-/** `openElsewhere` gets the address of a link that would open a window or tab. */
+/** `openElsewhere` gets the address of what would open a window, a tab or another program, or leave the page blank. */
 export function breakBrowserHabits(openElsewhere: (url: string) => void): void {
   const follow = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
@@ -18,6 +18,14 @@ export function breakBrowserHabits(openElsewhere: (url: string) => void): void {
   // On the window, after the page's own listeners: what they have taken care of is left alone.
   window.addEventListener("click", follow);
   window.addEventListener("auxclick", follow);
+
+  // Such documents need no request that the host could refuse.
+  window.navigation.addEventListener("navigate", (event) => {
+    const { url } = event.destination;
+    if (/^https?:/.test(url) || event.downloadRequest !== null) return;
+    event.preventDefault();
+    openElsewhere(url);
+  });
 
   window.addEventListener("keydown", (event) => {
     if (isBrowserKey(event)) event.preventDefault();

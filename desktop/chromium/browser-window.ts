@@ -135,15 +135,16 @@ export class BrowserWindow extends EventEmitter implements WindowCalls {
     void this.askToClose();
   }
 
-  /** Whether the window's listeners let it close. */
+  /** Whether the window's listeners and its page let it close. */
   async askToClose(): Promise<boolean> {
     // What they save must be the window's true place, also when it was moved without its page noticing.
     if (this.webContents.page) await this.#look(this.webContents.page).catch(() => {});
     if (this.#destroyed) return true;
     const event = preventable({});
     this.emit("close", event);
-    if (!event.defaultPrevented) this.destroy();
-    return !event.defaultPrevented;
+    if (event.defaultPrevented || !(await this.webContents.agreesToClose())) return false;
+    this.destroy();
+    return true;
   }
 
   destroy(): void {

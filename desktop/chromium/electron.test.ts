@@ -209,6 +209,10 @@ test("what the host forbids is never even asked for: links, frames, redirects an
     await inPage(attempt);
     await vi.waitFor(() => expect(wished).toContain(foreignUrl(name)));
   }
+  for (const address of ["mailto:ada@example.org", "tel:112", "vantro://home", "about:blank"]) {
+    await inPage(`location.href = "${address}"; 0`);
+    await vi.waitFor(() => expect(wished).toContain(address));
+  }
   expect(await inPage("location.href")).toBe(`${ORIGIN}/home`);
   expect(foreignRequests).toEqual([]);
 
@@ -258,7 +262,7 @@ test("a dead page is noticed and can be brought back", async () => {
   expect(await inPage("typeof vantroDesktop")).toBe("object");
 });
 
-test("a window closes only when the host agrees", async () => {
+test("a window closes only when the host and its page agree", async () => {
   const refuse = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
   window.on("close", refuse);
   // As the window's close button does.
@@ -267,6 +271,14 @@ test("a window closes only when the host agrees", async () => {
   expect(await inPage("document.title")).toBe("Page");
 
   window.off("close", refuse);
+  // Neither does it when its page asks to stay, unless the host overrules it.
+  await inPage("addEventListener('beforeunload', (event) => event.preventDefault())");
+  const stay = vi.fn();
+  window.webContents.once("will-prevent-unload", stay);
+  expect(await window.askToClose()).toBe(false);
+  expect(stay).toHaveBeenCalledOnce();
+
+  window.webContents.once("will-prevent-unload", (event) => event.preventDefault());
   const closed = once(window, "closed");
   await window.webContents.page?.session.send("Page.close");
   await closed;

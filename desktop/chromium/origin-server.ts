@@ -1,11 +1,15 @@
 /**
  * Answers the app's own `https` origin on this machine: Chromium takes its requests for that host here, and they
  * become standard `Request` and `Response` objects whose bodies stream both ways.
+ *
+ * Every program of the machine can reach the port, and every user can read its number in Chromium's command line. So
+ * only programs of the app's own user get in.
  */
 
 import { once } from "node:events";
+import { readFileSync } from "node:fs";
 import { constants, createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from "node:http2";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, createServer, type Socket } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
@@ -34,14 +38,26 @@ export async function startOriginServer(
       stream.close(constants.NGHTTP2_INTERNAL_ERROR);
     });
   });
-  server.listen(0, "127.0.0.1");
-  await once(server, "listening");
-  const { port } = server.address() as AddressInfo;
+  const door = createServer((socket) => {
+    if (comesFromThisUser(socket)) server.emit("connection", socket);
+    else socket.destroy();
+  });
+  door.listen(0, "127.0.0.1");
+  await once(door, "listening");
+  const { port } = door.address() as AddressInfo;
   const addresses = [
     `MAP ${hostname}:443 127.0.0.1:${port}`,
     ...hidden.map((host) => `MAP ${host} ~NOTFOUND`),
   ];
   return [`--host-resolver-rules=${addresses}`, `--ignore-certificate-errors-spki-list=${fingerprint}`];
+}
+
+/** The kernel lists every connection from its caller's side, too, with the user that it belongs to. */
+function comesFromThisUser({ remotePort = 0, localPort = 0 }: Socket): boolean {
+  const hexadecimal = (port: number) => port.toString(16).toUpperCase().padStart(4, "0");
+  const ends = `(\\w+):${hexadecimal(remotePort)} \\1:${hexadecimal(localPort)}`; // both at the address of this server
+  const own = new RegExp(`: ${ends} 01 \\S+ \\S+ \\S+ +${process.getuid?.()} `);
+  return own.test(readFileSync("/proc/net/tcp", "latin1"));
 }
 
 async function respond(
@@ -50,14 +66,13 @@ async function respond(
   incoming: Http2ServerRequest,
   outgoing: Http2ServerResponse,
 ): Promise<void> {
-  const response = await handler(readRequest(origin, incoming, outgoing));
+  // Joined as text: resolved against the origin, a path that begins with two slashes would name another host.
+  const url = new URL(`${origin}${incoming.url}`);
+  if (url.origin !== origin) throw new Error("The path leaves the app's origin");
+  const response = await handler(readRequest(url, incoming, outgoing));
   outgoing.statusCode = response.status;
-  // The body of a `Response` is never packed, whatever the headers of the answer that it came from say.
-  const unpacked = response.headers.has("content-encoding");
   for (const [name, value] of response.headers) {
-    if (CONNECTION_HEADERS.has(name)) continue;
-    if (unpacked && (name === "content-encoding" || name === "content-length")) continue;
-    outgoing.appendHeader(name, value);
+    if (!CONNECTION_HEADERS.has(name)) outgoing.appendHeader(name, value);
   }
   // Chromium passes an answer on when it has sent its whole request, or is told that nobody wants the rest.
   outgoing.stream.once("finish", () => {
@@ -77,7 +92,7 @@ const CONNECTION_HEADERS = new Set([
   "upgrade",
 ]);
 
-function readRequest(origin: string, incoming: Http2ServerRequest, outgoing: Http2ServerResponse): Request {
+function readRequest(url: URL, incoming: Http2ServerRequest, outgoing: Http2ServerResponse): Request {
   const headers = new Headers();
   for (const [name, value] of Object.entries(incoming.headers)) {
     if (name.startsWith(":") || value === undefined) continue;
@@ -87,7 +102,7 @@ function readRequest(origin: string, incoming: Http2ServerRequest, outgoing: Htt
   outgoing.once("close", () => {
     if (!outgoing.writableFinished) left.abort();
   });
-  const request = new Request(new URL(incoming.url, origin), {
+  const request = new Request(url, {
     method: incoming.method,
     headers,
     body: incoming.stream.endAfterHeaders ? null : (Readable.toWeb(incoming) as BodyInit),

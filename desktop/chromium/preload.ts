@@ -96,5 +96,7 @@ document.addEventListener("DOMContentLoaded", () => {
   new MutationObserver(reportTitle).observe(document.head, changes);
 });
 
-// Has Chromium ask before it closes the window; the question goes to the host.
-window.addEventListener("beforeunload", (event) => event.preventDefault());
+// Has Chromium ask before it closes the window; the question goes to the host, which then asks the page itself.
+window.addEventListener("beforeunload", (event) => {
+  if (event.isTrusted) event.preventDefault();
+});

@@ -8,6 +8,17 @@ const SETTINGS = {
   // The app keeps its own sign-ins, so nothing offers to remember or to fill in what is typed into its forms.
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
+  // Else Google is asked about every password that somebody signs in with, whether it is known from a leak.
+  profile: { password_manager_leak_detection: false },
+  // Chromium asks its search engine at every start what it offers. This one is the app itself, and nobody searches.
+  default_search_provider_data: {
+    template_url_data: {
+      prepopulate_id: 0,
+      short_name: "None",
+      keyword: "none",
+      url: `${ORIGIN}/?q={searchTerms}`,
+    },
+  },
   // As in Electron, the user says where a file goes.
   download: { prompt_for_download: true },
   // A theme made from black: a window is dark, not white, until its page has painted.

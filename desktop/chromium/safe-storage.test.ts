@@ -47,6 +47,26 @@ test("without a keyring the profile keeps its key in a file of its owner", async
   expect(() => safeStorage.decryptString(sealed)).toThrow();
 });
 
+test.each(["", '{"key":"c2hvcn', '{"key":"c2hvcnQ="}', "null", null])(
+  "a key file with %j in it is replaced, and the new key lasts",
+  async (text) => {
+    vi.stubEnv("DBUS_SESSION_BUS_ADDRESS", "");
+    vi.stubEnv("XDG_RUNTIME_DIR", "/nowhere");
+    const logged = vi.spyOn(console, "error").mockReturnValue();
+    // Without a text it isn't even a file.
+    const profile = temporaryFolder(
+      text === null ? { "storage-key.json/file": "" } : { "storage-key.json": text },
+    );
+    await prepareSafeStorage(profile);
+    const sealed = safeStorage.encryptString("token");
+    expect(logged).toHaveBeenCalledOnce();
+    await prepareSafeStorage(profile);
+    expect(safeStorage.decryptString(sealed)).toBe("token");
+    expect(logged).toHaveBeenCalledOnce();
+    logged.mockRestore();
+  },
+);
+
 test("the keyring alone holds the key, and what was sealed outlives a locked or missing keyring", async () => {
   const keyring = desktopWithKeyring();
   const profile = temporaryFolder();

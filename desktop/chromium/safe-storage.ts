@@ -4,7 +4,7 @@
  */
 
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from "node:crypto";
-import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { SafeStorage } from "electron";
 import { askTool, hasDesktopBus } from "./desktop-services";
@@ -12,6 +12,7 @@ import { askTool, hasDesktopBus } from "./desktop-services";
 const CIPHER = "aes-256-gcm";
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
+const KEY_BYTES = 32;
 /** The user may have to unlock the keyring first. */
 const KEYRING_LIMIT = 60_000;
 
@@ -50,8 +51,8 @@ export const safeStorage: Pick<
 /** Electron's calls answer at once, so the key is fetched before the app is ready. */
 export async function prepareSafeStorage(profile: string): Promise<void> {
   const path = join(profile, "storage-key.json");
+  const record = (await readRecord(path)) ?? (await begin(path));
   try {
-    const record = readRecord(path) ?? (await begin(path));
     backend = "keyring" in record ? "gnome_libsecret" : "unknown";
     key = "keyring" in record ? await keyFromKeyring(record.keyring) : Buffer.from(record.key, "base64");
   } catch (error) {
@@ -61,21 +62,38 @@ export async function prepareSafeStorage(profile: string): Promise<void> {
   }
 }
 
-function readRecord(path: string): KeyRecord | null {
+/** None when there is no key yet, or none any more: what it has sealed is lost then, and people sign in again. */
+async function readRecord(path: string): Promise<KeyRecord | null> {
   try {
-    return JSON.parse(readFileSync(path, "utf8"));
+    return checkRecord(JSON.parse(await readFile(path, "utf8")));
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
-    throw error;
+    const { code = "it is damaged" } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT") return null;
+    // Not the whole error: the parser's would quote the key.
+    console.error("The key to all that was sealed can't be read, so a new one takes its place:", code);
+    await rename(path, `${path}.unreadable`).catch(() => {}); // then the new key lasts as long as this run
+    return null;
   }
+}
+
+function checkRecord(record: Partial<Record<string, unknown>> | null): KeyRecord {
+  if (typeof record?.keyring === "string") return { keyring: record.keyring };
+  const { key } = record ?? {};
+  if (typeof key === "string" && Buffer.from(key, "base64").length === KEY_BYTES) return { key };
+  throw new Error("It holds no key");
 }
 
 async function begin(path: string): Promise<KeyRecord> {
   const name = randomUUID();
   const inKeyring = hasDesktopBus() && (await keyFromKeyring(name).catch(() => null)) !== null;
-  const record = inKeyring ? { keyring: name } : { key: randomBytes(32).toString("base64") };
-  writeFileSync(`${path}.tmp`, JSON.stringify(record), { mode: 0o600 });
-  renameSync(`${path}.tmp`, path);
+  const record = inKeyring ? { keyring: name } : { key: randomBytes(KEY_BYTES).toString("base64") };
+  try {
+    // Flushed before it takes its name: a computer that loses its power now must not find half a key.
+    await writeFile(`${path}.tmp`, JSON.stringify(record), { mode: 0o600, flush: true });
+    await rename(`${path}.tmp`, path);
+  } catch (error) {
+    console.error("What is sealed now can't be opened after this run:", error);
+  }
   return record;
 }
 
@@ -89,7 +107,7 @@ async function keyFromKeyring(name: string): Promise<Buffer> {
   if (secret) return Buffer.from(secret, "base64");
   if (found.trim() !== "") throw new Error("The keyring is locked");
 
-  const made = randomBytes(32);
+  const made = randomBytes(KEY_BYTES);
   await askTool("secret-tool", ["store", "--label=Vantro secure storage", ...attributes], {
     input: made.toString("base64"),
     timeout: KEYRING_LIMIT,

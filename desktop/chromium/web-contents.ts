@@ -5,12 +5,16 @@
 
 import { EventEmitter } from "node:events";
 import { readFile } from "node:fs/promises";
+import { setTimeout } from "node:timers/promises";
 import type { WebContents as ElectronWebContents, IpcMainInvokeEvent, WebFrameMain } from "electron";
 import { answerRequest } from "./ipc";
 import { type BridgeMessage, type HostMessage, TO_BRIDGE, TO_HOST } from "./messages";
 import type { Bridge, DocumentRequest, Page } from "./page";
 import { preventable } from "./preventable";
 import { GREETING, linkWorlds } from "./world-link";
+
+/** A page that is too busy to answer must not keep its window open. */
+const UNLOAD_LIMIT = 1_000;
 
 type WindowOpenHandler = Parameters<ElectronWebContents["setWindowOpenHandler"]>[0];
 
@@ -74,6 +78,15 @@ export class WebContents
   /** Whether the user's keys and clicks are kept from the page. */
   block(blocked: boolean): void {
     this.#tell({ kind: "block", blocked }, this.page?.mainBridge());
+  }
+
+  /** Whether the page may go: its own listeners may ask to stay, and the host's may overrule them. */
+  async agreesToClose(): Promise<boolean> {
+    const asked = this.page?.call(askToUnload, []).catch(() => true); // the page has gone by itself
+    if (await Promise.race([asked ?? true, setTimeout(UNLOAD_LIMIT, true)])) return true;
+    const event = preventable({});
+    this.emit("will-prevent-unload", event);
+    return event.defaultPrevented;
   }
 
   setWindowOpenHandler(handler: WindowOpenHandler): void {
@@ -164,6 +177,7 @@ export class WebContents
       this.#leaving = false;
       failed = frame.unreachableUrl !== undefined;
       this.mainFrame.url = frame.url + (frame.urlFragment ?? "");
+      if (!failed) this.emit("did-navigate", {}, this.mainFrame.url);
       // Chromium lets a page ask before it closes only after the user has done something in it.
       session.send("Runtime.evaluate", { expression: "0", userGesture: true }).catch(() => {});
     });
@@ -207,6 +221,13 @@ export class WebContents
     // The document may leave before the words arrive: then nobody is left to hear them.
     this.page?.evaluate(expression, { contextId: bridge.context }).catch(() => {});
   }
+}
+
+/** Runs in the page. Chromium would ask the user itself, in words of a browser. */
+function askToUnload(): boolean {
+  const event = document.createEvent("BeforeUnloadEvent");
+  event.initEvent("beforeunload", false, true);
+  return window.dispatchEvent(event) && event.returnValue === "";
 }
 
 function withoutFragment(url: string): string {

@@ -2,7 +2,6 @@
 
 import { resolve } from "node:path";
 import { app } from "electron";
-import { show } from "./foreground";
 import type { Host } from "./host";
 import { deepLink } from "./links";
 
@@ -30,7 +29,6 @@ export function openLinks(host: Host, startArguments: readonly string[]): void {
 /** Links wait until the app has started: before that there is no kept sign-in that one could complete. */
 export function receiveLinks(host: Host, started: Promise<void>): void {
   app.on("second-instance", (_event, startArguments) => {
-    show(host);
     void started.then(() => openLinks(host, startArguments));
   });
   app.on("open-url", (event, url) => {

@@ -48,8 +48,12 @@ export interface Host {
   picker: BrowserWindow | null;
   /** The quit has been allowed: no further close or quit guard applies. */
   quitting: boolean;
-  /** The page's own report; true until a page has started and said otherwise. */
+  /** What is still done before the process ends, once every window has closed. */
+  lastStep: (() => void) | null;
+  /** True until a page has started and said otherwise. */
   rendererBusy: boolean;
+  /** The present page has said itself whether it is busy. */
+  rendererReported: boolean;
   /** The page's process has died: nothing is left that a quit could interrupt. */
   rendererGone: boolean;
   downloads: number;

@@ -78,6 +78,7 @@ export function trusted(host: Host, event: IpcMainInvokeEvent, role: Role): void
 function setBusy(host: Host, report: unknown): void {
   if (typeof report !== "boolean") throw new Error("Invalid operation state");
   host.rendererBusy = report;
+  host.rendererReported = true;
   emitState(host);
 }
 

@@ -58,6 +58,14 @@ test("the first instance opens the app and what later starts ask for", async () 
   expect(send).toHaveBeenLastCalledWith(PUSHES.navigate, "__resume");
 });
 
+test("a later start opens the window again when the app runs without one", async () => {
+  const { app, window, BrowserWindow } = await start({});
+  window?.destroy();
+  app.emit("second-instance", {}, ["vantro"]);
+  expect(BrowserWindow.getAllWindows()).toHaveLength(1);
+  expect(BrowserWindow.getAllWindows()[0]?.loadURL).toHaveBeenCalledWith(ORIGIN);
+});
+
 test("a second instance opens no window", async () => {
   const { app, window } = await start({ isFirst: false });
   expect(app.quit).toHaveBeenCalled();

@@ -17,7 +17,7 @@ import { permissions } from "./permission-handlers";
 import { PermissionStore } from "./permissions";
 import { PreferenceStore } from "./preferences";
 import { installProtocol } from "./protocol";
-import { installQuitRules } from "./quit";
+import { installQuitRules, quitWith } from "./quit";
 import { openText, sealText } from "./session-seal";
 import { SocialFlowStore } from "./social-flow";
 import { emitState } from "./state";
@@ -53,7 +53,9 @@ function makeHost({ build, network, testUserData, testApi }: Configuration): Hos
     tray: null,
     picker: null,
     quitting: false,
+    lastStep: null,
     rendererBusy: true,
+    rendererReported: false,
     rendererGone: false,
     downloads: 0,
     capturePending: false,
@@ -97,6 +99,10 @@ async function startAfterReady(host: Host): Promise<void> {
   installIpc(host, partition);
   permissions(host, partition);
   watchDownloads(host, partition);
+  const open = () => {
+    if (host.main) show(host);
+    else if (!host.quitting) makeWindow(host, partition);
+  };
   host.updates = await createUpdates({
     build: host.build,
     network: host.network,
@@ -104,6 +110,8 @@ async function startAfterReady(host: Host): Promise<void> {
     preferences: () => host.preferences.value,
     busy: () => busy(host),
     publish: () => emitState(host),
+    quit: (last) => quitWith(host, last),
+    open,
   });
   autoUpdater.on("before-quit-for-update", () => {
     host.quitting = true;
@@ -115,10 +123,8 @@ async function startAfterReady(host: Host): Promise<void> {
   void probeBrowserHandoff(host, partition);
   openLinks(host, process.argv);
   powerMonitor.on("resume", () => push(host, PUSHES.navigate, "__resume"));
-  app.on("activate", () => {
-    if (host.main) show(host);
-    else makeWindow(host, partition);
-  });
+  app.on("activate", open);
+  app.on("second-instance", open);
 }
 
 function giveUp(host: Host, error: unknown): void {

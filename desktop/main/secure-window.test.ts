@@ -54,6 +54,13 @@ describe("navigation", () => {
     expect(isRefused(main, "will-attach-webview", {})).toBe(true);
   });
 
+  it("a window that was left blank gets its page back", () => {
+    main.webContents.emit("did-navigate", {}, `${ORIGIN}/home`);
+    expect(main.loadURL).not.toHaveBeenCalled();
+    main.webContents.emit("did-navigate", {}, "about:blank");
+    expect(main.loadURL).toHaveBeenCalledWith(ORIGIN);
+  });
+
   it("a link that leaves the app opens in the browser", () => {
     isRefused(main, "will-frame-navigate", { url: OWN_SITE, isMainFrame: true });
     expect(shell.openExternal).toHaveBeenCalledWith(OWN_SITE);

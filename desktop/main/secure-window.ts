@@ -28,6 +28,7 @@ export function pagePreferences(host: Host, partition: Session): WebPreferences 
 
 export function secureWindow(host: Host, window: BrowserWindow, isPicker = false): void {
   const page = window.webContents;
+  const isOwnPage = (url: string) => (isPicker ? url === PICKER_PAGE : isLocalPage(url));
   // The page asked for a way out, not for an answer, so nobody is left to hear of a refusal.
   const leave = (url: string) => void external(host, url).catch(() => {});
 
@@ -40,13 +41,17 @@ export function secureWindow(host: Host, window: BrowserWindow, isPicker = false
     const { url, isMainFrame } = event;
     if (!isMainFrame) {
       if (!isVideoPlayer(url)) event.preventDefault();
-    } else if (isPicker ? url !== PICKER_PAGE : !isLocalPage(url)) {
+    } else if (!isOwnPage(url)) {
       event.preventDefault();
       leave(url);
     }
   });
   page.on("will-redirect", (event) => {
     if (!isLocalPage(event.url)) event.preventDefault();
+  });
+  // A frame can leave the whole window blank, about which nobody is asked.
+  page.on("did-navigate", (_event, url) => {
+    if (!isOwnPage(url)) window.loadURL(isPicker ? PICKER_PAGE : ORIGIN).catch(() => {});
   });
   if (!isPicker) followPage(host, page);
 }
@@ -72,6 +77,7 @@ function followPage(host: Host, page: WebContents): void {
 function forgetPage(host: Host, gone: boolean): void {
   releaseSocialRenderer(host);
   host.rendererBusy = true;
+  host.rendererReported = false;
   host.rendererGone = gone;
   emitState(host);
 }

@@ -1,6 +1,8 @@
 import { safeStorage } from "electron";
 import { beforeEach, expect, test, vi } from "vitest";
+import { testHost } from "../testing/host";
 import { handleSealRequest, handleUnsealRequest, sealText } from "./session-seal";
+import { state } from "./state";
 
 const tokens = {
   accessToken: "access",
@@ -28,6 +30,16 @@ test("nothing but a token record is sealed or opened", () => {
 test.each([undefined, "", "ab-_", "=", "a b", "a".repeat(100_001)])("not a sealed session (%#)", (sealed) => {
   expect(() => handleUnsealRequest(sealed)).toThrow("Invalid sealed session");
   expect(safeStorage.decryptString).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["unknown", true],
+  ["gnome_libsecret", undefined],
+] as const)("with the storage %s the page hears of a key in a file: %s", (backend, keyInFile) => {
+  const platform = vi.spyOn(process, "platform", "get").mockReturnValue("linux");
+  vi.mocked(safeStorage.getSelectedStorageBackend).mockReturnValue(backend);
+  expect(state(testHost()).keyInFile).toBe(keyInFile);
+  platform.mockRestore();
 });
 
 test("a storage that would write plain text seals nothing", () => {

@@ -30,6 +30,11 @@ export function handleUnsealRequest(sealed: unknown): SessionTokens {
   return validateTokens(JSON.parse(openText(sealed)));
 }
 
+/** Without a keyring the key may lie in a file beside what it seals; only then the storage has no name for its place. */
+export function isKeyInFile(): boolean {
+  return process.platform === "linux" && canSeal() && safeStorage.getSelectedStorageBackend() === "unknown";
+}
+
 /** On Linux without a keyring the storage still "encrypts", but with a key that everybody knows. */
 function canSeal(): boolean {
   if (!safeStorage.isEncryptionAvailable()) return false;

@@ -6,6 +6,7 @@ import type { DesktopState } from "../shared/bridge";
 import { PUSHES } from "../shared/channels";
 import { busy, type Host, push } from "./host";
 import { performanceProfile } from "./preferences";
+import { isKeyInFile } from "./session-seal";
 
 export function state(host: Host): DesktopState {
   const preferences = host.preferences.value;
@@ -21,6 +22,7 @@ export function state(host: Host): DesktopState {
     update: host.updates?.state ?? { status: "disabled" },
     busy: busy(host),
     cacheBytes: host.cacheBytes,
+    ...(isKeyInFile() && { keyInFile: true }),
   };
 }
 

@@ -82,7 +82,13 @@ interface Setting {
 }
 
 async function start<Updater extends NsisUpdater>(updater: Updater, setting: Setting = {}) {
-  const host = { busy: false, preferences: { ...DEFAULT_PREFERENCES, ...setting.preferences } };
+  const host = {
+    busy: false,
+    preferences: { ...DEFAULT_PREFERENCES, ...setting.preferences },
+    /** The windows close at once. */
+    quit: vi.fn((lastStep: () => void) => lastStep()),
+    open: vi.fn(),
+  };
   const states: UpdateState[] = [];
   const run = vi.fn<CommandSystem["run"]>(async () => ({ stdout: SIGNED }));
   const loadUpdater = vi.fn(async () => updater);
@@ -111,6 +117,8 @@ async function start<Updater extends NsisUpdater>(updater: Updater, setting: Set
       preferences: () => host.preferences,
       busy: () => host.busy,
       publish: () => made && states.push(made.state),
+      quit: host.quit,
+      open: host.open,
     },
     { platform: setting.platform ?? "win32", run },
     loadUpdater,
@@ -277,6 +285,16 @@ describe("installing", () => {
     expect(updater.quitAndInstall.mock.calls).toEqual([[false, true]]);
   });
 
+  test("can be tried again when a page has kept its window open", async () => {
+    const { updater, updates, host } = await startWithDownload();
+    host.quit.mockImplementationOnce(() => {});
+    await updates.action("install");
+    expect(updater.quitAndInstall).not.toHaveBeenCalled();
+    expect(updates.state).toEqual(READY);
+    await updates.action("install");
+    expect(updater.quitAndInstall).toHaveBeenCalledOnce();
+  });
+
   test("waits for calls and transfers, also for one that starts during the proof", async () => {
     const { updater, updates, host, run } = await startWithDownload();
     host.busy = true;
@@ -317,19 +335,22 @@ describe("installing", () => {
     await vi.waitFor(() => expect(updater.quitAndInstall).toHaveBeenCalledOnce());
   });
 
-  test("lets the user quit after all when the installer isn't genuine any more", async () => {
-    const { updates, run } = await startWithDownload();
+  test("brings back an app that was left, and lets it quit, when the installer isn't genuine any more", async () => {
+    const { updates, run, host } = await startWithDownload();
     run.mockResolvedValueOnce({ stdout: "" });
     expect(updates.installOnSafeExit()).toBe(true);
     const failed = { status: "error", message: NOT_INSTALLED };
     await vi.waitFor(() => expect(updates.state).toEqual(failed));
+    expect(host.open).toHaveBeenCalledOnce();
     expect(updates.installOnSafeExit()).toBe(false);
   });
 
-  test("holds up neither quit nor channel change once the installer couldn't be started", async () => {
-    const { updater, updates } = await startWithDownload();
+  test("brings the app back when the installer can't be started, and holds up nothing afterwards", async () => {
+    const { updater, updates, host } = await startWithDownload();
     updater.quitAndInstall.mockImplementation(() => updater.emit("error", new Error("no installer")));
-    await expect(updates.action("install")).rejects.toThrow(NOT_INSTALLED);
+    await updates.action("install");
+    expect(updates.state).toEqual({ status: "error", message: NOT_INSTALLED });
+    expect(host.open).toHaveBeenCalledOnce();
     expect(updates.installOnSafeExit()).toBe(false);
     updates.assertCanConfigure();
   });

@@ -18,6 +18,10 @@ interface UpdateOptions {
   busy(): boolean;
   /** Called after every change of `Updates.state`. */
   publish(): void;
+  /** Quits the app and does this once every window has closed. Neither happens when a page asks to stay. */
+  quit(lastStep: () => void): void;
+  /** Brings the app back to a user who has left it. */
+  open(): void;
 }
 
 type Channel = DesktopPreferences["channel"];
@@ -125,7 +129,7 @@ export class Updates {
 
   /** Without a source this build doesn't update itself. */
   constructor(
-    private readonly options: Pick<UpdateOptions, "preferences" | "busy" | "publish">,
+    private readonly options: Omit<UpdateOptions, "build" | "network" | "userData">,
     private readonly source: ReleaseSource | null,
   ) {
     if (!source) return;
@@ -159,7 +163,7 @@ export class Updates {
     const { preferences, busy } = this.options;
     if (!this.source || this.#state.status !== "downloaded") return false;
     if (preferences().updateMode !== "automatic" || busy()) return false;
-    this.install(this.source).catch(() => this.change({ status: "error", message: NOT_INSTALLED }));
+    this.install(this.source).catch(() => this.giveUpInstalling());
     return true;
   }
 
@@ -249,7 +253,7 @@ export class Updates {
   }
 
   private async install(source: ReleaseSource): Promise<void> {
-    const { busy } = this.options;
+    const { busy, quit } = this.options;
     if (busy()) throw new Error("Finish your call, screen sharing and file transfers before restarting.");
     if (this.#state.status !== "downloaded" || !this.verifiedFile || this.installing) {
       throw new Error("No verified update is ready");
@@ -260,11 +264,18 @@ export class Updates {
       const problem = await this.prove(this.verifiedFile);
       if (problem !== null) throw new Error(problem);
       if (busy()) throw new Error("A call or transfer started. Finish it before restarting.");
-      quitAndInstall(source);
-    } catch (error) {
+    } finally {
       this.installing = false;
-      throw error;
     }
+    // The installer ends an app that still runs, whatever its page has to say.
+    quit(() => {
+      if (!startInstaller(source)) this.giveUpInstalling();
+    });
+  }
+
+  private giveUpInstalling(): void {
+    this.change({ status: "error", message: NOT_INSTALLED });
+    this.options.open();
   }
 
   private change(state: UpdateState): void {
@@ -274,7 +285,7 @@ export class Updates {
 }
 
 /** The library tells of an installer that it can't start by an event, and then doesn't quit. */
-function quitAndInstall({ updater, installsSilently }: ReleaseSource): void {
+function startInstaller({ updater, installsSilently }: ReleaseSource): boolean {
   let failed = false;
   const fail = () => {
     failed = true;
@@ -282,5 +293,5 @@ function quitAndInstall({ updater, installsSilently }: ReleaseSource): void {
   updater.on("error", fail);
   updater.quitAndInstall(installsSilently, true);
   updater.off("error", fail);
-  if (failed) throw new Error(NOT_INSTALLED);
+  return !failed;
 }

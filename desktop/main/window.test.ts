@@ -1,13 +1,13 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { app, dialog, session, type Tray } from "electron";
-import { beforeEach, expect, test, vi } from "vitest";
+import { app, type BrowserWindow, dialog, session, type Tray } from "electron";
+import { beforeEach, describe, expect, test, vi } from "vitest";
 import { ORIGIN } from "../shared/settings";
 import { preventable } from "../testing/electron";
 import { testHost } from "../testing/host";
 import { navigate } from "./foreground";
 import type { Host } from "./host";
-import { installQuitRules } from "./quit";
+import { installQuitRules, quitWith } from "./quit";
 import { makeWindow } from "./window";
 
 const partition = session.fromPartition("window");
@@ -106,6 +106,62 @@ test("quitting waits for a download and then closes the window for good", () => 
   expect(requestQuit()).toBe(true);
   window.close();
   expect(host.main).toBeNull();
+});
+
+test("a page that has never said anything holds nobody back", () => {
+  const { host, window } = openWindow();
+  window.webContents.emit("did-start-navigation", { url: ORIGIN, isMainFrame: true, isSameDocument: false });
+  expect(host.rendererBusy).toBe(true);
+  window.close();
+  expect(host.main).toBeNull();
+});
+
+describe("a page that asks to stay", () => {
+  /** As Electron does after a close that nobody has prevented; answers whether the page stays. */
+  function askToUnload(window: BrowserWindow): boolean {
+    const event = preventable();
+    window.webContents.emit("will-prevent-unload", event);
+    return !event.defaultPrevented;
+  }
+
+  test.each([
+    [0, true],
+    [1, false],
+  ])("lets the user decide: button %i keeps the window: %s", async (response, stays) => {
+    const { host, window } = openWindow();
+    installQuitRules(host);
+    expect(requestQuit()).toBe(true);
+    // Electron itself would now ask the page before it closes the window.
+    window.emit("close", preventable());
+    vi.mocked(dialog.showMessageBox).mockResolvedValueOnce({ response, checkboxChecked: false });
+    expect(askToUnload(window)).toBe(true);
+    expect(host.quitting).toBe(false);
+    await new Promise(setImmediate);
+    expect([host.main === window, host.quitting]).toEqual([stays, !stays]);
+  });
+
+  test("may still go to another document", () => {
+    const { window } = openWindow();
+    expect(askToUnload(window)).toBe(false);
+    expect(dialog.showMessageBox).not.toHaveBeenCalled();
+  });
+
+  test("keeps the last step of a quit from being done", async () => {
+    const { host, window } = openWindow();
+    installQuitRules(host);
+    const install = vi.fn();
+    const windowsClosed = () => app.emit("will-quit", preventable());
+    quitWith(host, install);
+    window.emit("close", preventable());
+    askToUnload(window);
+    windowsClosed();
+    expect(install).not.toHaveBeenCalled();
+
+    quitWith(host, install);
+    windowsClosed();
+    windowsClosed();
+    expect(install).toHaveBeenCalledOnce();
+  });
 });
 
 test("a dead page holds nobody back, a download does", () => {

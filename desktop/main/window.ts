@@ -8,7 +8,7 @@ import { MINIMUM_SIZE, restoreWindow, type WindowState } from "../shared/window-
 import { show } from "./foreground";
 import type { Host } from "./host";
 import { reviveDeadPage } from "./page-recovery";
-import { explainStaying, wouldInterrupt } from "./quit";
+import { confirmLeaving, explainStaying, wouldInterrupt } from "./quit";
 import { pagePreferences, secureWindow } from "./secure-window";
 
 const SAVE_DELAY = 500;
@@ -102,14 +102,23 @@ function keepPlacement(window: BrowserWindow, path: string, wasMaximized: boolea
 }
 
 function guardClosing(host: Host, window: BrowserWindow): void {
+  let closing = false;
   window.on("close", (event) => {
-    if (host.quitting) return;
-    if (host.preferences.value.closeToTray && host.tray) {
+    closing = false;
+    if (!host.quitting && host.preferences.value.closeToTray && host.tray) {
       event.preventDefault();
       window.hide();
-    } else if (wouldInterrupt(host)) {
+    } else if (!host.quitting && wouldInterrupt(host)) {
       event.preventDefault();
       explainStaying(window, "Finish your call, screen sharing and transfers before quitting Vantro.");
+    } else {
+      closing = true;
     }
+  });
+  // Comes when the page's "beforeunload" listeners ask to stay, also before it goes to another document.
+  window.webContents.on("will-prevent-unload", (event) => {
+    if (!closing) return event.preventDefault();
+    closing = false;
+    void confirmLeaving(host, window);
   });
 }

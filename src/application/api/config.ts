@@ -83,7 +83,8 @@ export function socketUrl(): string {
 
 /** Called once, before the app renders. Its failure is for the user to see. */
 export async function initRuntimeConfig(request = fetch): Promise<RuntimeConfig> {
-  const cached = readCachedRuntimeConfig();
+  // The desktop host lets the page reach only what the newest configuration names.
+  const cached = window.vantroDesktop ? null : readCachedRuntimeConfig();
   if (!cached) {
     const config = await refreshRuntimeConfig(request);
     writeCachedRuntimeConfig(config);

@@ -16,8 +16,6 @@ export function useLeaveGuard(active: boolean): void {
 }
 
 function followHolds(): void {
-  // The desktop app's window would just refuse to close, without a word: there the host has to ask.
-  if (window.vantroDesktop) return;
   if (holds > 0) window.addEventListener("beforeunload", ask);
   else window.removeEventListener("beforeunload", ask);
 }
