@@ -2,7 +2,13 @@
 import type { Org } from "./records/conversations";
 import type { Route, RouteSection, SettingsPage } from "./routes";
 
-export const SCREEN_SECTIONS = ["activity", "friends", "later", "settings"] as const satisfies readonly RouteSection[];
+export const SCREEN_SECTIONS = [
+  "activity",
+  "friends",
+  "later",
+  "settings",
+  "workspace",
+] as const satisfies readonly RouteSection[];
 export type ScreenSection = (typeof SCREEN_SECTIONS)[number];
 
 export interface ScreenProps {
@@ -15,7 +21,11 @@ export function hasScreen(section: RouteSection): section is ScreenSection {
   return (SCREEN_SECTIONS as readonly RouteSection[]).includes(section);
 }
 
-export const BUILT_SETTINGS_PAGES = ["profile", "security", "shortcuts"] as const satisfies readonly SettingsPage[];
+export const BUILT_SETTINGS_PAGES = [
+  "profile",
+  "security",
+  "shortcuts",
+] as const satisfies readonly SettingsPage[];
 export type BuiltSettingsPage = (typeof BUILT_SETTINGS_PAGES)[number];
 
 export function hasSettingsPage(page: SettingsPage): page is BuiltSettingsPage {

@@ -318,6 +318,12 @@ function About({ state, text }: SectionProps) {
         <br />
         {text("desktop_built")} {timestamp}
       </p>
+      {state.keyInFile && (
+        <p>
+          Your sign-in is protected by a key file in Vantro's folder, because this computer's keyring can't be
+          used. Don't share or copy that folder.
+        </p>
+      )}
     </Section>
   );
 }

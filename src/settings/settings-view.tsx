@@ -1,6 +1,5 @@
 /** The user's settings: the pages on one side, the chosen one on the other. A phone shows one of both. */
-import { ArrowLeft, Bookmark, ChevronRight, LogOut, Smile, Users } from "lucide-react";
-import type { ReactNode } from "react";
+import { ArrowLeft, Bookmark, LogOut, Smile, Users } from "lucide-react";
 import { useOpenAccountActions } from "../application/account/account-actions";
 import { navigateTo, type SettingsPage } from "../application/routes";
 import { BUILT_SETTINGS_PAGES, hasScreen, hasSettingsPage, type ScreenProps } from "../application/screens";
@@ -9,6 +8,7 @@ import { useText } from "../i18n/text";
 import { useProfileMenu } from "../people/me/profile-menu";
 import { UserAvatar } from "../people/user-avatar";
 import { UserDisplayName } from "../people/user-name";
+import { NavRow } from "./nav-row";
 import { PAGE_GROUPS, SETTINGS_SCREENS } from "./settings-pages";
 import "./settings-view.css";
 
@@ -18,11 +18,11 @@ const MOVED: readonly SettingsPage[] = ["storage", "about"];
 export default function SettingsView({ route }: ScreenProps) {
   const text = useText();
   const asked = MOVED.includes(route.settingsPage) ? "profile" : route.settingsPage;
-  const page = asked === "you" ? "profile" : asked;
-  const Page = SETTINGS_SCREENS[hasSettingsPage(page) ? page : BUILT_SETTINGS_PAGES[0]];
+  const page = hasSettingsPage(asked) ? asked : BUILT_SETTINGS_PAGES[0];
+  const Page = SETTINGS_SCREENS[page];
   return (
     <section className={asked === "you" ? "settings-view lists" : "settings-view"} aria-label="Settings">
-      <SettingsNav current={asked} />
+      <SettingsNav current={asked === "you" ? asked : page} />
       <div className="settings-page scroll">
         <button
           type="button"
@@ -103,28 +103,6 @@ function SettingsNav({ current }: { current: SettingsPage }) {
         />
       </div>
     </nav>
-  );
-}
-
-interface NavRowProps {
-  icon: ReactNode;
-  label: string;
-  isCurrent?: boolean;
-  onClick: () => void;
-}
-
-function NavRow({ icon, label, isCurrent = false, onClick }: NavRowProps) {
-  return (
-    <button
-      type="button"
-      className="list-row"
-      aria-current={isCurrent ? "page" : undefined}
-      onClick={onClick}
-    >
-      {icon}
-      <span className="list-row-name">{label}</span>
-      <ChevronRight className="settings-chevron turns" size={16} aria-hidden />
-    </button>
   );
 }
 

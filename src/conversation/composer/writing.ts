@@ -13,7 +13,8 @@ import { useEngine } from "../../application/state/engine-context";
 import { extractCustomEmoji } from "../../media/expression-rules";
 import { collectRoleMentions, type MentionableRole } from "./mentions";
 
-export const KEEP_DRAFT_AFTER = 400;
+/** However fast somebody types, no more than this is lost when the computer dies. */
+export const KEEP_DRAFT_AFTER = 200;
 
 /** What was taken out of a text field to be sent. */
 export interface Written {
@@ -51,8 +52,7 @@ export class Writing {
 
   change(text: string): void {
     this.text = text;
-    clearTimeout(this.unkept);
-    this.unkept = setTimeout(this.flush, KEEP_DRAFT_AFTER);
+    this.unkept ??= setTimeout(this.flush, KEEP_DRAFT_AFTER);
     for (const listener of [...this.listeners]) listener();
   }
 

@@ -190,13 +190,13 @@ function LookFoot({ draft, onReset }: { draft: LookDraft; onReset: () => void })
         <span className="look-foot-status" role="status">
           {dirty && "Unsaved look preview"}
         </span>
-        <button type="button" className="button secondary" disabled={disabled} onClick={undo}>
+        <button type="button" className="button secondary small" disabled={disabled} onClick={undo}>
           Undo look change
         </button>
-        <button type="button" className="button secondary" disabled={disabled} onClick={onReset}>
+        <button type="button" className="button secondary small" disabled={disabled} onClick={onReset}>
           Reset look
         </button>
-        <button type="button" className="button" disabled={disabled} onClick={apply}>
+        <button type="button" className="button small" disabled={disabled} onClick={apply}>
           {busy ? "Applying…" : "Apply look"}
         </button>
       </div>

@@ -1,0 +1,63 @@
+/** Two people with two windows: one starts a community, the other comes by its link, and they talk. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { startTestService, type TestService } from "../service/testing/running";
+import { press, signUp } from "./sign-up";
+import { type RunningApp, startApp } from "./start-app";
+
+let service: TestService;
+let ada: RunningApp;
+let ben: RunningApp;
+
+beforeAll(async () => {
+  service = await startTestService();
+  [ada, ben] = await Promise.all([startApp({ service }), startApp({ service })]);
+  await Promise.all([
+    signUp(ada.page, service, "Ada", "ada@example.test"),
+    signUp(ben.page, service, "Ben", "ben@example.test"),
+  ]);
+});
+afterAll(async () => {
+  await Promise.all([ada.stop(), ben.stop()]);
+  await service.end();
+});
+
+const field = (page: Page) => page.getByPlaceholder("Message #general");
+
+async function say(page: Page, words: string): Promise<void> {
+  await field(page).fill(words);
+  await field(page).press("Enter");
+}
+
+const said = (page: Page) => page.locator(".message-text").allInnerTexts();
+
+it("who comes by a link reads and writes, and nothing is lost while a window or the service is away", async () => {
+  await ada.page.getByRole("button", { name: "Create a community" }).first().click();
+  await ada.page.getByLabel("Name", { exact: true }).fill("Windowsill Club");
+  await press(ada.page, "Create community");
+  await press(ada.page, "Invite people");
+  const link = ada.page.getByRole("textbox", { name: "Invitation link" });
+  await expect.poll(() => link.inputValue()).toContain("/invite/");
+  const address = await link.inputValue();
+  await ada.page.keyboard.press("Escape");
+
+  await ben.page.getByRole("button", { name: "Create a community" }).first().click({ button: "right" });
+  await ben.page.getByRole("menuitem", { name: "Join with a code" }).click();
+  await ben.page.getByRole("dialog").getByRole("textbox").fill(address);
+  await ben.page.keyboard.press("Enter");
+  await press(ben.page, "Join Windowsill Club");
+  for (const { page } of [ada, ben]) await page.getByRole("link", { name: "Channel general" }).click();
+
+  await say(ben.page, "Hello everybody");
+  await expect.poll(() => said(ada.page)).toEqual([expect.stringContaining("Hello everybody")]);
+
+  // The service takes the message, but its answer never comes.
+  service.trouble({ kind: "cut", path: "/v2/messages" });
+  await say(ada.page, "Good morning");
+  await ada.restart();
+  for (const { page } of [ada, ben]) {
+    await expect
+      .poll(() => said(page))
+      .toEqual([expect.stringContaining("Hello everybody"), expect.stringContaining("Good morning")]);
+  }
+});
