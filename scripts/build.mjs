@@ -8,13 +8,13 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { alone } from "./alone.mjs";
-import { DIST, ROOT } from "./setup.mjs";
+import { DIST, ROOT, replaceFile } from "./setup.mjs";
 import { stampOf } from "./stamps.mjs";
 
 const STAMPS = join(DIST, ".stamps.json");
 
 const HOST_SOURCES = ["desktop/main", "desktop/preload", "desktop/shared"];
-const TOOLS = ["scripts/targets.mjs", "scripts/artwork.mjs", "package-lock.json"];
+const TOOLS = ["scripts/targets.mjs", "scripts/artwork.mjs", "scripts/emoji-data.mjs", "package-lock.json"];
 
 /** The files that each part is made of. */
 const SOURCES = {
@@ -34,12 +34,10 @@ await alone(ROOT, async () => {
   const changed = parts.filter((name) => known[name] !== stamps[name]);
   if (changed.length > 0) {
     // A build that fails halfway leaves none of them as it was.
-    writeFileSync(
-      STAMPS,
-      JSON.stringify({ ...known, ...Object.fromEntries(changed.map((name) => [name, ""])) }),
-    );
+    const unchanged = parts.filter((name) => known[name] === stamps[name]);
+    replaceFile(STAMPS, JSON.stringify(Object.fromEntries(unchanged.map((name) => [name, stamps[name]]))));
     await buildParts(changed);
-    writeFileSync(STAMPS, JSON.stringify(stamps));
+    replaceFile(STAMPS, JSON.stringify(stamps));
   }
   writeConfiguration();
 });

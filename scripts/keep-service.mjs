@@ -1,100 +1,191 @@
 // @ts-check
 /**
- * The loopback service for the started app. Apps of several profiles share one: the first start runs it, later
- * ones use it, and when its owner leaves, one of the others takes it over at the same address.
+ * The loopback service for the started app. Apps of several profiles share one: the first start runs it, later ones use
+ * it, and when its owner leaves, one of the others takes it over at the same address. Which of them runs it is settled by
+ * the service, for it refuses records that another one has open.
  */
 import { spawn } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { createDecipheriv, randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { readFileSync } from "node:fs";
+import { get } from "node:http";
+import { createServer } from "node:net";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
-import { setTimeout } from "node:timers/promises";
-import { ROOT } from "./setup.mjs";
+import { text } from "node:stream/consumers";
+import { setInterval, setTimeout } from "node:timers/promises";
+import { DIST, replaceFile, SetupError } from "./setup.mjs";
 
-const LOOK_AGAIN_AFTER = 2000;
-const LOOKS_AT_TAKEN_PORT = 3;
+/** The file in the data folder that names where the service answers. */
+const ADDRESS = "address";
+const LOOK_EVERY = 2000;
+const ANSWER_LIMIT = 2000;
+/** How long a service of somebody else may take until it answers or has ended. */
+const PATIENCE = 30_000;
+/** The service's exit code when another one has the records. */
+const RECORDS_IN_USE = 75;
+
+/** @typedef {import("node:child_process").ChildProcess} ChildProcess */
 
 /** @param {string} data the folder that holds the service's records */
 export async function keepService(data) {
-  mkdirSync(data, { recursive: true, mode: 0o700 });
-  const addressFile = join(data, "address");
-  let origin = existsSync(addressFile) ? readFileSync(addressFile, "utf8") : "";
-  /** @type {import("node:child_process").ChildProcess | null} */
-  let own = null;
-  let stopping = false;
+  let { origin, own } = await settle(data);
+  const watch = new AbortController();
 
-  /** @param {string} port */
-  const start = async (port) => {
-    const started = await startService(data, port);
-    own = started.process;
-    own.on("exit", () => {
-      own = null;
-    });
-    origin = started.origin;
-    writeFileSync(addressFile, origin);
+  const look = async () => {
+    if (own && isRunning(own)) return;
+    const answerer = await ask(origin, data);
+    if (answerer === "stranger") leave();
+    if (answerer !== "nobody") return;
+    const { port } = new URL(origin);
+    if (await isFree(port)) own = (await startService(data, port))?.own ?? null;
   };
-  const ensure = async () => {
-    if (own || stopping || (await answers(origin))) return;
-    await start(new URL(origin).port);
-  };
-
-  if (!origin) await start("0");
-  else if (!(await answers(origin))) {
-    await start(new URL(origin).port).catch(async () => {
-      // Two services on the same records would overwrite each other: only when the port surely belongs to another
-      // program does this one take a new port.
-      for (let look = 0; look < LOOKS_AT_TAKEN_PORT; look++) {
-        await setTimeout(LOOK_AGAIN_AFTER);
-        if (await answers(origin)) return;
-      }
-      await start("0");
-    });
-  }
-  const timer = setInterval(() => ensure().catch((error) => console.error(error.message)), LOOK_AGAIN_AFTER);
+  const watching = (async () => {
+    for await (const _ of setInterval(LOOK_EVERY, null, { signal: watch.signal })) {
+      await look().catch((error) => console.error(error.message));
+    }
+  })().catch(() => {}); // it ends by being aborted
 
   return {
     origin,
     async stop() {
-      stopping = true;
-      clearInterval(timer);
-      const running = own;
-      if (!running) return;
-      const ended = new Promise((done) => running.on("exit", done));
-      running.kill("SIGTERM");
-      await ended;
+      watch.abort();
+      await watching;
+      if (!own || !isRunning(own)) return;
+      own.kill("SIGTERM");
+      await once(own, "exit");
     },
   };
 }
 
-/** @param {string} origin */
-async function answers(origin) {
-  try {
-    return (await fetch(`${origin}/v1/server-info`, { signal: AbortSignal.timeout(2000) })).ok;
-  } catch {
-    return false;
-  }
+/** The open app would go on sending its session's tokens to the address. */
+function leave() {
+  console.error("Another program has taken the address of Vantro's service. Start Vantro again.");
+  process.exitCode = 1;
+  process.kill(process.pid, "SIGTERM");
 }
 
 /**
  * @param {string} data
+ * @returns {Promise<{ origin: string; own: ChildProcess | null }>}
+ */
+async function settle(data) {
+  const deadline = Date.now() + PATIENCE;
+  while (Date.now() < deadline) {
+    const known = readAddress(data);
+    if (known && (await ask(known, data)) === "service") return { origin: known, own: null };
+    const port = known ? new URL(known).port : "0";
+    const started = await startService(data, (await isFree(port)) ? port : "0");
+    if (started) {
+      replaceFile(join(data, ADDRESS), started.origin);
+      return started;
+    }
+    await setTimeout(100);
+  }
+  throw new SetupError(
+    `Another service has the records in ${data} but doesn't answer. End it and start again.`,
+  );
+}
+
+/**
+ * Who answers at the address. The service proves that it can read its own folder.
+ *
+ * @param {string} origin
+ * @param {string} data
+ * @returns {Promise<"service" | "stranger" | "nobody">}
+ */
+async function ask(origin, data) {
+  const nonce = randomUUID();
+  let answer;
+  try {
+    const request = get(`${origin}/proof/${nonce}`, { signal: AbortSignal.timeout(ANSWER_LIMIT) });
+    request.on("error", () => {}); // may come after the first wait, and the second hears of it, too
+    const [response] = await once(request, "response");
+    answer = await text(response);
+  } catch {
+    return "nobody";
+  }
+  try {
+    const key = readFileSync(join(data, "vault.key"));
+    return unseal(JSON.parse(answer).proof, key) === `${origin} ${nonce}` ? "service" : "stranger";
+  } catch {
+    return "stranger";
+  }
+}
+
+/**
+ * Opens what the service's vault has sealed.
+ *
+ * @param {string} sealed
+ * @param {Buffer} key
+ */
+function unseal(sealed, key) {
+  const bytes = Buffer.from(sealed, "base64");
+  const opener = createDecipheriv("aes-256-gcm", key, bytes.subarray(0, 12), { authTagLength: 16 });
+  opener.setAuthTag(bytes.subarray(12, 28));
+  return Buffer.concat([opener.update(bytes.subarray(28)), opener.final()]).toString("utf8");
+}
+
+/**
+ * Answers null when another service has the records.
+ *
+ * @param {string} data
  * @param {string} port
- * @returns {Promise<{ origin: string; process: import("node:child_process").ChildProcess }>}
+ * @returns {Promise<{ origin: string; own: ChildProcess } | null>}
  */
 function startService(data, port) {
-  const child = spawn(
-    process.execPath,
-    [join(ROOT, "dist/service/main.js"), "--port", port, "--data", data, "--with-parent"],
-    {
-      stdio: ["pipe", "pipe", "inherit"],
-      // Ctrl+C in the terminal must not reach the service before the app has ended.
-      detached: true,
-    },
-  );
+  const options = ["--port", port, "--data", data, "--with-parent"];
+  const own = spawn(process.execPath, [join(DIST, "service/main.js"), ...options], {
+    stdio: ["pipe", "pipe", "pipe"],
+    // Ctrl+C in the terminal must not reach the service before the app has ended.
+    detached: true,
+  });
+  let complaint = "";
+  own.stderr.setEncoding("utf8").on("data", (words) => {
+    complaint += words;
+  });
   return new Promise((done, fail) => {
-    child.on("error", fail);
-    child.on("exit", (code) => fail(new Error(`The service stopped while starting (exit code ${code}).`)));
-    createInterface({ input: child.stdout }).on("line", (line) => {
-      if (line.startsWith("{")) done({ origin: JSON.parse(line).origin, process: child });
-      else console.log(line);
+    own.on("error", fail);
+    own.on("close", (code) => {
+      if (code === RECORDS_IN_USE) done(null);
+      else fail(new SetupError(complaint.trim()));
+    });
+    const output = createInterface({ input: own.stdout });
+    output.once("line", (address) => {
+      output.on("line", console.log);
+      own.stderr.removeAllListeners("data").pipe(process.stderr);
+      done({ origin: JSON.parse(address).origin, own });
     });
   });
+}
+
+/** @param {ChildProcess} program */
+function isRunning({ exitCode, signalCode }) {
+  return exitCode === null && signalCode === null;
+}
+
+/**
+ * @param {string} port
+ * @returns {Promise<boolean>}
+ */
+function isFree(port) {
+  return new Promise((done) => {
+    const server = createServer();
+    server.on("error", () => done(false));
+    server.listen(Number(port), "127.0.0.1", () => server.close(() => done(true)));
+  });
+}
+
+/**
+ * The address of the last run, which apps that are still open go on using.
+ *
+ * @param {string} data
+ */
+function readAddress(data) {
+  try {
+    const address = readFileSync(join(data, ADDRESS), "utf8");
+    return /^http:\/\/127\.0\.0\.1:\d{1,5}$/.test(address) ? new URL(address).origin : null;
+  } catch {
+    return null;
+  }
 }

@@ -5,48 +5,76 @@
  *   --inspect    opens the browser's debugging port for Playwright
  *   --electron   runs the host on Electron, where its binary is installed
  */
-import { spawn } from "node:child_process";
-import { existsSync, mkdirSync } from "node:fs";
+import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { ensureChromium, ensurePackages, ROOT, runCommand, SetupError } from "./setup.mjs";
+import { keepService } from "./keep-service.mjs";
+import {
+  buildApp,
+  DIST,
+  ensureChromium,
+  ensureComforts,
+  ensurePackages,
+  ROOT,
+  run,
+  runCommand,
+  SetupError,
+} from "./setup.mjs";
+
+if (process.env.npm_lifecycle_event) endWithParent();
 
 await runCommand(async () => {
   const { values: options, positionals: links } = readArguments();
-  const onElectron = options.electron === true;
+  const { VANTRO_TEST_USER_DATA } = process.env;
   if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
     throw new SetupError("Vantro needs a display. Without one, start it with: xvfb-run -a npm start");
   }
-  ensurePackages();
-  if (!onElectron) ensureChromium();
-  const electron = onElectron ? findElectron() : null;
+  await ensurePackages();
+  if (!options.electron) await ensureChromium();
+  // Who brings a profile is a test or a tool, and wants nothing else installed.
+  if (!VANTRO_TEST_USER_DATA) await ensureComforts();
+  const program = options.electron
+    ? [findElectron(), ROOT]
+    : [process.execPath, "--import", join(ROOT, "scripts/with-parent.mjs"), join(DIST, "chromium/main.js")];
+  await buildApp();
 
-  const { build } = await import("./build.mjs");
-  await build();
-
-  const { keepService } = await import("./keep-service.mjs");
   const profiles = join(ROOT, ".profiles");
-  const profile = resolve(process.env.VANTRO_TEST_USER_DATA || join(profiles, options.as));
-  mkdirSync(profile, { recursive: true, mode: 0o700 });
-  const service = await keepService(
-    process.env.VANTRO_TEST_USER_DATA ? join(profile, "service") : join(profiles, "service"),
-  );
+  const profile = resolve(VANTRO_TEST_USER_DATA || join(profiles, options.as));
+  prepareProfile(profile);
+  const service = await keepService(join(VANTRO_TEST_USER_DATA ? profile : profiles, "service"));
 
-  const [command, program] = electron
-    ? [electron, ROOT]
-    : [process.execPath, join(ROOT, "dist/chromium/main.js")];
-  const app = spawn(command, [program, ...(options.inspect ? ["--inspect"] : []), ...links], {
-    stdio: ["ignore", "inherit", "inherit"],
+  console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
+  const [command = "", ...words] = program;
+  const code = await run(command, [...words, ...(options.inspect ? ["--inspect"] : []), ...links], {
+    stdio: ["pipe", "inherit", "inherit"],
     env: { ...process.env, VANTRO_TEST_USER_DATA: profile, VANTRO_TEST_API_ORIGIN: service.origin },
   });
-  console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
-  // The terminal sends Ctrl+C to the app as well; here it only must not end this process before the others.
-  process.on("SIGINT", () => app.kill("SIGINT"));
-  process.on("SIGTERM", () => app.kill("SIGTERM"));
-  const code = await new Promise((done) => app.on("exit", (status) => done(status ?? 0)));
   await service.stop();
-  process.exitCode = code;
+  process.exitCode ||= code;
 });
+
+/** npm puts a shell between, which dies of the signal that npm hands on, and tells nobody. */
+function endWithParent() {
+  const parent = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === parent) return;
+    clearInterval(watch);
+    process.kill(process.pid, "SIGTERM");
+  }, 500);
+  watch.unref();
+}
+
+/** @param {string} profile */
+function prepareProfile(profile) {
+  try {
+    mkdirSync(profile, { recursive: true, mode: 0o700 });
+    accessSync(profile, constants.W_OK);
+  } catch {
+    throw new SetupError(
+      `Vantro can't write to ${profile}. Make that folder yours, or name another one in VANTRO_TEST_USER_DATA.`,
+    );
+  }
+}
 
 function readArguments() {
   try {

@@ -1,5 +1,5 @@
 // @ts-check
-/** `npm test`: types, lint, unit tests and build side by side, then the whole app under a virtual display. */
+/** `npm test`: types, lint, unit tests and build side by side, then all that opens real windows, on a virtual display. */
 import { spawn } from "node:child_process";
 import {
   ensureChromium,
@@ -11,21 +11,20 @@ import {
 } from "./setup.mjs";
 
 await runCommand(async () => {
-  ensurePackages();
-  ensureChromium();
-  ensureVirtualDisplay();
-  const results = await Promise.all([
-    run("types of the page", "npx", "tsc", "-p", "tsconfig.page.json"),
-    run("types of the page's tests", "npx", "tsc", "-p", "tsconfig.tests.json"),
-    run("types of the rest", "npx", "tsc", "-p", "tsconfig.node.json"),
-    run("lint", "npx", "biome", "check", "--error-on-warnings"),
-    run("unit tests", "xvfb-run", "-a", "npx", "vitest", "run", "--project", "page", "--project", "native"),
-    run("build", "node", "scripts/build.mjs"),
+  await ensurePackages();
+  await ensureChromium();
+  await ensureVirtualDisplay();
+  const [isBuilt, ...passed] = await Promise.all([
+    step("build", "node", "scripts/build.mjs"),
+    step("types of the page", "npx", "tsc", "-p", "tsconfig.page.json"),
+    step("types of the page's tests", "npx", "tsc", "-p", "tsconfig.tests.json"),
+    step("types of the rest", "npx", "tsc", "-p", "tsconfig.node.json"),
+    step("lint", "npx", "biome", "check", "--error-on-warnings"),
+    step("unit tests", "npx", "vitest", "run", "--project", "page", "--project", "native"),
   ]);
-  if (results.includes(false))
-    throw new SetupError("Not run: the app's tests, because the steps above failed.");
-  const appWorks = await run("the whole app", "xvfb-run", "-a", "npx", "vitest", "run", "--project", "app");
-  if (!appWorks) process.exitCode = 1;
+  if (!isBuilt) throw new SetupError("Not run: the app's tests, because the app could not be built.");
+  passed.push(await step("the whole app", "xvfb-run", "-a", "npx", "vitest", "run", "--project", "app"));
+  if (passed.includes(false)) process.exitCode = 1;
 });
 
 /**
@@ -35,7 +34,7 @@ await runCommand(async () => {
  * @param {string[]} parameters
  * @returns {Promise<boolean>}
  */
-function run(name, command, ...parameters) {
+function step(name, command, ...parameters) {
   const started = Date.now();
   return new Promise((done, fail) => {
     const child = spawn(command, parameters, { cwd: ROOT, stdio: ["ignore", "pipe", "pipe"] });

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { removeConversation } from "../conversations/membership";
 import { removePicture } from "../conversations/pictures";
+import { removeExpressionsOf } from "../expressions/expressions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
@@ -226,6 +227,7 @@ function end(service: Service, { org }: Standing): string[] {
   tables.categories.removeWhere(({ orgId }) => orgId === org.id);
   for (const picture of [org.id, `${org.id} banner`]) removePicture(service, picture);
   removeTemplatesOf(service, org);
-  tables.orgs.remove(org.id);
+  removeExpressionsOf(service, org.id);
+    tables.orgs.remove(org.id);
   return userIds;
 }

@@ -30,7 +30,7 @@ const USUAL_SIZE = 96;
 /** The square leaves room for the motion. */
 const FILLED = 0.62;
 
-export function animojiMotionFor(emoji: string): string | null {
+function animojiMotionFor(emoji: string): string | null {
   return Object.hasOwn(ANIMOJI_MOTIONS, emoji)
     ? ANIMOJI_MOTIONS[emoji as keyof typeof ANIMOJI_MOTIONS]
     : null;

@@ -3,18 +3,11 @@ import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { SearchField } from "../application/ui/search-field";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { CategoryTabs } from "./category-tabs";
-import {
-  EMOJI_CATEGORIES,
-  type EmojiGroup,
-  type EmojiItem,
-  emojiWithTone,
-  useEmojiCatalog,
-} from "./emoji-catalog";
+import { type EmojiGroup, useEmojiCatalog } from "./emoji-catalog";
 import { rememberRecentEmoji, useEmojiPrefs } from "./emoji-prefs";
-import { searchEmoji, searchExpressions } from "./emoji-search";
-import { CustomExpressionImage } from "./expression-image";
-import { type CustomExpression, type ExpressionList, ofKind } from "./expression-records";
-import { type GridSection, SectionGrid, type SectionGridHandle, sectionOf } from "./section-grid";
+import { allSections, foundSections } from "./emoji-sections";
+import { type ExpressionList, ofKind } from "./expression-records";
+import { SectionGrid, type SectionGridHandle } from "./section-grid";
 import { SkinToneButton, SkinTones } from "./skin-tones";
 import { useSearchFocus } from "./use-search-focus";
 import "./emoji-picker.css";
@@ -23,7 +16,6 @@ const LONGEST_QUERY = 60;
 const CELL = { width: 34, height: 36 };
 /** On phones there is room for the thumb. */
 const PHONE_CELL = { width: 42, height: 44 };
-const CUSTOM_EMOJI_SIZE = 24;
 
 interface EmojiPickerProps {
   /** Gets the emoji, or the name of a community's own one between two colons. */
@@ -44,23 +36,19 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
   const wanted = query.trim();
 
   const sections = useMemo(() => {
-    const pickEmoji = (emoji: string) => {
-      rememberRecentEmoji(emoji);
-      onPick(emoji);
+    const choice = {
+      groups: groups ?? [],
+      own: community ? ofKind(community, "emoji") : [],
+      recent,
+      tone,
+      cell,
+      onEmoji: (emoji: string) => {
+        rememberRecentEmoji(emoji);
+        onPick(emoji);
+      },
+      onOwn: onPick,
     };
-    const all = { cell, tone, pickEmoji };
-    const own = community ? ofKind(community, "emoji") : [];
-    const parts = wanted
-      ? [
-          customSection(searchExpressions(own, wanted), cell, onPick, "Community emoji search results"),
-          itemSection("results", null, searchEmoji(groups ?? [], wanted), all),
-        ]
-      : [
-          customSection(own, cell, onPick),
-          emojiSection("recent", recent, all),
-          ...(groups ?? []).map(({ id, items }) => itemSection(id, titleOf(id), items, all)),
-        ];
-    return parts.filter(({ count }) => count > 0);
+    return wanted ? foundSections(choice, wanted) : allSections(choice);
   }, [groups, community, recent, tone, cell, wanted, onPick]);
 
   const pressKey = (event: KeyboardEvent) => {
@@ -82,7 +70,10 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
           label="Search emoji"
           maxLength={LONGEST_QUERY}
           value={query}
-          onValue={(value) => setQuery(value.slice(0, LONGEST_QUERY))}
+          onValue={(value) => {
+            setQuery(value.slice(0, LONGEST_QUERY));
+            setCurrent(null);
+          }}
           onKeyDown={pressKey}
         />
         <SkinToneButton
@@ -130,47 +121,4 @@ function Note({ groups, hasFailed, wanted, isEmpty }: NoteProps) {
       No emoji match “{wanted}”
     </p>
   );
-}
-
-function titleOf(id: string): string {
-  return EMOJI_CATEGORIES.find((category) => category.id === id)?.label ?? id;
-}
-
-interface AllEmoji {
-  cell: GridSection["cell"];
-  tone: number;
-  pickEmoji: (emoji: string) => void;
-}
-
-function itemSection(
-  id: string,
-  title: string | null,
-  items: readonly EmojiItem[],
-  { cell, tone, pickEmoji }: AllEmoji,
-): GridSection {
-  return sectionOf({ id, title, label: title ?? "Search results", cell }, items, (item) => {
-    const emoji = emojiWithTone(item, tone);
-    return { key: item.emoji, label: item.name, face: emoji, pick: () => pickEmoji(emoji) };
-  });
-}
-
-function emojiSection(id: string, emoji: readonly string[], { cell, pickEmoji }: AllEmoji): GridSection {
-  return sectionOf({ id, title: titleOf(id), cell }, emoji, (face) => {
-    return { key: face, label: face, face, pick: () => pickEmoji(face) };
-  });
-}
-
-function customSection(
-  emoji: readonly CustomExpression[],
-  cell: GridSection["cell"],
-  onPick: (shortcode: string) => void,
-  label?: string,
-): GridSection {
-  const id = "community";
-  return sectionOf({ id, title: titleOf(id), label, cell }, emoji, (expression) => {
-    const { id: key, name, sha256 } = expression;
-    const shortcode = `:${name}:`;
-    const face = <CustomExpressionImage id={key} name={name} sha256={sha256} size={CUSTOM_EMOJI_SIZE} />;
-    return { key, label: shortcode, face, pick: () => onPick(shortcode) };
-  });
 }

@@ -16,7 +16,7 @@ export const SKIN_TONE_LABELS = [
   "Dark skin tone",
 ] as const;
 
-export interface EmojiPrefs {
+interface EmojiPrefs {
   /** The newest first. */
   recent: readonly string[];
   /** 0 is no tone of its own, 1 the lightest. */

@@ -77,6 +77,7 @@ export function ExpressionLibrary(props: ExpressionLibraryProps) {
     void sync({ op: "expressionUsed", id: expression.id });
     onPick(expression);
   };
+  if (orgs.length === 0) return null;
   const uploadLabel = kind === "sticker" ? "Upload a sticker" : "Upload an emoji";
   return (
     <div className="expression-library">

@@ -114,6 +114,6 @@ export function useCommunityExpressions(orgId: string | null, hideLocked = false
   return useMemo(() => (list && hideLocked ? usable(list) : list), [list, hideLocked]);
 }
 
-export function usable(list: ExpressionList): ExpressionList {
+function usable(list: ExpressionList): ExpressionList {
   return { ...list, expressions: list.expressions.filter(({ locked }) => !locked) };
 }

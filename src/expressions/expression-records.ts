@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { integer, record } from "../application/records/reading";
 
-export const EXPRESSION_KINDS = ["emoji", "sticker"] as const;
+const EXPRESSION_KINDS = ["emoji", "sticker"] as const;
 export type ExpressionKind = (typeof EXPRESSION_KINDS)[number];
 
 export const CustomExpression = record({

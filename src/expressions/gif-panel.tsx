@@ -18,7 +18,7 @@ import { useSearchFocus } from "./use-search-focus";
 import { useSeen } from "./use-seen";
 import "./gif-panel.css";
 
-export const GIF_SEARCH_DELAY_MS = 350;
+const GIF_SEARCH_DELAY_MS = 350;
 const LONGEST_QUERY = 80;
 const COLUMNS = 2;
 /** With less than this below the part in sight, more is fetched. */

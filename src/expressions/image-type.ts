@@ -1,6 +1,6 @@
 /** What a picture is by its own bytes, and whether it moves. Null for every kind that never does. */
 
-export interface ImageType {
+interface ImageType {
   mime: "image/gif" | "image/webp" | "image/png";
   animated: boolean;
 }

@@ -37,7 +37,7 @@ export async function preparePhoto(file: File, quality: PhotoQuality = "auto"): 
   );
 }
 
-export async function autoOptimizePhoto(file: File): Promise<File> {
+async function autoOptimizePhoto(file: File): Promise<File> {
   try {
     if (!(await canBeDrawnAnew(file))) return file;
     return await withPicture(file, async (picture) => {

@@ -7,7 +7,6 @@ import {
   type KeyboardEvent,
   type ReactNode,
   type Ref,
-  useDeferredValue,
   useImperativeHandle,
   useLayoutEffect,
   useMemo,
@@ -27,7 +26,7 @@ import {
 } from "./grid-layout";
 import "./section-grid.css";
 
-export interface GridCell {
+interface GridCell {
   key: string;
   label: string;
   face: ReactNode;
@@ -75,6 +74,7 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
   const list = useRef<HTMLDivElement>(null);
   const size = useSize(list);
   const [drawnTop, setDrawnTop] = useState(0);
+  const [hasMoved, setMoved] = useState(false);
   const [active, setActive] = useState<GridPlace>({ section: 0, index: 0 });
   const placed = useMemo(() => placeSections(sections, size.width), [sections, size.width]);
   const isThere = active.index < (placed[active.section]?.count ?? 0);
@@ -84,6 +84,7 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
   const showScrolled = () => {
     const top = list.current?.scrollTop ?? 0;
     setDrawnTop(drawStepOf(top));
+    setMoved(true);
     const current = placed.findLastIndex((section) => section.top <= top + NEAR_TOP);
     const id = sections[current]?.id;
     if (id) onSection?.(id);
@@ -120,8 +121,8 @@ export function SectionGrid({ sections, onSection, onLeave, ref }: SectionGridPr
     else if (step === "up" || step === "previous") onLeave?.();
   };
 
-  // Rows out of sight come after the first frame.
-  const margin = useDeferredValue(DRAW_STEP, 0);
+  // It opens with what is in sight; who begins to scroll gets the rows beyond.
+  const margin = hasMoved ? DRAW_STEP : 0;
   const from = drawnTop - margin;
   const to = size.height > 0 ? drawnTop + size.height + 2 * margin : from;
   return (
@@ -171,7 +172,10 @@ function Section({ section, place, rows, entry, onFocus }: SectionProps) {
   const entryRow = entry === null ? null : Math.floor(entry / columns);
   const drawn = entryRow === null || rows.includes(entryRow) ? rows : [...rows, entryRow];
   return (
-    <section aria-label={label} style={{ height, "--section-grid-cell": `${100 / columns}%` } as CSSProperties}>
+    <section
+      aria-label={label}
+      style={{ height, "--section-grid-cell": `${100 / columns}%` } as CSSProperties}
+    >
       {title !== null && <h3 style={{ height: TITLE_HEIGHT }}>{title}</h3>}
       {drawn.map((row) => (
         <div

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from "react";
+import { type RefObject, useLayoutEffect, useRef } from "react";
 
 /** There the focus opens no keyboard over half of the screen. */
 const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
@@ -6,10 +6,12 @@ const MOUSE_QUERY = "(hover: hover) and (pointer: fine)";
 /** The field inside the element is ready to type in as soon as it shows. */
 export function useSearchFocus(): RefObject<HTMLDivElement | null> {
   const field = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    if (!window.matchMedia(MOUSE_QUERY).matches) return;
-    // What it stands in has yet to take the focus itself.
-    const timer = setTimeout(() => field.current?.querySelector("input")?.focus({ preventScroll: true }));
+  useLayoutEffect(() => {
+    const input = field.current?.querySelector("input");
+    if (!input || !window.matchMedia(MOUSE_QUERY).matches) return;
+    // What opens around it gives it the focus at once; a menu, or a tab that was changed, doesn't.
+    input.dataset.autofocus = "";
+    const timer = setTimeout(() => input.focus({ preventScroll: true }));
     return () => clearTimeout(timer);
   }, []);
   return field;

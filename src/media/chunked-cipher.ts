@@ -17,7 +17,7 @@ import {
 } from "./chunked-format";
 import { openCiphertextStore } from "./ciphertext-store";
 import { HELD_MAX_BYTES } from "./limits";
-import { piecesOf } from "./pieces";
+import { piecesOfFile } from "./pieces";
 
 /** While one is hashed here, the others are read and go through the cipher beside it. */
 const CHUNKS_AT_ONCE = 4;
@@ -82,7 +82,7 @@ export async function encryptChunks(
 /** An empty file is one empty chunk. */
 async function* plainPieces(file: Blob, chunk: number): AsyncGenerator<Bytes> {
   if (file.size === 0) yield new Uint8Array();
-  else yield* piecesOf(file.stream(), chunk);
+  else yield* piecesOfFile(file, chunk);
 }
 
 /** Nothing is opened of a small file that isn't whole; of a large one nothing is handed out. */
@@ -106,7 +106,7 @@ export async function decryptChunks(
   };
   const file = new BlobBuilder();
   let done = 0;
-  const pieces = piecesOf(ciphertext.stream(), chunk + CHUNK_TAG_BYTES);
+  const pieces = piecesOfFile(ciphertext, chunk + CHUNK_TAG_BYTES);
   for await (const opened of fewAtOnce(pieces, open, job)) {
     file.add(opened);
     done += opened.length + CHUNK_TAG_BYTES;

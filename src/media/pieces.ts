@@ -23,3 +23,38 @@ export async function* piecesOf(
   }
   if (filled > 0) yield piece.subarray(0, filled);
 }
+
+/** A file is read right into the buffer, where the browser can do that: it takes a fraction of the time. */
+export async function* piecesOfFile(file: Blob, pieceBytes: number): AsyncGenerator<Bytes> {
+  const stream = file.stream();
+  const reader = directReader(stream);
+  if (!reader) {
+    yield* piecesOf(stream, pieceBytes);
+    return;
+  }
+  try {
+    let buffer = new ArrayBuffer(pieceBytes);
+    for (let isEnd = false; !isEnd; ) {
+      let filled = 0;
+      while (filled < pieceBytes && !isEnd) {
+        const { value, done } = await reader.read(new Uint8Array(buffer, filled), {
+          min: pieceBytes - filled,
+        });
+        isEnd = done;
+        filled += value?.length ?? 0;
+        buffer = value?.buffer ?? buffer;
+      }
+      if (filled > 0) yield new Uint8Array(buffer, 0, filled);
+    }
+  } finally {
+    await reader.cancel().catch(() => {});
+  }
+}
+
+function directReader(stream: ReadableStream<Uint8Array>): ReadableStreamBYOBReader | null {
+  try {
+    return stream.getReader({ mode: "byob" });
+  } catch {
+    return null;
+  }
+}

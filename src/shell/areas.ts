@@ -20,6 +20,7 @@ import { PUSH } from "../application/notifications/push";
 import { REMINDERS } from "../application/reminders/live-reminders";
 import { PREFERENCES } from "../application/workspace-prefs-sync";
 import { COMMUNITY_CHANNELS } from "../community/channel-lists";
+import { EXPRESSIONS } from "../expressions/expression-caches";
 import { CONNECTIONS } from "../people/friends/known-connections";
 
 export const AREAS: readonly EngineArea[] = [
@@ -41,4 +42,5 @@ export const AREAS: readonly EngineArea[] = [
   REMINDERS,
   COMMUNITY_CHANNELS,
   CONNECTIONS,
+  EXPRESSIONS,
 ];

@@ -1,5 +1,5 @@
 /** Whether communities show in their own colours: the same on all devices once it was chosen. */
-import { usePreferences } from "../application/prefs";
+import { updatePreferences, usePreferences } from "../application/prefs";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
 import { changePreferences } from "../application/workspace-prefs-sync";
@@ -10,6 +10,9 @@ export function useCommunityThemes(): { on: boolean; set: (on: boolean) => void 
   const on = useAppState(({ nav }) => nav[PERSONAL_WORKSPACE]?.communityThemes) ?? communityColors;
   return {
     on,
-    set: (next) => void changePreferences(engine, PERSONAL_WORKSPACE, { op: "communityThemes", on: next }),
+    set: (next) => {
+      updatePreferences({ communityColors: next });
+      void changePreferences(engine, PERSONAL_WORKSPACE, { op: "communityThemes", on: next });
+    },
   };
 }

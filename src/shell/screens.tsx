@@ -3,16 +3,25 @@ import type { ComponentType } from "react";
 import type { Route } from "../application/routes";
 import type { ScreenProps, ScreenSection } from "../application/screens";
 import type { ProfileRequest } from "../application/shell-dialogs";
+import { FailedState } from "../application/ui/empty-state";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 
-const loading = <main className="shell-main" aria-busy />;
+const PAGE = {
+  loading: <main aria-busy />,
+  failed: (retry: () => void) => (
+    <main>
+      <FailedState onRetry={retry} />
+    </main>
+  ),
+};
 
 export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>> = {
-  activity: lazyPiece<ScreenProps>(() => import("./activity/activity-view"), { loading }),
-  friends: lazyPiece<ScreenProps>(() => import("../people/friends/friends-view"), { loading }),
-  settings: lazyPiece<ScreenProps>(() => import("../settings/settings-view"), { loading }),
-  later: lazyPiece<ScreenProps>(() => import("./later/later-view"), { loading }),
+  activity: lazyPiece<ScreenProps>(() => import("./activity/activity-view"), PAGE),
+  friends: lazyPiece<ScreenProps>(() => import("../people/friends/friends-view"), PAGE),
+  settings: lazyPiece<ScreenProps>(() => import("../settings/settings-view"), PAGE),
+  workspace: lazyPiece<ScreenProps>(() => import("../settings/community-settings"), PAGE),
+  later: lazyPiece<ScreenProps>(() => import("./later/later-view"), PAGE),
 };
 
 export interface ConversationScreenProps {
@@ -23,7 +32,7 @@ export interface ConversationScreenProps {
 /** Shown in any section whose address names a conversation. */
 export const ConversationScreen = lazyPiece<ConversationScreenProps>(
   () => import("../conversation/conversation-screen"),
-  { loading },
+  PAGE,
 );
 
 /** Beside the conversation: what the address asks for, or what the user keeps open there. */

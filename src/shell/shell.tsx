@@ -83,9 +83,7 @@ export function Shell() {
           {!isPhone && <UserPanel />}
         </aside>
         <Place route={shown} />
-        {isPhone && !shown.conversationId && shown.section !== "workspace" && (
-          <PhoneTabBar section={shown.section} />
-        )}
+        {isPhone && hasTabBar(shown) && <PhoneTabBar section={shown.section} />}
       </div>
       {isSettings && !isPhone && (
         <SettingsWindow
@@ -103,13 +101,19 @@ export function Shell() {
   );
 }
 
+/** A conversation and a page of the settings have the whole phone. */
+function hasTabBar({ section, conversationId, settingsPage }: Route): boolean {
+  if (section === "settings") return settingsPage === "you";
+  return conversationId === null && section !== "workspace";
+}
+
 /** The screen that the address means, with its panel beside it. */
 function Place({ route }: { route: Route }) {
   const { conversationId } = route;
   const isKnown = useAppState((state) => conversationId !== null && conversationId in state.conversations);
   const synced = useAppState((state) => state.synced);
   if (!conversationId) return <Screen route={route} />;
-  if (!isKnown) return synced ? <Screen route={route} /> : <main className="shell-main" aria-busy />;
+  if (!isKnown) return synced ? <Screen route={route} /> : <main aria-busy />;
   return (
     <>
       <ConversationScreen key={conversationId} conversationId={conversationId} route={route} />

@@ -1,6 +1,6 @@
 import { isPromise } from "node:util/types";
 import { runInThisContext } from "node:vm";
-import { configure } from "@testing-library/react";
+import { configure } from "@testing-library/dom";
 import { PATIENCE } from "./patience";
 
 configure({ asyncUtilTimeout: PATIENCE });

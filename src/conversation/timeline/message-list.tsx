@@ -123,7 +123,7 @@ export function MessageList(props: MessageListProps) {
   );
 }
 
-function useRows(props: MessageListProps, marks: RowMarks): TimelineRow[] {
+function useRows(props: MessageListProps, marks: RowMarks): readonly TimelineRow[] {
   const { conversationId, items, threadRoot = null, unreadAfter = null } = props;
   const engine = useEngine();
   const speakers = useSpeakers(conversationId, items);
@@ -289,8 +289,8 @@ const Block = memo(
       </div>
     );
   },
-  (one, other) =>
-    one.rows.length === other.rows.length && one.rows.every((row, at) => row === other.rows[at]),
+  ({ rows: one }, { rows: other }) =>
+    one === other || (one.length === other.length && one.every((row, at) => row === other[at])),
 );
 
 function Row({ row }: { row: TimelineRow }) {

@@ -10,6 +10,7 @@ import { shallowEqual, useAppState, useEngine } from "../../application/state/en
 import { selector } from "../../application/state/selector";
 import { useCommunityMemberDisplay } from "../../community/member-display";
 import type { UserLook } from "../../people/user-look";
+import { commonStart } from "./common-start";
 
 export interface Speaker extends UserLook {
   id: string;
@@ -28,25 +29,23 @@ export function useSpeakers(conversationId: string, messages: readonly LocalMess
     return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
   });
   const { nicknames } = useCommunityMemberDisplay(orgId);
-  const userIds = useMemo(() => peopleIn(messages), [messages]);
-  const [castFor] = useState(createCast);
-  const select = useMemo(() => castFor(ownId, userIds, nicknames), [castFor, ownId, userIds, nicknames]);
+  const [cast] = useState(createCast);
+  const select = useMemo(() => cast(ownId, messages, nicknames), [cast, ownId, messages, nicknames]);
   return useAppState(select);
 }
 
-function peopleIn(messages: readonly LocalMessage[]): Set<string> {
-  const ids = new Set<string>();
-  for (const { senderUserId, mentions } of messages) {
-    ids.add(senderUserId);
-    for (const id of mentions) ids.add(id);
-  }
-  return ids;
-}
-
 function createCast() {
+  /** Everybody who has turned up so far. */
+  const userIds = new Set<string>();
+  let seen: readonly LocalMessage[] = [];
   let known: Speakers = new Map();
-  return (ownId: string, userIds: Iterable<string>, nicknames: ReadonlyMap<string, string>) =>
-    selector(["users", "me"], (state): Speakers => {
+  return (ownId: string, messages: readonly LocalMessage[], nicknames: ReadonlyMap<string, string>) => {
+    for (const { senderUserId, mentions } of messages.slice(commonStart(seen, messages))) {
+      userIds.add(senderUserId);
+      for (const id of mentions) userIds.add(id);
+    }
+    seen = messages;
+    return selector(["users", "me"], (state): Speakers => {
       const speakers = new Map<string, Speaker>();
       for (const id of userIds) {
         const speaker = describe(state, ownId, id, nicknames.get(id));
@@ -58,6 +57,7 @@ function createCast() {
       if (!isSame) known = speakers;
       return known;
     });
+  };
 }
 
 function describe(

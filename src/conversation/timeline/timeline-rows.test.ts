@@ -83,6 +83,27 @@ test("a thread has a place of its own, and its first message counts the replies"
   ]);
 });
 
+test("rows made one change after another are those that are made at once", () => {
+  const list = (...changes: [number, Partial<LocalMessage>][]) =>
+    Array.from({ length: 12 }, (_, at) =>
+      makeMessage(`${at}`, NOON + at * 3_600_000, { replyToId: at % 4 === 3 ? `${at - 2}` : null }),
+    ).map((message, at) => ({ ...message, ...changes.findLast(([place]) => place === at)?.[1] }));
+  const steps = [
+    list().slice(0, 9),
+    list(),
+    list([11, { status: "READ" }]),
+    list([9, { deleted: true }]),
+    list([5, { threadRootId: "2" }]),
+    list([5, { threadRootId: "2", deleted: true }], [7, { outgoing: true }]),
+    list().slice(2),
+  ];
+  const plan = createRowPlan();
+  for (const messages of steps) {
+    const given = { unreadAfter: NOON + 8 * 3_600_000 };
+    expect(plan(content(messages, given))).toEqual(rowsOf(messages, given));
+  }
+});
+
 test("only rows that look different are new records", () => {
   const messages = [
     makeMessage("1", NOON, { mentions: ["me", "bob"] }),

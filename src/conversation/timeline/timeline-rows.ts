@@ -3,6 +3,7 @@
  * before stays the same record, and so isn't drawn again.
  */
 import type { LocalMessage } from "../../application/messages/local-message";
+import { commonStart } from "./common-start";
 import type { Speaker, Speakers } from "./speakers";
 
 /** Whoever speaks again within this time goes on where they were. */
@@ -55,18 +56,42 @@ export interface TimelineContent {
 }
 
 /** The answered function remembers the rows that it has made. */
-export function createRowPlan(): (content: TimelineContent) => TimelineRow[] {
+export function createRowPlan(): (content: TimelineContent) => readonly TimelineRow[] {
   const known = new Map<string, TimelineRow>();
   const namesOf = createNameSets();
+  let last: { content: TimelineContent; rows: readonly TimelineRow[] } | null = null;
   return (content) => {
-    const rows = drawRows(content, namesOf);
-    for (const [index, row] of rows.entries()) {
-      const before = known.get(row.message.id);
+    const rows = last ? settledRows(last.content, last.rows, content) : [];
+    const settled = rows.length;
+    drawRows(rows, content, namesOf);
+    for (let index = settled; index < rows.length; index++) {
+      const row = rows[index];
+      const before = row && known.get(row.message.id);
       if (before && isSameRow(before, row)) rows[index] = before;
-      else known.set(row.message.id, row);
+      else if (row) known.set(row.message.id, row);
     }
+    last = { content, rows };
     return rows;
   };
+}
+
+/** Most changes concern the last messages: the rows before them stay, unless something behind reaches back to them. */
+function settledRows(
+  before: TimelineContent,
+  rows: readonly TimelineRow[],
+  content: TimelineContent,
+): TimelineRow[] {
+  const names = Object.keys(content) as (keyof TimelineContent)[];
+  const isSame = names.every((name) => name === "messages" || content[name] === before[name]);
+  const start = commonStart(before.messages, content.messages);
+  if (!isSame || start === 0) return [];
+  const changed = [...before.messages.slice(start), ...content.messages.slice(start)];
+  const ids = new Set(changed.map(({ id }) => id));
+  const isCounted = content.threadRoot === null && changed.some(({ threadRootId }) => threadRootId !== null);
+  if (isCounted) return [];
+  const settled = rows.slice(0, rows.findLastIndex(({ message }) => !ids.has(message.id)) + 1);
+  const isAnswered = settled.some(({ message: { replyToId } }) => replyToId !== null && ids.has(replyToId));
+  return isAnswered ? [] : settled;
 }
 
 /** Field by field: with thousands of rows, a general comparison takes longer than the drawing. */
@@ -106,14 +131,17 @@ function createNameSets(): NamesOf {
   };
 }
 
-function drawRows(content: TimelineContent, namesOf: NamesOf): TimelineRow[] {
-  const { messages, threadRoot, speakers, unreadAfter, marks, waiting, timeFormat } = content;
-  const countOf = threadCounts(content);
-  const answered = answeredMessages(messages);
+/** Adds the rows that follow those that are there already. */
+function drawRows(rows: TimelineRow[], content: TimelineContent, namesOf: NamesOf): void {
+  const { threadRoot, speakers, unreadAfter, marks, waiting, timeFormat } = content;
+  let previous = rows.at(-1)?.message ?? null;
+  const start = previous ? content.messages.lastIndexOf(previous) + 1 : 0;
+  const messages = content.messages.slice(start);
+  const countOf = threadCounts(content, messages);
+  const answered = answeredMessages(messages, content.messages);
   const startsDay = dayStarts();
-  const rows: TimelineRow[] = [];
-  let previous: LocalMessage | null = null;
-  let isUnreadMarked = unreadAfter === null;
+  if (previous) startsDay(previous.sortTs);
+  let isUnreadMarked = unreadAfter === null || rows.some(({ startsUnread }) => startsUnread);
   for (const message of messages) {
     const { id, replyToId, threadRootId } = message;
     const isShown =
@@ -142,7 +170,6 @@ function drawRows(content: TimelineContent, namesOf: NamesOf): TimelineRow[] {
     });
     previous = message;
   }
-  return rows;
 }
 
 function timeOf({ serverTs, sortTs }: LocalMessage): number {
@@ -173,17 +200,23 @@ function dayStarts(): (time: number) => boolean {
   };
 }
 
-/** Also replies in threads can be answered. */
-function answeredMessages(messages: readonly LocalMessage[]): ReadonlyMap<string, LocalMessage> {
+/** What these messages answer, among all. Also replies in threads can be answered. */
+function answeredMessages(
+  messages: readonly LocalMessage[],
+  all: readonly LocalMessage[],
+): ReadonlyMap<string, LocalMessage> {
   const answered = new Map<string, LocalMessage>();
   const wanted = new Set<string>();
   for (const { replyToId } of messages) if (replyToId !== null) wanted.add(replyToId);
   if (wanted.size === 0) return answered;
-  for (const message of messages) if (wanted.has(message.id)) answered.set(message.id, message);
+  for (const message of all) if (wanted.has(message.id)) answered.set(message.id, message);
   return answered;
 }
 
-function threadCounts({ messages, threadRoot, serverThreadCounts }: TimelineContent): (id: string) => number {
+function threadCounts(
+  { threadRoot, serverThreadCounts }: TimelineContent,
+  messages: readonly LocalMessage[],
+): (id: string) => number {
   if (threadRoot !== null) return () => 0;
   const local = new Map<string, number>();
   for (const { threadRootId, deleted } of messages) {

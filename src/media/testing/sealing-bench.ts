@@ -5,7 +5,7 @@ import { importAttachmentKey } from "../chunked-format";
 import { DEFAULT_CHUNK_BYTES } from "../limits";
 
 const CHUNKS = 256;
-const ROUNDS = 5;
+const ROUNDS = 10;
 
 export async function sealingRatio(): Promise<number> {
   const key = await importAttachmentKey(new Uint8Array(32), new Uint8Array(12), "encrypt");

@@ -48,5 +48,11 @@ export function ImageAttachment({ file }: { file: AttachmentRef }) {
 
 export function tileStyle(file: AttachmentRef): CSSProperties {
   const { width, height } = pictureBox(file);
-  return { "--picture-width": `${width}px`, "--picture-shape": `${width} / ${height}` } as CSSProperties;
+  const style = {
+    "--picture-width": `${width}px`,
+    "--picture-shape": `${width} / ${height}`,
+    // In a place that was guessed, nothing is cut off.
+    "--picture-fit": file.w ? "cover" : "scale-down",
+  };
+  return style as CSSProperties;
 }

@@ -27,9 +27,16 @@ interface MediaViewerProps {
   onClose: () => void;
 }
 
-export default function MediaViewer({ items, at, onMove, onClose }: MediaViewerProps) {
+export default function MediaViewer(props: MediaViewerProps) {
+  const { items, at, onClose } = props;
   const file = items[at];
-  return file ? <OpenViewer file={file} items={items} at={at} onMove={onMove} onClose={onClose} /> : null;
+  const isGone = file === undefined;
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    // Its message was deleted meanwhile.
+    if (isGone) close();
+  }, [isGone]);
+  return file ? <OpenViewer {...props} file={file} /> : null;
 }
 
 function OpenViewer({ file, items, at, onMove, onClose }: MediaViewerProps & { file: AttachmentRef }) {

@@ -80,15 +80,15 @@ interface ViewerMenuProps {
 }
 
 export function ViewerMenu({ file, url, anchor, point, onClose }: ViewerMenuProps) {
-  const { notice } = useEngine();
+  const engine = useEngine();
   const copy = async () => {
     const isCopied = await copyImageToClipboard(url);
-    if (isCopied) notice("info", "Image copied.");
-    else notice("error", "This browser can't copy images. Download it instead.");
+    if (isCopied) engine.notice("info", "Image copied.");
+    else engine.notice("error", "This browser can't copy images. Download it instead.");
   };
   const share = async () => {
     const problem = await shareFile(file, url);
-    if (problem) notice("error", problem);
+    if (problem) engine.notice("error", problem);
   };
   const entry = (label: string, Icon: typeof Copy, onSelect: () => void): MenuEntry => ({
     label,

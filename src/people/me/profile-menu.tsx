@@ -161,6 +161,7 @@ export function OwnAvatar({ me, size, presence }: OwnAvatarProps) {
       name={me.displayName}
       colorIndex={me.avatarColor}
       photoRev={photoRev}
+      online={presence === undefined ? undefined : presence !== "offline"}
       presence={presence}
       size={size}
     />

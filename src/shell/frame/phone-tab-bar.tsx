@@ -1,21 +1,22 @@
 /** The ways to the main places on a phone. */
 import { Home, Inbox } from "lucide-react";
 import type { ReactNode } from "react";
-import { countUnreadDirectConversations, totalMentions } from "../../application/conversation-lists";
 import { navigateTo, type RouteSection } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { UserPhotoAvatar } from "../../application/ui/user-photos";
 import { useText } from "../../i18n/text";
+import { useIncomingRequestCount } from "../../people/friends/known-connections";
+import { mentionCount, unreadDirectCount } from "../lists/shown-conversations";
 import "./phone-tab-bar.css";
 
 export function PhoneTabBar({ section }: { section: RouteSection }) {
   const text = useText();
   const me = useAppState((state) => state.me);
   const photoRev = useAppState((state) => (state.me ? state.users[state.me.userId]?.photoRev : null));
-  const messages = useAppState(countUnreadDirectConversations);
-  const mentions = useAppState(totalMentions);
+  const messages = useAppState(unreadDirectCount) + useIncomingRequestCount();
+  const mentions = useAppState(mentionCount);
   return (
     <nav className="phone-tab-bar" aria-label="Sections">
       <Tab label={text("nav_home")} current={section === "home" || section === "lobby"} to="home">

@@ -1,6 +1,6 @@
 /** Above everything: where one is, the way to anything else, and what waits. */
 import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
-import { laterBadgeCount, totalMentions } from "../../application/conversation-lists";
+import { laterBadgeCount } from "../../application/conversation-lists";
 import { usePreferences } from "../../application/prefs";
 import type { Org } from "../../application/records/conversations";
 import { navigateTo, type RouteSection } from "../../application/routes";
@@ -11,6 +11,7 @@ import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { ProfileMenuButton } from "../../people/me/profile-menu";
+import { mentionCount } from "../lists/shown-conversations";
 import "./top-bar.css";
 
 const SECTION_TITLES = {
@@ -93,7 +94,7 @@ function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) 
 
 function ActivityButton() {
   const text = useText();
-  const mentions = useAppState(totalMentions);
+  const mentions = useAppState(mentionCount);
   return (
     <button
       type="button"

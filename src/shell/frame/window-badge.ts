@@ -1,7 +1,8 @@
 /** Counts in the window's title and on its icon, for who looks elsewhere. */
 import { useEffect } from "react";
-import { faviconBadgeText, titleUnreadCounts, windowTitleText } from "../../application/conversation-lists";
+import { faviconBadgeText, windowTitleText } from "../../application/conversation-lists";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
+import { titleCounts } from "../lists/shown-conversations";
 
 const SIZE = 64;
 const NUMBER_RADIUS = 19;
@@ -12,7 +13,7 @@ const plainIcons = new WeakMap<HTMLLinkElement, string>();
 const pictures = new Map<string, Promise<HTMLImageElement>>();
 
 export function useWindowBadge(): void {
-  const counts = useAppState(titleUnreadCounts, shallowEqual);
+  const counts = useAppState(titleCounts, shallowEqual);
   useEffect(() => {
     document.title = windowTitleText(counts);
     for (const link of iconLinks()) void paintFaviconBadge(link, faviconBadgeText(counts));
@@ -44,7 +45,7 @@ async function drawBadge(address: string, text: string): Promise<string> {
   const canvas = document.createElement("canvas");
   canvas.width = SIZE;
   canvas.height = SIZE;
-  const context = canvas.getContext("2d");
+  const context = canvas.getContext("2d", { willReadFrequently: true });
   if (!context) return address;
   context.drawImage(await loadPicture(address), 0, 0, SIZE, SIZE);
   const radius = text ? NUMBER_RADIUS : DOT_RADIUS;

@@ -115,6 +115,8 @@ class DragReorder {
     const { press, container } = this;
     if (!press) return;
     const { source } = press;
+    // A finger that goes on resting would otherwise open the item's menu under the drag.
+    if (press.isTouch) source.dispatchEvent(new PointerEvent("pointercancel", { bubbles: true }));
     const { width, height } = source.getBoundingClientRect();
     const ghost = source.cloneNode(true) as HTMLElement;
     ghost.removeAttribute("id");

@@ -5,10 +5,13 @@ import { updatePreferences } from "../../application/prefs";
 import { navigateTo } from "../../application/routes";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
+import { contextMenuHandlers } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { computeAccentStyle } from "../../community/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
+import { communityPart, withLiveChannels } from "../lists/shown-conversations";
+import { useCommunityMenu } from "../sidebar/community/community-menu";
 
 interface CommunityButtonProps {
   orgId: string;
@@ -22,9 +25,16 @@ interface CommunityButtonProps {
 export function CommunityButton({ orgId, isCurrent, takesOthers, folderId }: CommunityButtonProps) {
   const text = useText();
   const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
-  const { unread, mentions } = useAppState((state) => communityUnreadTotals(state, orgId), shallowEqual);
-  const { live, sharing } = useAppState((state) => communityVoiceActivity(state, orgId), shallowEqual);
+  const { unread, mentions } = useAppState(
+    (state) => communityUnreadTotals(communityPart(state, orgId), orgId),
+    shallowEqual,
+  );
+  const { live, sharing } = useAppState(
+    (state) => communityVoiceActivity(withLiveChannels(communityPart(state, orgId)), orgId),
+    shallowEqual,
+  );
   const themes = useCommunityThemes();
+  const menu = useCommunityMenu(org ?? null);
   if (!org) return null;
   const liveText = sharing ? "Someone is live" : "A call is on";
   const label = [
@@ -39,27 +49,31 @@ export function CommunityButton({ orgId, isCurrent, takesOthers, folderId }: Com
     navigateTo({ section: "home" });
   };
   return (
-    <button
-      type="button"
-      className={Object.keys(accent).length > 0 ? "rail-item c-accent" : "rail-item"}
-      style={accent as CSSProperties}
-      title={org.name}
-      aria-label={label.filter(Boolean).join(", ")}
-      aria-current={isCurrent ? "page" : undefined}
-      data-drag={orgId}
-      data-drag-kind="org"
-      data-drag-group={folderId}
-      data-drag-into={takesOthers && !folderId ? "true" : undefined}
-      onClick={open}
-    >
-      <CommunityAvatar orgId={orgId} name={org.name} photoRev={org.photoRev} size={folderId ? 40 : 44} />
-      {live && (
-        <span className="rail-live" title={liveText}>
-          {sharing ? <MonitorUp size={11} aria-hidden /> : <Phone size={11} aria-hidden />}
-        </span>
-      )}
-      {!isCurrent && <NewsMark unread={unread} mentions={mentions} />}
-    </button>
+    <>
+      <button
+        type="button"
+        className={Object.keys(accent).length > 0 ? "rail-item c-accent" : "rail-item"}
+        style={accent as CSSProperties}
+        title={org.name}
+        aria-label={label.filter(Boolean).join(", ")}
+        aria-current={isCurrent ? "page" : undefined}
+        data-drag={orgId}
+        data-drag-kind="org"
+        data-drag-group={folderId}
+        data-drag-into={takesOthers && !folderId ? "true" : undefined}
+        onClick={open}
+        {...contextMenuHandlers(menu.openAt)}
+      >
+        <CommunityAvatar orgId={orgId} name={org.name} photoRev={org.photoRev} size={folderId ? 40 : 44} />
+        {live && (
+          <span className="rail-live" title={liveText}>
+            {sharing ? <MonitorUp size={11} aria-hidden /> : <Phone size={11} aria-hidden />}
+          </span>
+        )}
+        {!isCurrent && <NewsMark unread={unread} mentions={mentions} />}
+      </button>
+      {menu.ui}
+    </>
   );
 }
 

@@ -1,12 +1,14 @@
 /** The narrow column of places: home, who has written, and the user's communities in their own order. */
 import { Compass, Plus } from "lucide-react";
 import { useRef } from "react";
-import { countUnreadDirectConversations, unreadCount } from "../../application/conversation-lists";
+import { isDirectConversation, unreadCount } from "../../application/conversation-lists";
 import { markRead } from "../../application/engine/reading";
 import { usePreferences } from "../../application/prefs";
+import type { Conversation } from "../../application/records/conversations";
 import { navigateTo, type RouteSection, routePath } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { useShellDialogs } from "../../application/shell-dialogs";
+import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
@@ -14,6 +16,7 @@ import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { useDragReorder } from "../lists/drag-reorder";
 import { useListKeyboardNav } from "../lists/list-keyboard-nav";
+import { unreadDirectCount } from "../lists/shown-conversations";
 import { CommunityButton } from "./community-button";
 import { DirectMessageBubbles } from "./direct-message-bubbles";
 import { FolderTile } from "./folder-tile";
@@ -71,16 +74,14 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
   const dialogs = useShellDialogs();
   const menu = useMenuAnchor();
   const requests = useIncomingRequestCount();
-  const unread = useAppState(countUnreadDirectConversations) + requests;
+  const unread = useAppState(unreadDirectCount) + requests;
   const name = text("rail_home");
+  const news = menu.anchor ? unreadDirectConversations(engine.state.get()) : [];
   const readAll = () => {
-    const { conversations, ...state } = engine.state.get();
-    for (const { id, type } of Object.values(conversations)) {
-      if (type !== "CHANNEL" && unreadCount(state, id) > 0) void markRead(engine, id);
-    }
+    for (const { id } of news) void markRead(engine, id);
   };
   const entries: MenuEntry[] = [
-    { label: "Mark all messages as read", disabled: unread === 0, onSelect: readAll },
+    { label: "Mark all messages as read", disabled: news.length === 0, onSelect: readAll },
   ];
   if (dialogs.has("new")) {
     entries.push("separator", {
@@ -121,6 +122,13 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
         />
       )}
     </>
+  );
+}
+
+/** Also the quiet ones, which no mark counts. */
+function unreadDirectConversations(state: AppState): Conversation[] {
+  return Object.values(state.conversations).filter(
+    (conversation) => isDirectConversation(conversation) && unreadCount(state, conversation.id) > 0,
   );
 }
 

@@ -1,27 +1,24 @@
 /** Who has written and wasn't read yet, at hand from everywhere. */
-import {
-  activeDirectConversations,
-  isConversationMuted,
-  unreadCount,
-} from "../../application/conversation-lists";
+import { isConversationMuted, unreadCount } from "../../application/conversation-lists";
 import { conversationDisplayName } from "../../application/conversation-names";
 import { routePath } from "../../application/routes";
-import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { ConversationIcon } from "../../community/conversation-title";
+import { activeDirectIds, sameIds } from "../lists/shown-conversations";
 
 const MOST_BUBBLES = 5;
 
 export function DirectMessageBubbles() {
   const ids = useAppState(
     (state) =>
-      activeDirectConversations(state)
-        .filter((conversation) => {
-          return unreadCount(state, conversation.id) > 0 && !isConversationMuted(state, conversation);
+      activeDirectIds(state)
+        .filter((id) => {
+          const conversation = state.conversations[id];
+          return unreadCount(state, id) > 0 && conversation && !isConversationMuted(state, conversation);
         })
-        .slice(0, MOST_BUBBLES)
-        .map(({ id }) => id),
-    shallowEqual,
+        .slice(0, MOST_BUBBLES),
+    sameIds,
   );
   if (ids.length === 0) return null;
   return (

@@ -3,11 +3,13 @@ import { Folder } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { communityUnreadTotals } from "../../application/conversation-lists";
 import { getPreferences, updatePreferences, usePreferences } from "../../application/prefs";
+import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import type { RailFolder } from "../../application/workspace-prefs";
+import { communityPart } from "../lists/shown-conversations";
 import { CommunityButton } from "./community-button";
 import { FolderDialog } from "./folder-dialog";
 import type { RailLayout } from "./rail-layout";
@@ -103,8 +105,8 @@ export function FolderTile({ folder, selectedId, layout, onSave }: FolderTilePro
   );
 }
 
-function folderNews(state: Parameters<typeof communityUnreadTotals>[0], orgIds: readonly string[]) {
-  const totals = orgIds.map((orgId) => communityUnreadTotals(state, orgId));
+function folderNews(state: AppState, orgIds: readonly string[]) {
+  const totals = orgIds.map((orgId) => communityUnreadTotals(communityPart(state, orgId), orgId));
   return {
     unread: totals.reduce((sum, { unread }) => sum + unread, 0),
     mentions: totals.reduce((sum, { mentions }) => sum + mentions, 0),

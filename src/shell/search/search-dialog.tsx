@@ -38,7 +38,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   const { found, isSearching, loadMore } = useSearch(query, tab, withDirectory);
   const list = useRef<HTMLDivElement>(null);
 
-  const all = searchSections(engine, engine.state.get(), query, found);
+  const all = searchSections(engine, engine.state.get(), query, found, tab);
   const sections = shownSections(all, tab, query, shown);
   const rows = sections.flatMap((section) => section.rows);
   const held = all.find(({ id }) => id === tab)?.rows.length ?? 0;

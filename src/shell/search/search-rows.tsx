@@ -19,7 +19,7 @@ import { formatListTime } from "../../i18n/dates";
 import { PersonAvatar } from "../../people/person-summary";
 import { UserAvatar } from "../../people/user-avatar";
 import type { FoundChannel, FoundWorkspace } from "./directory-search";
-import type { Found } from "./use-search";
+import type { Found, SearchTab } from "./use-search";
 
 const LONGEST_TEXT = 90;
 const MOST_CONVERSATIONS = 100;
@@ -43,9 +43,11 @@ export function searchSections(
   state: AppState,
   query: string,
   found: Found,
+  tab: SearchTab,
 ): SearchSection[] {
   const { directory, messages, files, pinned } = found;
-  const talks = findConversations(engine, state, query);
+  // Only together with the other kinds do the user's own conversations have a section of their own.
+  const talks = tab === "all" ? findConversations(engine, state, query) : [];
   const known = new Set(talks.map(({ id }) => id));
   const others = (conversations: readonly Conversation[]) => conversations.filter(({ id }) => !known.has(id));
   const conversationRows = (items: readonly Conversation[]) =>

@@ -1,6 +1,6 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
 import { BellOff, Ellipsis, Users } from "lucide-react";
-import { useEffect, useState } from "react";
+import { memo, useEffect, useState } from "react";
 import { isConversationMuted, isDirectConversation } from "../../application/conversation-lists";
 import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
 import { usePreferences } from "../../application/prefs";
@@ -26,7 +26,8 @@ interface ConversationRowProps {
   inPlace?: boolean;
 }
 
-export function ConversationRow({
+/** Drawn for itself: the others stay as they are when one moves to the top. */
+export const ConversationRow = memo(function ConversationRow({
   id,
   twoLine = false,
   hideRead = false,
@@ -107,7 +108,7 @@ export function ConversationRow({
       {isNaming && <NewSectionDialog conversationId={id} onClose={() => setNaming(false)} />}
     </li>
   );
-}
+});
 
 /** Opening a conversation keeps the list that it was opened from. */
 function listSection(section: RouteSection): RouteSection {

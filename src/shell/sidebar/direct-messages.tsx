@@ -1,26 +1,21 @@
 /** The people side of the list: friends, requests, and the conversations with persons and groups. */
 import { Archive, MailQuestion, PenSquare, UserRoundSearch, Users, UsersRound } from "lucide-react";
 import type { ReactNode } from "react";
-import {
-  activeDirectConversations,
-  archivedDirectConversations,
-  messageRequestConversations,
-  unreadCount,
-} from "../../application/conversation-lists";
+import { unreadCount } from "../../application/conversation-lists";
 import { usePreferences } from "../../application/prefs";
 import { navigateTo, type RouteSection } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
-import { shallowEqual, useAppState } from "../../application/state/engine-context";
+import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
+import { activeDirectIds, archivedDirectIds, messageRequestIds, sameIds } from "../lists/shown-conversations";
 import { toggleCollapsedHere } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
 import { LongList } from "./long-list";
 
 const ARCHIVE_OPEN_KEY = "::archived-open";
-const idsOf = (conversations: readonly { id: string }[]) => conversations.map(({ id }) => id);
 const drawTwoLines = (id: string) => <ConversationRow key={id} id={id} twoLine />;
 
 export function DirectMessageHub({ section }: { section: RouteSection }) {
@@ -74,7 +69,7 @@ export function DirectMessageHub({ section }: { section: RouteSection }) {
 
 function MessageRequestsRow() {
   const text = useText();
-  const waiting = useAppState((state) => messageRequestConversations(state).length);
+  const waiting = useAppState((state) => messageRequestIds(state).length);
   if (waiting === 0) return null;
   return (
     <DialogRow
@@ -104,13 +99,13 @@ export function DialogRow({ dialog, icon, label }: DialogRowProps) {
 }
 
 export function DirectMessageList() {
-  const ids = useAppState((state) => idsOf(activeDirectConversations(state)), shallowEqual);
+  const ids = useAppState(activeDirectIds, sameIds);
   if (ids.length === 0) return <p className="sidebar-note">No direct messages yet.</p>;
   return <LongList ids={ids} row={drawTwoLines} />;
 }
 
 export function ArchivedConversations() {
-  const ids = useAppState((state) => idsOf(archivedDirectConversations(state)), shallowEqual);
+  const ids = useAppState(archivedDirectIds, sameIds);
   const unread = useAppState((state) => ids.filter((id) => unreadCount(state, id) > 0).length);
   const isOpen = usePreferences().collapsed.includes(ARCHIVE_OPEN_KEY);
   if (ids.length === 0) return null;

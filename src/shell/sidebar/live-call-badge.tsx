@@ -5,12 +5,16 @@ import { type CallSummary, summarizeConversationCall } from "../../application/c
 import { useAppState } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useText } from "../../i18n/text";
+import { withLiveChannels } from "../lists/shown-conversations";
 
 const sameCall = (one: CallSummary | null, other: CallSummary | null) => keepUnchanged(one, other) === one;
 
 export function LiveCallBadge({ conversationId }: { conversationId: string }) {
   const text = useText();
-  const call = useAppState((state) => summarizeConversationCall(state, conversationId), sameCall);
+  const call = useAppState(
+    (state) => summarizeConversationCall(withLiveChannels(state), conversationId),
+    sameCall,
+  );
   const sharers = useAppState(({ users }) =>
     (call?.sharing ?? []).map((id) => users[id]?.displayName ?? "Someone").join(", "),
   );

@@ -59,7 +59,7 @@ export function MediaTab({ conversation }: FileTabProps) {
       {items.length === 0 && isSettled && <p className="panel-note">No photos or videos on this page.</p>}
       <GalleryViewerProvider items={gallery.media} senderNameOf={(item) => senderNameOf(item, users)}>
         {/* What was asked for begins at its beginning. */}
-        <Files key={`${type} ${typed}`} conversationId={conversation.id} items={items} most={PAGE} />
+        <Files key={`${type} ${typed}`} conversationId={conversation.id} items={items} most={PAGE} tiles />
       </GalleryViewerProvider>
       {collection.loading && !collection.page && <SkeletonRows of="people" />}
       <SaveSeveralButton gallery={gallery} />
@@ -104,9 +104,11 @@ interface FilesProps {
   items: readonly GalleryFile[];
   /** How many are shown at first, and added each time. */
   most?: number;
+  /** Side by side, as pictures are looked through. */
+  tiles?: boolean;
 }
 
-function Files({ conversationId, items, most = items.length }: FilesProps): ReactNode {
+function Files({ conversationId, items, most = items.length, tiles = false }: FilesProps): ReactNode {
   const { warning, show } = useShowMessage(conversationId);
   const [pages, setPages] = useState(1);
   const shown = items.slice(0, most * pages);
@@ -118,7 +120,7 @@ function Files({ conversationId, items, most = items.length }: FilesProps): Reac
           {warning}
         </p>
       )}
-      <ul>
+      <ul className={tiles ? "file-tabs-tiles" : undefined}>
         {shown.map((item) => (
           <li key={bulkSaveKey(item)}>
             <FileView item={item}>

@@ -1,7 +1,7 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
 import type { LocalMessage } from "../../../application/messages/local-message";
 import type { AttachmentRef } from "../../../media/attachment-ref";
-import { isGalleryMedia } from "../../../media/views/attachment-kinds";
+import { isGalleryMedia, isVoiceMessageAttachment } from "../../../media/views/attachment-kinds";
 import { displayHostname } from "../../text/link-warning";
 import { textPieces } from "../../text/text-pieces";
 
@@ -40,7 +40,8 @@ export function collectConversationMedia(messages: readonly LocalMessage[]): Con
   for (const message of messages.toReversed()) {
     if (message.deleted) continue;
     for (const ref of message.attachments) {
-      if (!ref.voice && !found.has(ref.id)) found.set(ref.id, { ...originOf(message), ref });
+      if (!isVoiceMessageAttachment(ref) && !found.has(ref.id))
+        found.set(ref.id, { ...originOf(message), ref });
     }
   }
   const all = [...found.values()];

@@ -25,9 +25,9 @@ export const rows = [
       withPages([MANY, FEW], async ([long, short]) => (await arrivalTime(long)) / (await arrivalTime(short))),
   },
   {
-    name: "from Enter to the own message / an empty frame",
+    name: "from Enter to the own message / one line more",
     limit: 2,
-    measure: () => withPages([MANY], ([page]) => sendingFrames(page)),
+    measure: () => withPages([MANY], ([page]) => sendingWork(page)),
   },
 ];
 
@@ -56,27 +56,28 @@ async function settled(page) {
   await setTimeout(500);
 }
 
-/** @param {Page} page */
+/**
+ * The share of frames whose work takes longer than a frame may.
+ *
+ * @param {Page} page
+ */
 async function slowFrames(page) {
   await page.mouse.move(500, 400);
-  await page.evaluate(() => {
-    /** @type {number[]} */
-    const times = [];
-    Object.assign(window, { frameTimes: times });
-    const note = (/** @type {number} */ time) => {
-      times.push(time);
-      requestAnimationFrame(note);
-    };
-    requestAnimationFrame(note);
-  });
+  const session = await page.context().newCDPSession(page);
+  /** @type {{ name: string; ph: string; tdur?: number }[]} */
+  const events = [];
+  session.on("Tracing.dataCollected", ({ value }) => void events.push(...value));
+  const complete = new Promise((done) => session.once("Tracing.tracingComplete", done));
+  await session.send("Tracing.start", { transferMode: "ReportEvents", categories: "cc" });
   for (let notch = 0; notch < WHEEL_NOTCHES; notch++) {
     await page.mouse.wheel(0, -250);
     await setTimeout(8);
   }
-  /** @type {number[]} */
-  const times = await page.evaluate("frameTimes");
-  const lengths = times.slice(1).map((time, at) => time - (times[at] ?? 0));
-  return (100 * lengths.filter((length) => length > SLOW_FRAME_MS + 1).length) / lengths.length;
+  await session.send("Tracing.end");
+  await complete;
+  const frames = events.filter(({ name, ph }) => name === "ProxyMain::BeginMainFrame" && ph === "X");
+  const slow = frames.filter(({ tdur = 0 }) => tdur > SLOW_FRAME_MS * 1000);
+  return (100 * slow.length) / frames.length;
 }
 
 /**
@@ -85,13 +86,7 @@ async function slowFrames(page) {
  * @param {Page} page
  */
 async function arrivalTime(page) {
-  const session = await page.context().newCDPSession(page);
-  // The processor's time: others who use the machine don't count.
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
-  const busyTime = async () => {
-    const { metrics } = await session.send("Performance.getMetrics");
-    return metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0;
-  };
+  const busyTime = await busyTimeOf(page);
   /** @param {() => Promise<unknown>} act */
   const timeOf = async (act) => {
     const before = await busyTime();
@@ -109,11 +104,26 @@ async function arrivalTime(page) {
 }
 
 /**
- * The time from the key to the frame that shows the message, against that to a frame with a line more and nothing else.
+ * How long the page's main thread has worked so far. It is the processor's time: others who use the machine don't count.
  *
  * @param {Page} page
  */
-async function sendingFrames(page) {
+async function busyTimeOf(page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  return async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0;
+  };
+}
+
+/**
+ * The work from the key to the frame that shows the message, against that to a frame with a line more and nothing else.
+ *
+ * @param {Page} page
+ */
+async function sendingWork(page) {
+  const busyTime = await busyTimeOf(page);
   const field = page.locator("textarea").first();
   await page.evaluate(() => {
     window.addEventListener("keydown", ({ key }) => {
@@ -124,46 +134,42 @@ async function sendingFrames(page) {
       line.scrollIntoView();
     });
   });
+  /** @param {string} key */
+  const workOf = async (key) => {
+    await setTimeout(150);
+    await page.evaluate(watchNextChange);
+    const before = await busyTime();
+    await page.keyboard.press(key);
+    await page.evaluate("changeIsPainted");
+    return (await busyTime()) - before;
+  };
   /** @type {number[]} */
   const sending = [];
   /** @type {number[]} */
   const plain = [];
   for (let round = 0; round < SENDINGS; round++) {
     await field.fill(`Sent ${round}`);
-    plain.push(await timeToPaint(page, "Shift"));
-    sending.push(await timeToPaint(page, "Enter"));
+    plain.push(await workOf("Shift"));
+    sending.push(await workOf("Enter"));
   }
   return median(sending) / median(plain);
 }
 
-/**
- * From a key to the frame in which the timeline has something more.
- *
- * @param {Page} page
- * @param {string} key
- */
-async function timeToPaint(page, key) {
-  await setTimeout(150);
-  await page.evaluate(() => {
-    const time = new Promise((done) => {
-      const measure = (/** @type {KeyboardEvent} */ { timeStamp }) => {
-        const log = document.querySelector(".message-list-content");
-        const change = new MutationObserver(() => {
-          change.disconnect();
-          requestAnimationFrame(() => {
-            const { port1, port2 } = new MessageChannel();
-            port1.onmessage = () => done(performance.now() - timeStamp);
-            port2.postMessage(0);
-          });
-        });
-        if (log) change.observe(log, { childList: true, subtree: true });
-      };
-      window.addEventListener("keydown", measure, { once: true, capture: true });
+/** In the page: makes a promise that ends with the frame in which the timeline has something more. */
+function watchNextChange() {
+  const painted = new Promise((done) => {
+    const change = new MutationObserver(() => {
+      change.disconnect();
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = done;
+        port2.postMessage(0);
+      });
     });
-    Object.assign(window, { timeToPaint: time });
+    const log = document.querySelector(".message-list-content");
+    if (log) change.observe(log, { childList: true, subtree: true });
   });
-  await page.keyboard.press(key);
-  return /** @type {number} */ (await page.evaluate("timeToPaint"));
+  Object.assign(window, { changeIsPainted: painted.then(() => {}) });
 }
 
 /** @param {number[]} values */

@@ -34,7 +34,6 @@ import { CategoryDialog, DeleteCategoryDialog } from "./category-dialogs";
 import { CategoryNotificationsDialog } from "./category-notifications-dialog";
 import { ChannelMuteDialog, muteForever, unmute } from "./channel-mute-dialog";
 import type { PanelPlace } from "./place";
-import { useSaveLayout } from "./use-save-layout";
 
 const ICON = 16;
 
@@ -135,10 +134,9 @@ interface CategoryMenuProps {
 function CategoryMenu(props: CategoryMenuProps) {
   const { group, title, place, canManage, onCreate, anchor, point, onClose } = props;
   const { key, categoryId, channels, collapsed } = group;
-  const { orgId, tree, show } = place;
+  const { orgId, tree, show, saveLayout } = place;
   const engine = useEngine();
   const hasPreferences = useServerFeature("channel-preferences");
-  const saveLayout = useSaveLayout(orgId);
   const collapse = (groupKey: string, next: boolean) =>
     void changePreferences(engine, orgId, { op: "collapse", key: groupKey, collapsed: next });
   const muted = allJoinedMuted(channels);

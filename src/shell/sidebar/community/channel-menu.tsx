@@ -41,7 +41,6 @@ import { PermissionsDialog } from "../../../community/overwrites-editor";
 import { ChannelMuteDialog } from "./channel-mute-dialog";
 import { copyText } from "./copy-text";
 import type { PanelPlace } from "./place";
-import { useSaveLayout } from "./use-save-layout";
 
 const ICON = 16;
 
@@ -56,14 +55,13 @@ function findChannel(
 
 export function useChannelMenuEntries(row: ChannelRow, place: PanelPlace): MenuEntry[] {
   const engine = useEngine();
-  const { orgId, tree, perms, show } = place;
+  const { orgId, tree, perms, show, saveLayout } = place;
   const { id, name, joined, muted, categoryId, canManage, archived } = row;
   const prefs = useAppState(({ nav }) => nav[orgId]);
   const channel = useAppState((state) => findChannel(state, orgId, id));
   const { builderMode } = usePreferences();
   const canHide = useServerFeature("channel-preferences");
   const canDelete = useServerFeature("channel-delete");
-  const saveLayout = useSaveLayout(orgId);
 
   const starred = conversationPlacement(prefs, id).starred;
   const hidden = prefs?.hidden?.includes(id) ?? false;

@@ -15,13 +15,14 @@ import {
   listCommunityChannelRows,
 } from "../../../community/channel-tree";
 import { useDragReorder } from "../../lists/drag-reorder";
+import { communityPart } from "../../lists/shown-conversations";
 import { useOwnDialog } from "../../own-dialog";
 import { useListFilters } from "../list-filters";
 import { CategorySection } from "./category-section";
 import { ChannelRowItem } from "./channel-row-item";
 import { ChannelVisibilityDialog } from "./channel-visibility-dialog";
 import { layoutAfterDrop } from "./drop-in-tree";
-import { useSaveLayout } from "./use-save-layout";
+import { useMovedLayouts, withMovedLayout } from "./moved-layout";
 import "./channel-panel.css";
 
 const sameRows = (one: readonly ChannelRow[], other: readonly ChannelRow[]) =>
@@ -33,13 +34,16 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const { perms } = useOrgDetail(orgId);
   const dialog = useOwnDialog();
   const list = useRef<HTMLDivElement>(null);
-  const saveLayout = useSaveLayout(orgId);
+  const { moved, save: saveLayout } = useMovedLayouts(orgId);
   const canHide = useServerFeature("channel-preferences");
   useMuteEnds(orgId);
   useEffect(() => void loadCommunityChannels(engine, orgId), [engine, orgId]);
 
-  const rows = useAppState((state) => listCommunityChannelRows(state, orgId), sameRows);
-  const categories = useAppState((state) => getCommunityCategories(state, orgId));
+  const known = {
+    rows: useAppState((state) => listCommunityChannelRows(communityPart(state, orgId), orgId), sameRows),
+    categories: useAppState((state) => getCommunityCategories(state, orgId)),
+  };
+  const { rows, categories } = moved.reduce(withMovedLayout, known);
   const prefs = useAppState(({ nav }) => nav[orgId]);
   const placed = useAppState((state) => {
     const { starred, sections } = collectStarredAndSections(state, orgId);
@@ -66,7 +70,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   );
 
   const left = rows.filter(({ id, mentions }) => hidden.has(id) && mentions === 0 && id !== conversationId);
-  const place = { orgId, tree, perms, show: dialog.show };
+  const place = { orgId, tree, perms, show: dialog.show, saveLayout };
   return (
     <div ref={list} className="channel-panel">
       {groups.length === 0 && <p className="sidebar-note">No channels here yet.</p>}

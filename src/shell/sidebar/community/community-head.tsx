@@ -85,7 +85,7 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
           {!org.lobby?.enabled && <small>Hidden</small>}
         </button>
       )}
-      {perms.canInvite && dialogs.has("addMembers") && (
+      {hasLook && perms.canInvite && dialogs.has("addMembers") && (
         <button
           type="button"
           className="list-row"

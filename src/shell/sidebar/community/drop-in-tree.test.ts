@@ -32,3 +32,14 @@ test("a channel goes to the end of a category, or beside another channel", () =>
   });
   expect(layoutAfterDrop(TREE, channel("one"), channel("gone"), "after")).toBeNull();
 });
+
+test("beside the head of a category, a channel ends the list above it or begins the one below", () => {
+  const placesOf = (place: "before" | "after", target: string, tree = TREE) =>
+    layoutAfterDrop(tree, channel("two"), category(target), place)?.channels?.map(
+      ({ id, categoryId }) => `${categoryId} ${id}`,
+    );
+  expect(placesOf("after", "b")).toEqual(["b two", "b three"]);
+  expect(placesOf("before", "c")).toEqual(["b three", "b two"]);
+  expect(placesOf("before", "a")).toEqual(["null rules", "null two"]);
+  expect(placesOf("before", "a", TREE.slice(1))).toEqual(["null two"]);
+});

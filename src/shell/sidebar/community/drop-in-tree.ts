@@ -1,15 +1,12 @@
 /** The order that a moved channel or category leaves behind. */
-
 import {
   type ChannelGroup,
   categoryPositions,
   moveChannelToCategoryEnd,
 } from "../../../community/channel-tree";
-import type { saveCommunityLayout } from "../../../community/channels-api";
 import type { DragItem } from "../../lists/drag-reorder";
 import type { DropPlace } from "../../rail/rail-layout";
-
-type Layout = Parameters<typeof saveCommunityLayout>[2];
+import type { MovedLayout } from "./moved-layout";
 
 const idsOf = ({ channels }: ChannelGroup) => channels.map(({ id }) => id);
 
@@ -19,7 +16,7 @@ export function layoutAfterDrop(
   source: DragItem,
   target: DragItem,
   place: DropPlace,
-): Layout | null {
+): MovedLayout | null {
   if (source.kind === "category") {
     if (target.kind !== "category" || place === "into") return null;
     const order = tree.flatMap(({ categoryId }) => categoryId ?? []);
@@ -27,14 +24,21 @@ export function layoutAfterDrop(
     return categories && { categories };
   }
   if (target.kind === "category") {
-    const group = tree.find(({ categoryId }) => categoryId === target.id);
-    return group && place === "into"
-      ? { channels: moveChannelToCategoryEnd(source.id, target.id, idsOf(group)) }
-      : null;
+    const at = tree.findIndex(({ categoryId }) => categoryId === target.id);
+    return at < 0 ? null : { channels: besideHead(tree, source.id, at, place) };
   }
   const group = tree.find((known) => idsOf(known).includes(target.id));
   const ids = group && insertBeside(idsOf(group), source.id, target.id, place);
   return ids ? { channels: categoryPositions(group.categoryId, ids) } : null;
+}
+
+/** Over a category's head is the end of what stands above it; below it is the category's own beginning. */
+function besideHead(tree: readonly ChannelGroup[], channelId: string, at: number, place: DropPlace) {
+  const group = tree[place === "before" ? at - 1 : at];
+  const categoryId = group?.categoryId ?? null;
+  const ids = group ? idsOf(group) : [];
+  if (place !== "after") return moveChannelToCategoryEnd(channelId, categoryId, ids);
+  return categoryPositions(categoryId, [channelId, ...ids.filter((id) => id !== channelId)]);
 }
 
 function insertBeside(

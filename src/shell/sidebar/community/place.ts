@@ -1,6 +1,7 @@
 import type { OrgPermissionSummary } from "../../../community/access";
 import type { ChannelGroup } from "../../../community/channel-tree";
 import type { DrawDialog } from "../../own-dialog";
+import type { SaveLayout } from "./moved-layout";
 
 /** Where a channel or category stands, as its menu needs to know it. */
 export interface PanelPlace {
@@ -9,4 +10,5 @@ export interface PanelPlace {
   tree: readonly ChannelGroup[];
   perms: OrgPermissionSummary;
   show: (draw: DrawDialog) => void;
+  saveLayout: SaveLayout;
 }

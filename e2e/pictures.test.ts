@@ -1,0 +1,46 @@
+/** Pictures are made ready to be sent in the real browser. */
+import { execFileSync } from "node:child_process";
+import { chromium, type Page } from "playwright-core";
+import { build, type Rolldown } from "vite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PicturePage } from "../src/expressions/testing/picture-page";
+
+const PAGE = new URL("../src/expressions/testing/picture-page.ts", import.meta.url).pathname;
+
+let page: Page;
+
+beforeAll(async () => {
+  const result = await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: "warn",
+    build: { write: false, target: "chrome140", rolldownOptions: { input: PAGE } },
+  });
+  const [script] = (result as Rolldown.RolldownOutput).output;
+  const executablePath = execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
+  page = await (await chromium.launch({ executablePath })).newPage();
+  await page.addScriptTag({ type: "module", content: script.code });
+  await page.waitForFunction(() => "picturePage" in window);
+});
+afterAll(() => page.context().browser()?.close());
+
+test.each<[photo: Parameters<PicturePage["photo"]>, becomes: string]>([
+  [[2600, 1000, "image/jpeg"], "holiday.webp image/webp 2560×985 5"],
+  [[2700, 900, "image/jpeg"], "unchanged"],
+  [[1700, 100, "image/jpeg", "original"], "unchanged"],
+  [[1700, 100, "image/jpeg", "standard"], "holiday.jpg image/jpeg 1600×94 5"],
+  [[300, 200, "image/png", "hd"], "holiday.png image/png 300×200 5"],
+])("a photo gets smaller where that helps: %j", async (photo, becomes) => {
+  expect(await page.evaluate((given) => window.picturePage.photo(...given), photo)).toBe(becomes);
+});
+
+test("a community's emoji and stickers are cut to size, and what can't be used says why", async () => {
+  const expression = (kind: "emoji" | "sticker") =>
+    page.evaluate((its) => window.picturePage.expression(1000, 500, its), kind);
+  expect(await expression("emoji")).toBe("image/png 128×64 true");
+  expect(await expression("sticker")).toBe("image/png 320×160 true");
+  const refusal = (start: string, length: number) =>
+    page.evaluate(([text, size]) => window.picturePage.refusal(text, size), [start, length] as const);
+  expect(await refusal("GIF89a", 300_000)).toContain("animated image is over 256 KB");
+  expect(await refusal("no picture", 100)).toContain("couldn't be read");
+});

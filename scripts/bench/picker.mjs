@@ -1,0 +1,2 @@
+// @ts-check
+export { rows } from "../../src/expressions/testing/picker-bench.mjs";

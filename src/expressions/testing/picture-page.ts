@@ -1,0 +1,55 @@
+/** The functions that prepare pictures, alone on a page: only a real browser decodes and draws them. */
+
+import type { ExpressionKind } from "../expression-records";
+import { prepareExpressionImage } from "../prepare-expression-image";
+import { type PhotoQuality, preparePhoto } from "../prepare-photo";
+
+async function draw(width: number, height: number, type: string): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("This browser can't draw");
+  context.fillStyle = "#8b7cf6";
+  context.fillRect(0, 0, width, height);
+  const picture = await canvas.convertToBlob({ type });
+  return new File([picture], "holiday.JPG", { type, lastModified: 5 });
+}
+
+async function sizeOf(picture: Blob): Promise<string> {
+  const { width, height } = await createImageBitmap(picture);
+  return `${width}×${height}`;
+}
+
+const page = {
+  async photo(width: number, height: number, type: string, quality?: PhotoQuality) {
+    const file = await draw(width, height, type);
+    const prepared = await preparePhoto(file, quality);
+    if (prepared === file) return "unchanged";
+    return `${prepared.name} ${prepared.type} ${await sizeOf(prepared)} ${prepared.lastModified}`;
+  },
+  async expression(width: number, height: number, kind: ExpressionKind) {
+    const { bytes, mime, converted } = await prepareExpressionImage(
+      await draw(width, height, "image/jpeg"),
+      kind,
+    );
+    return `${mime} ${await sizeOf(new Blob([bytes]))} ${converted}`;
+  },
+  /** The sentence that says why it can't be used. */
+  async refusal(start: string, length: number) {
+    const bytes = new Uint8Array(length);
+    bytes.set(new TextEncoder().encode(start));
+    const refused = prepareExpressionImage(new File([bytes], "a"), "sticker");
+    return refused.then(
+      () => null,
+      (error: Error) => error.message,
+    );
+  },
+};
+export type PicturePage = typeof page;
+
+declare global {
+  interface Window {
+    picturePage: PicturePage;
+  }
+}
+
+window.picturePage = page;

@@ -1,0 +1,58 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { expect, it, vi } from "vitest";
+import { CharacterMeter } from "./character-meter";
+import { isSmallEnough, optimizeVideo } from "./optimize-video";
+import PollBuilderDialog from "./poll-builder-dialog";
+
+it("builds a poll only of answers that differ", () => {
+  const onSend = vi.fn();
+  render(<PollBuilderDialog onSend={onSend} onClose={() => {}} />);
+  const fill = (name: string, value: string) =>
+    fireEvent.change(screen.getByRole("textbox", { name }), { target: { value } });
+  const send = screen.getByRole<HTMLButtonElement>("button", { name: "Send poll" });
+  fill("Question", "Tea?");
+  fill("Option 1", "Yes");
+  fill("Option 2", " yes ");
+  screen.getByText("Each answer must be different.");
+  expect(send.disabled).toBe(true);
+  fill("Option 2", "No");
+  fireEvent.change(screen.getByRole("combobox", { name: "Close voting" }), { target: { value: "60" } });
+  const before = Date.now();
+  fireEvent.submit(send.form ?? send);
+  const [poll] = onSend.mock.lastCall ?? [];
+  expect(poll).toMatchObject({ question: "Tea?", multi: false, options: [{ text: "Yes" }, { text: "No" }] });
+  expect(poll.endsAt).toBeGreaterThanOrEqual(before + 3_600_000);
+});
+
+it.each([
+  ["a".repeat(89), null],
+  ["a".repeat(90), "90 / 100"],
+  // Eleven code units each, and one character to whoever writes.
+  ["👨‍👩‍👧‍👦".repeat(20), null],
+  ["a".repeat(101), "101 / 100 · 1 character too long"],
+])("shows the room that is left when it matters", (text, shown) => {
+  const { container, unmount } = render(<CharacterMeter text={text} limit={100} />);
+  expect(container.textContent || null).toBe(shown);
+  unmount();
+});
+
+it("leaves a video alone that is small in both ways", () => {
+  expect(isSmallEnough(1_500_000, 8, 1280, 720)).toBe(true);
+  expect(isSmallEnough(1_500_000, 8, 3840, 2160)).toBe(false);
+  expect(isSmallEnough(15_000_000, 8, 1280, 720)).toBe(false);
+});
+
+it("names the way out when a video can't be made smaller, and leaves the user's own wish alone", async () => {
+  const film = new File(["no film"], "film.mp4", { type: "video/mp4" });
+  const made = vi.spyOn(document, "createElement");
+  const begin = (signal: AbortSignal) => optimizeVideo(film, signal, () => {});
+  const failing = begin(new AbortController().signal);
+  made.mock.results[0]?.value.dispatchEvent(new Event("error"));
+  await expect(failing).rejects.toThrow(
+    '"film.mp4" couldn\'t be optimized here. Select Original file to send it unchanged.',
+  );
+  const controller = new AbortController();
+  const cancelled = begin(controller.signal);
+  controller.abort(new Error("Cancelled"));
+  await expect(cancelled).rejects.toThrow("Cancelled");
+});

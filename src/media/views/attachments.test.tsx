@@ -1,0 +1,109 @@
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { useState } from "react";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { resetPreferences, updatePreferences } from "../../application/prefs";
+import { ReadableError } from "../../application/readable-error";
+import { renderSignedIn } from "../../testing/signed-in";
+import type { AttachmentRef } from "../attachment-ref";
+import { downloadAttachment } from "../download";
+import MediaViewer from "./media-viewer";
+import { MessageAttachments } from "./message-attachments";
+
+vi.mock("../download", () => ({ downloadAttachment: vi.fn() }));
+const download = vi.mocked(downloadAttachment);
+
+const file = (id: string, mime: string, more: Partial<AttachmentRef> = {}): AttachmentRef => {
+  return { id, name: id, mime, size: 2048, key: "", nonce: "", sha256: "", ...more };
+};
+const photo = (id: string) =>
+  file(id, "image/png", { thumbnail: { ...file(`small-${id}`, ""), mime: "image/webp" } });
+
+/** How each watched element is shown to the page; the page has one observer for all. */
+const outOfSight = new Map<Element, () => void>();
+vi.stubGlobal(
+  "IntersectionObserver",
+  class {
+    constructor(private readonly tell: (entries: object[]) => void) {}
+    observe = (target: Element) =>
+      outOfSight.set(target, () => this.tell([{ target, isIntersecting: true }]));
+    unobserve = (target: Element) => outOfSight.delete(target);
+  },
+);
+const scrollThere = () =>
+  act(async () => {
+    for (const show of [...outOfSight.values()]) show();
+  });
+
+beforeEach(() => {
+  download.mockReset().mockImplementation(async (_, { id }) => new Blob([id]));
+  return resetPreferences;
+});
+const loaded = () => download.mock.calls.map(([, { id }]) => id);
+
+it("loads nothing out of sight, and then only the previews", async () => {
+  await renderSignedIn(<MessageAttachments files={["a", "b", "c", "d", "e", "f"].map(photo)} />);
+  const album = screen.getByRole("group", { name: "6 photos" });
+  expect(within(album).getAllByRole("button")).toHaveLength(4);
+  expect(within(album).getByRole("button", { name: "Open photos, 2 more" })).toBeTruthy();
+  expect(loaded()).toEqual([]);
+  await scrollThere();
+  await waitFor(() => expect(loaded()).toEqual(["small-a", "small-b", "small-c", "small-d"]));
+});
+
+it("asks before it loads pictures for whoever wants that", async () => {
+  updatePreferences({ autoLoadPhotos: false });
+  await renderSignedIn(<MessageAttachments files={[file("a.png", "image/png")]} />);
+  fireEvent.click(screen.getByRole("button", { name: "Load photo a.png, 2.0 KB" }));
+  await scrollThere();
+  await waitFor(() => expect(loaded()).toEqual(["a.png"]));
+});
+
+it("becomes a file with the reason when a picture can't be loaded, and a picture again once online", async () => {
+  download.mockRejectedValueOnce(new ReadableError("The service can't be reached."));
+  const engine = await renderSignedIn(<MessageAttachments files={[photo("a.png")]} />, {
+    state: { connection: "offline" },
+  });
+  await scrollThere();
+  await screen.findByText("The service can't be reached.");
+  engine.state.update((state) => ({ ...state, connection: "online" }));
+  await screen.findByRole("img", { name: "a.png" });
+});
+
+it("warns of what may run, and saves only when asked", async () => {
+  await renderSignedIn(<MessageAttachments files={[file("../invitation.html", "text/html")]} />);
+  screen.getByText("Open only if you trust the sender.");
+  expect(loaded()).toEqual([]);
+  download.mockImplementationOnce((_, __, onProgress, signal) => {
+    onProgress?.({ phase: "downloading", done: 50, total: 200 });
+    return new Promise((_resolve, reject) => signal?.addEventListener("abort", () => reject(signal.reason)));
+  });
+  fireEvent.click(screen.getByRole("button", { name: "Download invitation.html, 2.0 KB" }));
+  await screen.findByText("Downloading · 25%");
+  fireEvent.click(screen.getByRole("button", { name: "Cancel downloading invitation.html" }));
+  await screen.findByText("HTML · 2.0 KB");
+  expect(screen.queryByRole("alert")).toBeNull();
+});
+
+function OpenViewer({ onClose }: { onClose: () => void }) {
+  const [at, setAt] = useState(0);
+  return <MediaViewer items={["a", "b", "c"].map(photo)} at={at} onMove={setAt} onClose={onClose} />;
+}
+
+it("goes along the line with the arrow keys in either direction of writing, and closes with Escape", async () => {
+  const onClose = vi.fn();
+  await renderSignedIn(<OpenViewer onClose={onClose} />);
+  const press = (key: string) => fireEvent.keyDown(document.activeElement ?? document.body, { key });
+  const shown = () => screen.getByRole("dialog").getAttribute("aria-label");
+  expect(document.activeElement).toBe(screen.getByRole("button", { name: "Close" }));
+  press("ArrowLeft");
+  expect(shown()).toBe("a");
+  press("ArrowRight");
+  expect(shown()).toBe("b");
+  document.documentElement.dir = "rtl";
+  onTestFinished(() => document.documentElement.removeAttribute("dir"));
+  press("ArrowRight");
+  expect(shown()).toBe("a");
+  expect(onClose).not.toHaveBeenCalled();
+  press("Escape");
+  expect(onClose).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,51 @@
+/** Moved channels and categories stand in their new place at once, while the service still takes the new order. */
+import { useCallback, useState } from "react";
+import { errorMessageOr } from "../../../application/readable-error";
+import type { CategoryRecord } from "../../../application/state/app-state";
+import { useEngine } from "../../../application/state/engine-context";
+import type { ChannelRow } from "../../../community/channel-tree";
+import { type ChannelPlace, saveCommunityLayout } from "../../../community/channels-api";
+
+export interface MovedLayout {
+  /** All of them, in their order. */
+  categories?: readonly string[];
+  channels?: readonly ChannelPlace[];
+}
+
+export type SaveLayout = (layout: MovedLayout, otherwise: string) => void;
+
+/** What couldn't be saved goes back to where it was, and the user is told why. */
+export function useMovedLayouts(orgId: string): { moved: readonly MovedLayout[]; save: SaveLayout } {
+  const engine = useEngine();
+  const [moved, setMoved] = useState<readonly MovedLayout[]>([]);
+  const save: SaveLayout = useCallback(
+    (layout, otherwise) => {
+      setMoved((earlier) => [...earlier, layout]);
+      void saveCommunityLayout(engine, orgId, layout)
+        .catch((error) => engine.notice("error", errorMessageOr(error, otherwise)))
+        .finally(() => setMoved((all) => all.filter((other) => other !== layout)));
+    },
+    [engine, orgId],
+  );
+  return { moved, save };
+}
+
+interface ChannelList {
+  rows: readonly ChannelRow[];
+  categories: readonly CategoryRecord[];
+}
+
+export function withMovedLayout({ rows, categories }: ChannelList, layout: MovedLayout): ChannelList {
+  const places = new Map(layout.channels?.map((place) => [place.id, place]));
+  const order = layout.categories ?? [];
+  return {
+    rows: rows.map((row) => {
+      const place = places.get(row.id);
+      return place ? { ...row, categoryId: place.categoryId, position: place.position } : row;
+    }),
+    categories: categories.map((category) => {
+      const position = order.indexOf(category.id);
+      return position < 0 ? category : { ...category, position };
+    }),
+  };
+}
