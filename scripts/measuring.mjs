@@ -9,7 +9,7 @@ import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { chromium } from "playwright-core";
 import { build } from "vite";
-import { ROOT, SetupError } from "./setup.mjs";
+import { DIST, ROOT, SetupError } from "./setup.mjs";
 
 /** @typedef {import("node:child_process").ChildProcess} ChildProcess */
 /** @typedef {(profile: string) => ChildProcess} Start opens a window that can be looked into, on a new profile */
@@ -20,7 +20,8 @@ import { ROOT, SetupError } from "./setup.mjs";
  * @param {string} source
  */
 export async function importBuilt(source) {
-  const outDir = temporaryFolder();
+  // Where the packages that stay outside are found.
+  const outDir = mkdtempSync(join(DIST, "bench-"));
   await build({
     configFile: false,
     root: ROOT,
@@ -35,7 +36,7 @@ export async function importBuilt(source) {
         output: { entryFileNames: "built.mjs", format: "es" },
       },
     },
-    ssr: { noExternal: true },
+    ssr: { external: ["libsql"], noExternal: true },
   });
   const module = await import(join(outDir, "built.mjs"));
   await removeFolder(outDir);

@@ -1,4 +1,5 @@
 /** What the service says about itself before anybody signs in. */
+import { ATTACHMENT_MAX_BYTES, FILE_MAX_BYTES } from "./attachments/limits";
 import type { Routes } from "./router";
 import type { Service } from "./service";
 
@@ -63,7 +64,8 @@ export function serverInfoRoutes(service: Service): Routes {
       instanceName: "Vantro on this machine",
       registration: service.invitation === null ? "open" : "invite",
       calling: false,
-      attachmentMaxBytes: 100 * 1024 * 1024,
+      attachmentMaxBytes: ATTACHMENT_MAX_BYTES,
+      fileMaxBytes: FILE_MAX_BYTES,
       accounts: {
         registration: true,
         legacyLogin: true,

@@ -152,6 +152,7 @@ async function openService(
   const { passwordCost = PASSWORD_COST } = options;
   const vault = await Vault.open(data);
   const service: Service = {
+    folder: data,
     store,
     accounts: store.table("accounts"),
     users: store.table("users"),

@@ -10,6 +10,8 @@ import type { Vault } from "./vault";
 
 export interface Service {
   /** For the tables that one area keeps to itself. */
+  /** What is kept outside of the store lies here. */
+  readonly folder: string;
   readonly store: Store;
   readonly accounts: Table<AccountRecord>;
   readonly users: Table<UserRecord>;

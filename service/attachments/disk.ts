@@ -3,7 +3,7 @@ import { createHash, randomUUID } from "node:crypto";
 import { createReadStream, createWriteStream, mkdirSync, rmSync } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
@@ -24,8 +24,8 @@ export class FileDisk {
   private readonly folder: string;
   private readonly arriving: string;
 
-  constructor({ store }: Service) {
-    this.folder = join(dirname(store["database"]["file"]), "files");
+  constructor({ folder }: Service) {
+    this.folder = join(folder, "files");
     this.arriving = join(this.folder, "arriving");
     // Left by a service that was killed.
     rmSync(this.arriving, { recursive: true, force: true });

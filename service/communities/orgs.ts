@@ -228,6 +228,6 @@ function end(service: Service, { org }: Standing): string[] {
   for (const picture of [org.id, `${org.id} banner`]) removePicture(service, picture);
   removeTemplatesOf(service, org);
   removeExpressionsOf(service, org.id);
-    tables.orgs.remove(org.id);
+  tables.orgs.remove(org.id);
   return userIds;
 }

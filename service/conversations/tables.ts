@@ -15,7 +15,7 @@ import type {
 
 export type ConversationTables = ReturnType<typeof conversationTables>;
 
-export function conversationTables({ store }: Service) {
+export function conversationTables({ store }: Pick<Service, "store">) {
   const conversations = store.largeTable<ConversationRecord>("conversations");
   const members = store.largeTable<MemberRecord>("members");
   const messages = store.largeTable<MessageRecord>("messages");

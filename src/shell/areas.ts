@@ -21,6 +21,7 @@ import { REMINDERS } from "../application/reminders/live-reminders";
 import { PREFERENCES } from "../application/workspace-prefs-sync";
 import { COMMUNITY_CHANNELS } from "../community/channel-lists";
 import { EXPRESSIONS } from "../expressions/expression-caches";
+import { TRANSFERS } from "../media/transfer-manager";
 import { CONNECTIONS } from "../people/friends/known-connections";
 
 export const AREAS: readonly EngineArea[] = [
@@ -43,4 +44,5 @@ export const AREAS: readonly EngineArea[] = [
   COMMUNITY_CHANNELS,
   CONNECTIONS,
   EXPRESSIONS,
+  TRANSFERS,
 ];

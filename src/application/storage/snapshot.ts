@@ -2,7 +2,7 @@
  * An encrypted copy of the state's main slices, so that a reload shows the account at once, before the service has
  * answered. It is saved now and then while the account is open, and never outlives its database.
  */
-import { utf8 } from "../../crypto/bytes";
+import { joinBytes, utf8 } from "../../crypto/bytes";
 import type { ConversationSummary } from "../engine/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import type { Conversation } from "../records/conversations";
@@ -99,6 +99,9 @@ export function isSnapshot(value: unknown): value is Snapshot {
 
 /** Seals one snapshot into the account's database, as much of it as there is room for. */
 export class SnapshotVault {
+  /** How many conversations had room the last time, so that the next save needn't find it out again. */
+  private mostConversations = Number.POSITIVE_INFINITY;
+
   constructor(
     private readonly sealed: Pick<SealedValues, "read" | "write" | "erase">,
     private readonly maxBytes = SNAPSHOT_MAX_BYTES,
@@ -112,13 +115,27 @@ export class SnapshotVault {
     return null;
   }
 
-  /** Where it doesn't fit, the messages of the conversations opened longest ago go first. */
-  async save(snapshot: Snapshot): Promise<void> {
-    for (let kept = snapshot.recent.length; kept >= 0; kept--) {
-      const bytes = utf8(JSON.stringify(trimSnapshot(snapshot, kept)));
-      if (bytes.length > this.maxBytes) continue;
+  /**
+   * Where it doesn't fit, the messages of the conversations opened longest ago go first. Thousands of conversations
+   * are too much even without messages: of them, those stay that were active last.
+   */
+  async save(whole: Snapshot): Promise<void> {
+    const { recent, messages, ...lists } = withConversations(whole, this.mostConversations);
+    // The lists are long, and so they are written only once.
+    const start = utf8(`${JSON.stringify(lists).slice(0, -1)},`);
+    const count = lists.conversations.length;
+    if (start.length > this.maxBytes && count > 0) {
+      // Half of the room, so that messages find some too.
+      this.mostConversations = Math.floor((count * this.maxBytes) / start.length / 2);
+      return await this.save(whole);
+    }
+    for (let kept = recent.length; kept >= 0; kept--) {
+      const ids = recent.slice(0, kept);
+      const rest = { recent: ids, messages: Object.fromEntries(ids.map((id) => [id, messages[id] ?? []])) };
+      const end = utf8(JSON.stringify(rest).slice(1));
+      if (start.length + end.length > this.maxBytes) continue;
       try {
-        return await this.sealed.write("snapshot", bytes);
+        return await this.sealed.write("snapshot", joinBytes(start, end));
       } catch (error) {
         if (!isQuotaError(error)) throw error;
       }
@@ -127,10 +144,24 @@ export class SnapshotVault {
   }
 }
 
-function trimSnapshot(snapshot: Snapshot, kept: number): Snapshot {
-  const recent = snapshot.recent.slice(0, kept);
-  const messages = Object.fromEntries(recent.map((id) => [id, snapshot.messages[id] ?? []]));
-  return { ...snapshot, recent, messages };
+/** The conversations opened or active last, with their people. */
+function withConversations(snapshot: Snapshot, most: number): Snapshot {
+  if (snapshot.conversations.length <= most) return snapshot;
+  const local = byId(snapshot.local);
+  const recent = new Set(snapshot.recent);
+  const activity = ({ id, createdAt }: Conversation) =>
+    recent.has(id) ? Number.POSITIVE_INFINITY : Math.max(local[id]?.lastActivityAt ?? 0, createdAt);
+  const conversations = snapshot.conversations
+    .toSorted((one, other) => activity(other) - activity(one))
+    .slice(0, most);
+  const kept = new Set(conversations.map(({ id }) => id));
+  const people = new Set(conversations.flatMap(({ members = [] }) => members.map(({ id }) => id)));
+  return {
+    ...snapshot,
+    conversations,
+    local: snapshot.local.filter(({ id }) => kept.has(id)),
+    users: snapshot.users.filter(({ id }) => people.has(id)),
+  };
 }
 
 function isQuotaError(error: unknown): boolean {

@@ -77,5 +77,5 @@ export function VoiceMessage({ file }: { file: AttachmentRef }) {
 function PlayIcon({ status }: Pick<VoicePlaybackState, "status">) {
   if (status === "loading") return <LoaderCircle className="forms-spinner" size={16} aria-hidden />;
   const Icon = status === "playing" ? Pause : Play;
-  return <Icon className="voice-message-icon" size={16} aria-hidden />;
+  return <Icon size={16} aria-hidden />;
 }

@@ -55,7 +55,7 @@ export function CollectibleTile({ item, studio }: CollectibleTileProps) {
           <Art item={item} />
         </span>
         <strong dir="auto">{name}</strong>
-        <small>
+        <small className="studio-rarity">
           {rarity}
           {isFeatured && " · Featured"}
         </small>

@@ -7,11 +7,13 @@ import {
   archivedDirectConversations,
   byRecentActivity,
   countUnreadDirectConversations,
+  isConversationMuted,
   isDirectConversation,
   messageRequestConversations,
   nextMuteEnd,
   titleUnreadCounts,
   totalMentions,
+  unreadCount,
 } from "../../application/conversation-lists";
 import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
@@ -59,6 +61,13 @@ export const messageRequestIds = shared(["local", "conversations"], (state) =>
   idsOf(messageRequestConversations(state)),
 );
 export const unreadDirectCount = shared(["local", "conversations", "nav"], countUnreadDirectConversations);
+/** Those that call for the user, the latest first. */
+export const unreadDirectIds = shared(["local", "conversations", "nav"], (state) =>
+  activeDirectIds(state).filter((id) => {
+    const conversation = state.conversations[id];
+    return unreadCount(state, id) > 0 && conversation && !isConversationMuted(state, conversation);
+  }),
+);
 export const mentionCount = shared(["local", "conversations"], totalMentions);
 export const titleCounts = shared(["local", "conversations", "nav"], titleUnreadCounts);
 

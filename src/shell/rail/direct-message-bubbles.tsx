@@ -1,25 +1,16 @@
 /** Who has written and wasn't read yet, at hand from everywhere. */
-import { isConversationMuted, unreadCount } from "../../application/conversation-lists";
+import { unreadCount } from "../../application/conversation-lists";
 import { conversationDisplayName } from "../../application/conversation-names";
 import { routePath } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { ConversationIcon } from "../../community/conversation-title";
-import { activeDirectIds, sameIds } from "../lists/shown-conversations";
+import { sameIds, unreadDirectIds } from "../lists/shown-conversations";
 
 const MOST_BUBBLES = 5;
 
 export function DirectMessageBubbles() {
-  const ids = useAppState(
-    (state) =>
-      activeDirectIds(state)
-        .filter((id) => {
-          const conversation = state.conversations[id];
-          return unreadCount(state, id) > 0 && conversation && !isConversationMuted(state, conversation);
-        })
-        .slice(0, MOST_BUBBLES),
-    sameIds,
-  );
+  const ids = useAppState((state) => unreadDirectIds(state).slice(0, MOST_BUBBLES), sameIds);
   if (ids.length === 0) return null;
   return (
     <ul className="rail-group" aria-label="Unread messages">

@@ -1,0 +1,112 @@
+import { act, screen, waitFor, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, it } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { ME } from "../../testing/engine";
+import { knownUsers, makeOrg, makeUser } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import ProfilePage from "./profile-page";
+
+const USER = {
+  ...makeUser(ME.userId),
+  identityKey: "key",
+  fingerprint: "0",
+  profileRevision: "1",
+  aboutMe: "Pots",
+};
+
+async function openPage(features: string[], answers: object = {}) {
+  const engine = await renderSignedIn(<ProfilePage />, {
+    state: {
+      server: { features } as never,
+      users: knownUsers(makeUser(ME.userId)),
+      orgs: [makeOrg("one", { name: "Windowsill Club" })],
+    },
+    answers: { "GET /v1/users/me": { user: USER }, ...answers },
+  });
+  await waitFor(() => expect(field("Display name").value).toBe("Me"));
+  const sent = () => engine.requests.filter(({ route }) => !route.startsWith("GET"));
+  return { engine, sent };
+}
+
+const field = (name: string) => screen.getByRole<HTMLInputElement>("textbox", { name });
+const button = (name: string) => screen.getByRole<HTMLButtonElement>("button", { name });
+const press = (name: string) => userEvent.click(button(name));
+
+it("shows what is typed at once, and saves it when the user says so", async () => {
+  const saved = { ...USER, displayName: "Mo", profileRevision: "2" };
+  const { engine, sent } = await openPage(["profile-links"], { "PATCH /v1/users/me": { user: saved } });
+  await userEvent.clear(field("Display name"));
+  expect(button("Save changes").disabled).toBe(true);
+  await userEvent.type(field("Display name"), "Mo");
+  within(screen.getByRole("complementary", { name: "Preview" })).getByText("Mo");
+  expect(sent()).toEqual([]);
+  engine.answers["GET /v1/users/me"] = { user: saved };
+  await press("Save changes");
+  await screen.findByRole("button", { name: "Saved" });
+  expect(sent()).toMatchObject([{ body: { baseProfileRevision: "1", displayName: "Mo", aboutMe: "Pots" } }]);
+});
+
+it("never saves over a profile that another device has changed unseen", async () => {
+  const { engine, sent } = await openPage([]);
+  await userEvent.type(field("Bio"), "Here");
+  engine.answers["GET /v1/users/me"] = { user: { ...USER, statusText: "There", profileRevision: "2" } };
+  act(() => engine.state.update((state) => ({ ...state, profilesRev: 1 })));
+  await screen.findByText(/^Your profile changed on another device/);
+  expect([field("Bio").value, button("Save changes").disabled]).toEqual(["Here", true]);
+  await press("Reload latest profile");
+  await waitFor(() => expect(field("Bio").value).toBe("There"));
+  expect(button("Save changes").disabled).toBe(false);
+  expect(sent()).toEqual([]);
+});
+
+it("keeps the draft, and says why, when the profile can't be saved", async () => {
+  const refusal = new ApiError(409, "username_taken", "Somebody else has that username.");
+  await openPage([], { "PATCH /v1/users/me": refusal });
+  await userEvent.type(field("Username"), "2");
+  await press("Save changes");
+  await screen.findByText("Somebody else has that username.");
+  expect(field("Username").value).toBe("me2");
+});
+
+it("lets people be somebody else in one community", async () => {
+  const place = "/v1/orgs/one/members/me/profile";
+  const there = { orgId: "one", userId: "me", rev: 3, own: true, profile: { pronouns: "they" } };
+  const stale = new ApiError(409, "stale_profile", "It was changed elsewhere.");
+  const answers = { [`GET ${place}`]: there, [`PUT ${place}`]: stale };
+  const { engine, sent } = await openPage(["community-profiles"], answers);
+  await userEvent.selectOptions(screen.getByRole("combobox", { name: "Community" }), "Windowsill Club");
+  const about = await screen.findByRole<HTMLTextAreaElement>("textbox", { name: "Community about me" });
+  expect([about.value, about.disabled, field("Community pronouns").value]).toEqual(["Pots", true, "they"]);
+  await userEvent.click(screen.getAllByRole("checkbox", { name: "Use global profile" })[0] as HTMLElement);
+  expect([about.value, about.disabled]).toEqual(["", false]);
+  await userEvent.type(about, "Lemons");
+  await press("Apply community profile");
+  await screen.findByText(
+    "It was changed elsewhere. Your draft is kept. Discard it to load the latest version.",
+  );
+  expect(about.value).toBe("Lemons");
+  engine.answers[`PUT ${place}`] = there;
+  await press("Apply community profile");
+  const body = { baseRev: 3, profile: { aboutMe: "Lemons", pronouns: "they", theme: null } };
+  await waitFor(() => expect(sent().map((request) => request.body)).toEqual([body, body]));
+});
+
+it("takes a preset only when it is whole", async () => {
+  const there = { orgId: "one", userId: "me", rev: 0, own: true, profile: {} };
+  await openPage(["community-profiles"], { "GET /v1/orgs/one/members/me/profile": there });
+  await userEvent.selectOptions(screen.getByRole("combobox", { name: "Community" }), "Windowsill Club");
+  const json = await screen.findByLabelText("Community profile preset JSON");
+  const load = async (preset: object) => {
+    await userEvent.clear(json);
+    await userEvent.click(json);
+    await userEvent.paste(JSON.stringify(preset));
+    await userEvent.click(screen.getByText("Preview imported preset"));
+  };
+  await load({ aboutMe: "Hi", pronouns: null });
+  screen.getByText(/^Invalid preset/);
+  await load({ aboutMe: "Hi", pronouns: null, theme: ["#FF7E5F", "#FEB47B"] });
+  expect(screen.queryByText(/^Invalid preset/)).toBeNull();
+  const theme = screen.getByRole<HTMLSelectElement>("combobox", { name: "Community profile theme" });
+  expect(theme.selectedOptions[0]?.text).toBe("Custom imported theme");
+});
