@@ -2,9 +2,10 @@
 import type { Engine } from "./engine/engine";
 import { firstPage } from "./engine/first-page";
 import { readingPlace } from "./engine/reading-place";
-import { loadAround, loadOlder } from "./engine/windows";
+import { loadAround, loadLatest, loadOlder } from "./engine/windows";
+import type { LocalMessage } from "./messages/local-message";
 import { errorMessageOr } from "./readable-error";
-import { navigateTo } from "./routes";
+import { navigateTo, parseRoute } from "./routes";
 
 const MOST_PAGES = 30;
 const LONGEST_OPENING_MS = 5000;
@@ -12,10 +13,18 @@ const LONGEST_OPENING_MS = 5000;
 /** The timeline scrolls to the message that this event names. */
 const JUMP_EVENT = "vantro:jump-to-message";
 
-export function onJumpToMessage(listener: (messageId: string) => void): () => void {
-  const heard = (event: Event) => listener(String((event as CustomEvent<unknown>).detail));
+/** The listener answers whether it shows the message. */
+export function onJumpToMessage(listener: (messageId: string) => boolean): () => void {
+  const heard = (event: Event) => {
+    if (listener(String((event as CustomEvent<unknown>).detail))) event.preventDefault();
+  };
   window.addEventListener(JUMP_EVENT, heard);
   return () => window.removeEventListener(JUMP_EVENT, heard);
+}
+
+/** Answers whether a timeline shows the message. */
+function announceJump(messageId: string): boolean {
+  return !window.dispatchEvent(new CustomEvent(JUMP_EVENT, { detail: messageId, cancelable: true }));
 }
 
 /** In the conversation that is open. False when the message isn't there any more; then the user is told. */
@@ -24,22 +33,49 @@ export async function jumpToMessage(
   conversationId: string,
   messageId: string,
 ): Promise<boolean> {
+  const known = await engine.store.message(messageId);
+  if (known && threadOf(engine, known)) return showInThread(engine, known);
+  if (!(await bringIntoWindow(engine, conversationId, messageId))) return false;
+  const found = await engine.store.message(messageId);
+  if (found && threadOf(engine, found)) {
+    void loadLatest(engine, conversationId).catch(() => {});
+    return showInThread(engine, found);
+  }
+  announceJump(messageId);
+  return true;
+}
+
+async function bringIntoWindow(engine: Engine, conversationId: string, messageId: string): Promise<boolean> {
   const isShown = () =>
     engine.state.get().messages[conversationId]?.items.some(({ id }) => id === messageId) ?? false;
-  if (!isShown()) {
-    try {
-      await loadAround(engine, conversationId, messageId);
-    } catch (error) {
-      // A service that can't look around a message still has the pages that lead there.
-      for (let page = 0; page < MOST_PAGES && !isShown(); page++) {
-        if (!engine.state.get().messages[conversationId]?.hasMore) break;
-        await loadOlder(engine, conversationId);
-      }
-      if (!isShown()) engine.notice("error", errorMessageOr(error, "That message is no longer available."));
+  if (isShown()) return true;
+  try {
+    await loadAround(engine, conversationId, messageId);
+  } catch (error) {
+    // A service that can't look around a message still has the pages that lead there.
+    for (let page = 0; page < MOST_PAGES && !isShown(); page++) {
+      if (!engine.state.get().messages[conversationId]?.hasMore) break;
+      await loadOlder(engine, conversationId);
     }
+    if (!isShown()) engine.notice("error", errorMessageOr(error, "That message is no longer available."));
   }
-  if (!isShown()) return false;
-  window.dispatchEvent(new CustomEvent(JUMP_EVENT, { detail: messageId }));
+  return isShown();
+}
+
+/** The conversation's own timeline shows no replies of threads, and that of a forum no posts. */
+function threadOf({ state }: Engine, { id, conversationId, threadRootId }: LocalMessage): string | null {
+  return threadRootId ?? (state.get().conversations[conversationId]?.format === "forum" ? id : null);
+}
+
+async function showInThread(engine: Engine, message: LocalMessage): Promise<boolean> {
+  const { section } = parseRoute(window.location.pathname);
+  const threadRoot = threadOf(engine, message) ?? undefined;
+  navigateTo({ section, conversationId: message.conversationId, panel: "thread", threadRoot });
+  const latest = Date.now() + LONGEST_OPENING_MS;
+  // The thread has yet to load.
+  while (!announceJump(message.id) && Date.now() < latest && !engine.live.aborted) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
   return true;
 }
 

@@ -47,7 +47,7 @@ export default function ConversationScreen({ conversationId, route }: Conversati
 
 function OpenConversation({ conversation, route }: PlaceProps) {
   const title = useConversationTitle(conversation);
-  const [replyTo, setReplyTo] = useState<LocalMessage | null>(null);
+  const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
   const drop = useFileDrop(conversation.canPost && !conversation.voice && !isForum);
   return (
@@ -73,6 +73,16 @@ function OpenConversation({ conversation, route }: PlaceProps) {
       {drop.over && <DropHint title={title} />}
     </main>
   );
+}
+
+/** As it is now: it may be rewritten, or deleted, while the answer is written. */
+function useAnsweredMessage(conversationId: string) {
+  const [answered, setAnswered] = useState<LocalMessage | null>(null);
+  const current = useAppState(
+    ({ messages }) =>
+      answered && (messages[conversationId]?.items.find(({ id }) => id === answered.id) ?? answered),
+  );
+  return [current?.deleted ? null : current, setAnswered] as const;
 }
 
 function Voice(props: PlaceProps) {

@@ -2,6 +2,7 @@
 import { Plus } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/history";
+import { setReadingLatest } from "../application/engine/reading";
 import { loadOlder } from "../application/engine/windows";
 import { MascotArt } from "../application/mascot-art";
 import type { Conversation, ForumTag } from "../application/records/conversations";
@@ -109,6 +110,10 @@ function useForumPosts(conversationId: string, sort: ForumSort): ForumPost[] | n
   useEffect(() => {
     if (wantsMore) void loadOlder(engine, conversationId);
   }, [engine, conversationId, wantsMore, items]);
+  // The newest posts stand on top, so whoever opens a forum has seen what is new.
+  useEffect(() => {
+    if (historyReady) setReadingLatest(engine, conversationId, true);
+  }, [engine, conversationId, historyReady]);
   return useMemo(
     () => (historyReady && items ? rankForumPosts(items, threads, sort) : null),
     [historyReady, items, threads, sort],
@@ -198,7 +203,7 @@ interface PostCardProps {
 function PostCard({ post: { root, replies, lastActivity }, tags, onOpen }: PostCardProps) {
   const { senderUserId, outgoing, rich } = root;
   const author = useAppState(({ users }) => users[senderUserId]);
-  const name = outgoing ? "You" : author?.displayName || "Someone";
+  const known = author?.displayName || "Someone";
   const [emoji, count] = topReaction(root) ?? [];
   const excerpt = forumPostBody(root).slice(0, LONGEST_EXCERPT);
   return (
@@ -221,12 +226,12 @@ function PostCard({ post: { root, replies, lastActivity }, tags, onOpen }: PostC
       <span className="forum-view-post-foot">
         <UserAvatar
           userId={senderUserId}
-          name={name}
+          name={known}
           colorIndex={author?.avatarColor ?? 0}
           photoRev={author?.photoRev}
           size={18}
         />
-        <span dir="auto">{name}</span>
+        <span dir="auto">{outgoing ? "You" : known}</span>
         <span>· {replies === 1 ? "1 reply" : `${replies} replies`}</span>
         <span>· {formatTimeAgo(lastActivity)}</span>
         {emoji && (

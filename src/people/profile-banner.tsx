@@ -1,4 +1,5 @@
 /** The upper edge of a card: the person's picture, else their colours, with what they let move over it. */
+import type { ReactNode } from "react";
 import type { ProfileBanner as BannerPicture, ProfileStyle } from "../application/records/people";
 import { avatarAccentColor } from "../application/ui/avatar";
 import { usePhotoUrl } from "../application/ui/user-photos";
@@ -14,9 +15,11 @@ interface ProfileBannerProps {
   colorIndex: number;
   picture: BannerPicture | null | undefined;
   style: ProfileStyle | null | undefined;
+  /** Buttons in the corner. */
+  children?: ReactNode;
 }
 
-export function ProfileBanner({ userId, colorIndex, picture, style }: ProfileBannerProps) {
+export function ProfileBanner({ userId, colorIndex, picture, style, children }: ProfileBannerProps) {
   const type = picture ? BANNER_TYPES[picture.kind] : undefined;
   const pictureUrl = usePhotoUrl("profileBanner", userId, picture?.rev, type);
   const theme = themeColorsOf(style);
@@ -26,6 +29,7 @@ export function ProfileBanner({ userId, colorIndex, picture, style }: ProfileBan
       {pictureUrl && <img src={pictureUrl} alt="" draggable={false} />}
       <CollectibleBanner style={style} />
       <ParticleEffect effect={style?.effect} />
+      {children && <div className="profile-pop-tools">{children}</div>}
     </div>
   );
 }

@@ -1,20 +1,13 @@
 /** The upper part of a person's card: the banner with its buttons, and the face over its edge. */
 import { Ellipsis, UserPlus, X } from "lucide-react";
-import type { ReactNode } from "react";
 import type { UserProfile } from "../application/records/people";
 import { useAppState } from "../application/state/engine-context";
-import { avatarAccentColor } from "../application/ui/avatar";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../application/ui/menu";
-import { usePhotoUrl } from "../application/ui/user-photos";
 import { useServerFeature } from "../community/access";
-import { CollectibleBanner } from "./collectible-look";
 import { invitableCommunities } from "./connections";
-import { ParticleEffect } from "./particle-effect";
-import { themeBackground, themeColorsOf } from "./profile-theme";
+import { ProfileBanner } from "./profile-banner";
 import type { Relation } from "./use-relation";
 import { StyledAvatar } from "./user-avatar";
-
-const BANNER_TYPES = { gif: "image/gif", webp: "image/webp", jpeg: "image/jpeg" } as const;
 
 interface ProfileCardHeadProps {
   name: string;
@@ -42,7 +35,12 @@ export function ProfileCardHead({
   const entries = relation ? menuEntries({ profile, relation, canInvite, act, onView }) : [];
   return (
     <div className="profile-pop-head">
-      <Banner profile={profile}>
+      <ProfileBanner
+        userId={profile?.id ?? ""}
+        colorIndex={profile?.avatarColor ?? 0}
+        picture={profile?.profileBanner}
+        style={profile?.profileStyle}
+      >
         {entries.length > 0 && (
           <button
             type="button"
@@ -58,7 +56,7 @@ export function ProfileCardHead({
         <button type="button" className="icon-button" aria-label="Close" onClick={onClose} data-autofocus>
           <X size={18} aria-hidden />
         </button>
-      </Banner>
+      </ProfileBanner>
       {menu.anchor && (
         <PopupMenu
           anchor={menu.anchor}
@@ -124,20 +122,4 @@ function menuEntries({ profile, relation, canInvite, act, onView }: MenuParts): 
     entries.push({ label: "Copy username", onSelect: copy });
   }
   return entries;
-}
-
-function Banner({ profile, children }: { profile: UserProfile | null; children: ReactNode }) {
-  const banner = profile?.profileBanner;
-  const type = banner ? BANNER_TYPES[banner.kind] : undefined;
-  const pictureUrl = usePhotoUrl("profileBanner", profile?.id ?? "", banner?.rev, type);
-  const theme = themeColorsOf(profile?.profileStyle);
-  const background = theme ? themeBackground(theme) : avatarAccentColor(profile?.avatarColor ?? 0);
-  return (
-    <div className="profile-pop-banner" style={{ background }}>
-      {pictureUrl && <img src={pictureUrl} alt="" draggable={false} />}
-      <CollectibleBanner style={profile?.profileStyle} />
-      <ParticleEffect effect={profile?.profileStyle?.effect} />
-      <div className="profile-pop-tools">{children}</div>
-    </div>
-  );
 }

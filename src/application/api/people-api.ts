@@ -37,8 +37,3 @@ export async function fetchFederationAddress(
 export async function fetchUserProfile({ api }: ApiOwner, userId: string): Promise<UserProfile> {
   return (await api.json("GET", path`/v1/users/${userId}`, ProfileAnswer)).user;
 }
-
-/** Takes a GIF, WebP or video as it is; the server makes the looping avatar. */
-export async function uploadAvatarMedia({ api }: ApiOwner, bytes: Uint8Array): Promise<void> {
-  await api.call("PUT", "/v1/users/me/avatar-media", { raw: bytes });
-}

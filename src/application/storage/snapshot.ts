@@ -122,13 +122,14 @@ export class SnapshotVault {
   async save(whole: Snapshot): Promise<void> {
     const { recent, messages, ...lists } = withConversations(whole, this.mostConversations);
     // The lists are long, and so they are written only once.
-    const start = utf8(`${JSON.stringify(lists).slice(0, -1)},`);
+    const text = `${JSON.stringify(lists).slice(0, -1)},`;
     const count = lists.conversations.length;
-    if (start.length > this.maxBytes && count > 0) {
+    if (text.length > this.maxBytes && count > 0) {
       // Half of the room, so that messages find some too.
-      this.mostConversations = Math.floor((count * this.maxBytes) / start.length / 2);
+      this.mostConversations = Math.floor((count * this.maxBytes) / text.length / 2);
       return await this.save(whole);
     }
+    const start = utf8(text);
     for (let kept = recent.length; kept >= 0; kept--) {
       const ids = recent.slice(0, kept);
       const rest = { recent: ids, messages: Object.fromEntries(ids.map((id) => [id, messages[id] ?? []])) };

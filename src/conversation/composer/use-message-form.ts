@@ -4,6 +4,7 @@ import { setTyping } from "../../application/engine/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
+import { isEditableTarget } from "../../application/ui/focus";
 import { type Commands, useCommands } from "./commands";
 import { type Mentions, useMentions } from "./mention-suggestions";
 import type { MentionableRole } from "./mentions";
@@ -116,7 +117,9 @@ function useFocus(
   isBusy: boolean,
 ): void {
   useEffect(() => {
-    if (!threadRoot && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
+    // A thread may open under somebody who is writing in the conversation beside it.
+    const isTaken = threadRoot !== undefined && isEditableTarget(document.activeElement);
+    if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
   }, [field, threadRoot]);
   const answered = replyTo?.id;
   useEffect(() => {

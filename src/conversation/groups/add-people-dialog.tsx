@@ -1,6 +1,6 @@
 /** Adds people to a group or a channel, one by one. */
 import { Check } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { searchUsers } from "../../application/api/people-api";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
@@ -34,6 +34,7 @@ export function AddPeopleDialog({ conversation, memberIds, onAdded, onClose }: A
   const [typed, setTyped] = useState("");
   const [added, setAdded] = useState<readonly string[]>([]);
   const [adding, setAdding] = useState<string | null>(null);
+  const content = useRef<HTMLDivElement>(null);
   const isChannel = conversation.type === "CHANNEL";
   const search = usePeople(conversation, typed.trim());
   const isNew = ({ id }: Person) => added.includes(id) || !memberIds.includes(id);
@@ -41,6 +42,8 @@ export function AddPeopleDialog({ conversation, memberIds, onAdded, onClose }: A
 
   const add = ({ id, displayName }: Person) => {
     setAdding(id);
+    // The pressed button goes away; the next name can be typed at once.
+    content.current?.querySelector("input")?.focus();
     void action.run(async () => {
       await addGroupMember(engine, conversation.id, id).catch((error) => {
         const refusal = groupAddRefusal(error, () => displayName);
@@ -61,7 +64,7 @@ export function AddPeopleDialog({ conversation, memberIds, onAdded, onClose }: A
       onClose={onClose}
       footer={done}
     >
-      <div className="add-people-dialog">
+      <div ref={content} className="add-people-dialog">
         <SearchField
           label="Search people"
           placeholder={isChannel ? "Search this community's members" : "Search by name or @username"}

@@ -85,7 +85,7 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
           <button
             type="button"
             className="button"
-            disabled={chosen.length === 0 || sending.busy}
+            disabled={chosen.length === 0 || sending.busy || message.deleted}
             onClick={() => void forward()}
           >
             {sending.busy ? text("fwd_busy") : label}
@@ -95,7 +95,7 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
     >
       <div className="message-dialogs">
         <Forwarded message={message} />
-        <SearchField label={text("fwd_find")} value={typed} onValue={setTyped} autoFocus />
+        <SearchField label={text("fwd_find")} value={typed} onValue={setTyped} data-autofocus />
         {/* biome-ignore lint/a11y/useSemanticElements: these are toggles in a list, no form fields */}
         <div role="group" className="message-dialogs-targets" aria-label={text("fwd_conversations")}>
           {targets.map((id) => (
@@ -130,8 +130,9 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   );
 }
 
-function Forwarded({ message: { text: words, attachments } }: { message: LocalMessage }) {
+function Forwarded({ message: { text: words, attachments, deleted } }: { message: LocalMessage }) {
   const text = useText();
+  if (deleted) return <p role="status">{text("msg_deleted")}</p>;
   const files = attachments.length;
   return (
     <section className="message-dialogs-preview" aria-label={text("fwd_what")}>

@@ -1,7 +1,7 @@
 /** Leads from a panel to a message in the conversation beside it. */
 import { useState } from "react";
 import { jumpToMessage } from "../../application/jump-to-message";
-import { navigateTo, useRoute } from "../../application/routes";
+import { navigateTo, parseRoute, useRoute } from "../../application/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
 
@@ -22,7 +22,12 @@ export function useShowMessage(conversationId: string): ShowMessage {
     setWarning(null);
     const isShown = await jumpToMessage(engine, conversationId, messageId);
     if (!isShown) setWarning("That message isn't loaded in this conversation any more.");
-    else if (window.matchMedia(COVERED_QUERY).matches) navigateTo({ section, conversationId });
+    else if (window.matchMedia(COVERED_QUERY).matches && !isThreadOpen()) {
+      navigateTo({ section, conversationId });
+    }
   };
   return { warning, show };
 }
+
+/** A reply is shown there, in the place of the panel that led to it. */
+const isThreadOpen = () => parseRoute(window.location.pathname).panel === "thread";

@@ -134,6 +134,19 @@ test("it opens at the newest message, follows it, and counts what comes while it
   expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
 });
 
+test("whoever is at the end stays there while a panel opens beside it and wraps the lines anew", async () => {
+  const page = await open("n=120&still");
+  await page.evaluate(() => window.timeline.change("m119", { text: "and many more lines ".repeat(60) }));
+  await stillness(page);
+  await page.evaluate(() => {
+    document.body.style.width = "500px";
+    // Having shifted the view for the new lines, the browser may tell that before it tells the new size.
+    document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+  });
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+});
+
 test("a message that is jumped to comes to the middle and stands out", async () => {
   const page = await open("n=600");
   await stillness(page);

@@ -38,6 +38,7 @@ export interface ScrollAnchor {
 
 const pixelsBelow = (box: HTMLElement) => box.scrollHeight - box.scrollTop - box.clientHeight;
 const topOf = (element: Element) => element.getBoundingClientRect().top;
+const sizeOf = ({ clientWidth, clientHeight }: Element) => `${clientWidth}×${clientHeight}`;
 const middleOf = (element: Element) => topOf(element) + element.clientHeight / 2;
 const scrollToEnd = (box: HTMLElement, behavior: ScrollBehavior) =>
   box.scrollTo({ top: box.scrollHeight, behavior });
@@ -54,7 +55,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
   const previous = useRef(entries);
   /** A smooth scroll to the end is under way. */
   const following = useRef(false);
-  const place = useRef({ below: 0, atBottom: true, topRow: null as Element | null, top: 0 });
+  const place = useRef({ below: 0, atBottom: true, topRow: null as Element | null, top: 0, size: "" });
   /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or types. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
   const [away, setAway] = useState(false);
@@ -68,7 +69,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     const topRow = box.scrollTop < 1 ? (box.querySelectorAll(".message-row")[1] ?? null) : null;
     const below = pixelsBelow(box);
     const atBottom = below < STICK_TO_BOTTOM_PX;
-    place.current = { below, atBottom, topRow, top: topRow ? topOf(topRow) : 0 };
+    place.current = { below, atBottom, topRow, top: topRow ? topOf(topRow) : 0, size: sizeOf(box) };
     if (below <= 1) following.current = false;
     setAway(!atBottom);
     if (atBottom) setUnseen(0);
@@ -110,6 +111,13 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     }
     capture();
   });
+
+  const onScroll = (): boolean => {
+    const box = scroller.current;
+    // A panel beside it wraps the lines anew: the browser's own shift is heard here before the new size is.
+    if (box && initialised.current && sizeOf(box) !== place.current.size) onResize();
+    return capture();
+  };
 
   const onScrollEnd = useEffectEvent(() => {
     const box = scroller.current;
@@ -161,7 +169,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     row.focus({ preventScroll: true });
   };
 
-  return { scroller, onScroll: capture, away, unseen, latest, jumpTo };
+  return { scroller, onScroll, away, unseen, latest, jumpTo };
 }
 
 /** How many messages of others stand after the last one that was there. */

@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { resetPreferences, updatePreferences } from "../../application/prefs";
@@ -106,4 +106,15 @@ it("goes along the line with the arrow keys in either direction of writing, and 
   expect(onClose).not.toHaveBeenCalled();
   press("Escape");
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it("stops loading a large film for whoever turns away", async () => {
+  download.mockReturnValue(new Promise(() => {}));
+  const film = file("film.mp4", "video/mp4", { size: 900_000_000, chunk: 1_048_576 });
+  await renderSignedIn(<MediaViewer items={[film]} at={0} onMove={() => {}} onClose={() => {}} />);
+  await screen.findByRole("status", { name: "Decrypting film.mp4" });
+  const signal = download.mock.lastCall?.[3];
+  expect(signal?.aborted).toBe(false);
+  cleanup();
+  expect(signal?.aborted).toBe(true);
 });

@@ -4,6 +4,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import type { AttachmentRef } from "../attachment-ref";
 import { downloadAttachment } from "../download";
+import { SHARED_MAX_BYTES } from "../limits";
 
 export interface AttachmentUrl {
   url: string | null;
@@ -23,24 +24,27 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
   const [attempt, setAttempt] = useState(0);
   const [outcome, setOutcome] = useState<Outcome | null>(null);
   const { id } = file;
-  const download = useEffectEvent(() => downloadAttachment(engine, file));
+  // A large file isn't kept for others, so whoever turns away needn't wait for its end.
+  const download = useEffectEvent((signal: AbortSignal) =>
+    downloadAttachment(engine, file, undefined, file.size > SHARED_MAX_BYTES ? signal : undefined),
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another file and another attempt load anew
   useEffect(() => {
     if (!load) return;
     let url: string | null = null;
-    let isWanted = true;
-    const show = (next: Outcome) => isWanted && setOutcome(next);
-    download().then(
+    const view = new AbortController();
+    const show = (next: Outcome) => !view.signal.aborted && setOutcome(next);
+    download(view.signal).then(
       (blob) => {
-        if (!isWanted) return;
+        if (view.signal.aborted) return;
         url = URL.createObjectURL(blob);
         show({ url, error: null });
       },
       (error) => show({ url: null, error: errorMessageOr(error, "Couldn't open this file.") }),
     );
     return () => {
-      isWanted = false;
+      view.abort();
       if (url) URL.revokeObjectURL(url);
       setOutcome(null);
     };

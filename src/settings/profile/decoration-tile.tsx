@@ -21,11 +21,10 @@ interface DecorationTileProps {
 
 export function DecorationTile({ id, label, maker, context }: DecorationTileProps) {
   const { who, chosen, onPick, favorites } = context;
-  const { username: _, ...face } = who;
   return (
     <div className="decoration-tile">
       <button type="button" title={label} aria-pressed={id === chosen} onClick={() => onPick(id)}>
-        <StyledAvatar {...face} decoration={id} size={48} />
+        <StyledAvatar {...who.face} decoration={id} size={48} />
         <span dir="auto">{label}</span>
         {maker && <small>by @{maker}</small>}
       </button>

@@ -92,7 +92,7 @@ export function DetailsCard({ own }: { own: AsyncData<OwnUser> }) {
           {fields([BIO])}
           {hasLinks && <AboutMe value={form.aboutMe} onValue={(aboutMe) => change({ aboutMe })} />}
           {hasLinks && <Links links={form.links} onChange={(links) => change({ links })} />}
-          <div className="profile-fields">{fields(PRIVATE)}</div>
+          {fields(PRIVATE)}
         </fieldset>
         <p className="field-hint">
           {holdsUsernames ? USERNAME_HELD : USERNAME_FREED} Who sees each field is set under Privacy &
@@ -100,7 +100,7 @@ export function DetailsCard({ own }: { own: AsyncData<OwnUser> }) {
         </p>
         <ErrorBanner text={error ?? (form.displayName === "" ? null : problem)} />
         {isConflict && (
-          <div className="banner warning" role="alert">
+          <div className="banner warning profile-conflict" role="alert">
             <span>
               Your profile changed on another device. Your draft is kept. Reload the latest profile before
               applying it.
@@ -110,7 +110,7 @@ export function DetailsCard({ own }: { own: AsyncData<OwnUser> }) {
             </button>
           </div>
         )}
-        <ErrorBanner text={own.error} />
+        {own.error !== error && <ErrorBanner text={own.error} />}
         <div className="profile-foot">
           <button
             type="button"

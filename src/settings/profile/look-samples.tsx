@@ -1,21 +1,27 @@
 /** The user as they would stand in a conversation and in a list of people. */
-import type { ProfileStyle } from "../../application/records/people";
+import type { AvatarMedia, ProfileStyle } from "../../application/records/people";
 import { StyledAvatar } from "../../people/user-avatar";
 import { StyledName } from "../../people/user-name";
 import "./look-samples.css";
 
 export interface Wearer {
-  userId: string;
-  name: string;
+  face: { userId: string; name: string; colorIndex: number; photoRev: number | null };
+  /** The moving avatar, where there is one. */
+  media: AvatarMedia | null;
   username: string;
-  colorIndex: number;
-  photoRev: number | null;
 }
 
 export function WearerAvatar({ who, style, size }: { who: Wearer; style: ProfileStyle; size: number }) {
   const { decoration, collectibles } = style;
-  const { username: _, ...face } = who;
-  return <StyledAvatar {...face} decoration={decoration} collectibles={collectibles} size={size} />;
+  return (
+    <StyledAvatar
+      {...who.face}
+      media={who.media}
+      decoration={decoration}
+      collectibles={collectibles}
+      size={size}
+    />
+  );
 }
 
 interface LookSamplesProps {
@@ -26,7 +32,7 @@ interface LookSamplesProps {
 }
 
 export function LookSamples({ who, style, time, message }: LookSamplesProps) {
-  const name = <StyledName name={who.name} style={style} className="ellipsis" />;
+  const name = <StyledName name={who.face.name} style={style} className="ellipsis" />;
   return (
     <>
       <div className="look-sample">

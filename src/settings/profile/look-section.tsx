@@ -37,11 +37,12 @@ interface LookSectionProps {
 
 export function LookSection({ own, children }: LookSectionProps) {
   const me = useAppState((state) => state.me);
-  const photoRev = useAppState(({ users }) => (me ? users[me.userId]?.photoRev : null)) ?? null;
+  const known = useAppState(({ users }) => (me ? users[me.userId] : undefined));
   if (!me) return null;
   const { userId, displayName: name, username, avatarColor: colorIndex } = me;
+  const face = { userId, name, colorIndex, photoRev: known?.photoRev ?? null };
   return (
-    <Look own={own} who={{ userId, name, username, colorIndex, photoRev }}>
+    <Look own={own} who={{ face, media: known?.avatarMedia ?? null, username }}>
       {children}
     </Look>
   );
@@ -49,7 +50,7 @@ export function LookSection({ own, children }: LookSectionProps) {
 
 function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
   const engine = useEngine();
-  const saved = useAppState(({ users }) => users[who.userId]?.profileStyle) ?? DEFAULT_PROFILE_STYLE;
+  const saved = useAppState(({ users }) => users[who.face.userId]?.profileStyle) ?? DEFAULT_PROFILE_STYLE;
   const draft = useLookDraft(engine, saved, own.reload);
   const [dialog, setDialog] = useState<"decoration" | "name" | null>(null);
   const hasNameStyles = useServerFeature("name-styles");
@@ -95,7 +96,7 @@ function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
               <small>{describeNameStyle(style)}</small>
             </span>
             <span className="look-row-name">
-              <StyledName name={who.name} style={style} className="ellipsis" hideBadge />
+              <StyledName name={who.face.name} style={style} className="ellipsis" hideBadge />
             </span>
           </button>
         )}

@@ -41,7 +41,6 @@ export default function MakeDecorationDialog(props: MakeDecorationDialogProps) {
   const [name, setName] = useState("");
   const [isOriginal, setOriginal] = useState(false);
   const pictureUrl = useObjectUrl(file);
-  const { username: _, ...face } = who;
 
   const pick = async (picked: File) => {
     const problem = await checkDecorationFile(picked);
@@ -106,7 +105,7 @@ export default function MakeDecorationDialog(props: MakeDecorationDialogProps) {
           </span>
         </div>
         <section className="make-decoration-preview" aria-label="Preview">
-          <StyledAvatar {...face} size={FACE} />
+          <StyledAvatar {...who.face} size={FACE} />
           {pictureUrl && (
             <img src={pictureUrl} width={FACE * 1.2} height={FACE * 1.2} alt="Your decoration" />
           )}

@@ -109,7 +109,7 @@ export default function NameStyleDialog({ who, style, onApply, onClose }: NameSt
           <div className="look-fitting-face">
             <WearerAvatar who={who} style={style} size={64} />
             <strong>
-              <StyledName name={who.name} style={shown} className="ellipsis" />
+              <StyledName name={who.face.name} style={shown} className="ellipsis" />
             </strong>
             <small className="faint">@{who.username}</small>
           </div>

@@ -136,11 +136,10 @@ function SubmittedPicture({
   submission: DecorationSubmission;
   who: Wearer;
 }) {
-  const { username: _, ...face } = who;
-  if (status === "approved") return <StyledAvatar {...face} decoration={id} size={FACE} />;
+  if (status === "approved") return <StyledAvatar {...who.face} decoration={id} size={FACE} />;
   return (
     <span className="decoration-own-picture">
-      <StyledAvatar {...face} size={FACE} />
+      <StyledAvatar {...who.face} size={FACE} />
       <WaitingPicture id={id} />
     </span>
   );

@@ -2,6 +2,7 @@ import { act, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { ApiError } from "../../application/api/api";
+import { parseLinkedAccountReturn } from "../../people/linked-accounts-api";
 import { ME } from "../../testing/engine";
 import { knownUsers, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
@@ -109,4 +110,31 @@ it("takes a preset only when it is whole", async () => {
   expect(screen.queryByText(/^Invalid preset/)).toBeNull();
   const theme = screen.getByRole<HTMLSelectElement>("combobox", { name: "Community profile theme" });
   expect(theme.selectedOptions[0]?.text).toBe("Custom imported theme");
+});
+
+it("connects accounts elsewhere, and looks again when the user comes back from there", async () => {
+  const steam = { provider: "steam", available: true, connected: false, visible: false };
+  const { engine, sent } = await openPage(["connections-v2"], {
+    "GET /v2/connections": { connections: [steam, { ...steam, provider: "myspace" }] },
+    "POST /v2/connections/steam/start": { url: "javascript:alert(1)" },
+    "PUT /v2/connections/steam": null,
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "Connect" }));
+  await screen.findByText("That sign-in page can't be opened safely.");
+  engine.answers["GET /v2/connections"] = { connections: [{ ...steam, connected: true }] };
+  act(() => void window.dispatchEvent(new Event("focus")));
+  await userEvent.click(await screen.findByRole("switch", { name: "Show Steam on your profile" }));
+  expect(sent().at(-1)).toMatchObject({ route: "PUT /v2/connections/steam", body: { visible: true } });
+});
+
+it.each([
+  ["?connected=steam", { kind: "connected", provider: "steam" }],
+  ["?connectionError=denied&provider=trakt", { kind: "error", provider: "trakt", code: "denied" }],
+  [
+    `?connectionError=${"x".repeat(100)}&provider=other`,
+    { kind: "error", provider: null, code: "x".repeat(40) },
+  ],
+  ["?connected=other", null],
+])("reads how a sign-in elsewhere ended: %s", (query, result) => {
+  expect(parseLinkedAccountReturn(query)).toEqual(result);
 });

@@ -8,6 +8,7 @@ import { fetchOwnUser } from "../../people/own-user";
 import { CommunityProfileSection } from "./community-profile-section";
 import { DetailsCard } from "./details-card";
 import { FederationAddressCard } from "./federation-address-card";
+import { LinkedAccountsSection } from "./linked-accounts-section";
 import { LookSection } from "./look-section";
 import { PictureControls } from "./picture-controls";
 import { ProfileDraftProvider } from "./profile-draft";
@@ -47,6 +48,7 @@ function MyProfile() {
         <FederationAddressCard />
         <DetailsCard own={own} />
         <CommunityProfileSection />
+        <LinkedAccountsSection />
       </div>
       <ProfilePreview user={own.data} />
     </div>

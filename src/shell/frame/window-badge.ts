@@ -35,6 +35,7 @@ function iconLinks(): NodeListOf<HTMLLinkElement> {
 export async function paintFaviconBadge(link: HTMLLinkElement, text: string | null): Promise<void> {
   const plain = plainIcons.get(link) ?? link.href;
   plainIcons.set(link, plain);
+  if (link.dataset.badge === (text ?? "none")) return;
   link.dataset.badge = text ?? "none";
   const painted = text === null ? plain : await drawBadge(plain, text).catch(() => plain);
   // A newer count may have been painted while the picture loaded.

@@ -5,10 +5,9 @@
 import {
   activeDirectConversations,
   archivedDirectConversations,
-  byRecentActivity,
   countUnreadDirectConversations,
   isConversationMuted,
-  isDirectConversation,
+  isIncomingMessageRequest,
   messageRequestConversations,
   nextMuteEnd,
   titleUnreadCounts,
@@ -17,6 +16,7 @@ import {
 } from "../../application/conversation-lists";
 import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
+import { onlyThose } from "./direct-order";
 
 type Select<Value> = (state: AppState) => Value;
 type Slice = "conversations" | "communities" | "local" | "nav";
@@ -42,34 +42,58 @@ function firstMuteEnd({ nav }: AppState): number {
   return Math.min(...Object.keys(nav).map((id) => nextMuteEnd({ nav }, id) ?? Infinity));
 }
 
-/** In their order of a while ago: a list that is sorted but for a few is sorted again in one pass. */
-const directOnes = shared(["conversations"], (state) => {
-  const direct = Object.values(state.conversations).filter(isDirectConversation);
-  return byId(direct.sort(byRecentActivity(state)));
-});
-
-const withDirectOnes = (state: AppState): AppState => ({ ...state, conversations: directOnes(state) });
 const idsOf = (conversations: readonly Conversation[]) => conversations.map(({ id }) => id);
 
-export const activeDirectIds = shared(["local", "conversations"], (state) =>
-  idsOf(activeDirectConversations(withDirectOnes(state))),
-);
-export const archivedDirectIds = shared(["local", "conversations"], (state) =>
-  idsOf(archivedDirectConversations(withDirectOnes(state))),
+export const archivedDirectIds = shared(["local", "conversations"], (state) => {
+  const archived = Object.values(state.local).filter(({ archivedAt }) => archivedAt);
+  return idsOf(
+    archivedDirectConversations(
+      onlyThose(
+        state,
+        archived.map(({ id }) => id),
+      ),
+    ),
+  );
+});
+
+const requested = shared(["conversations"], ({ conversations }) =>
+  idsOf(Object.values(conversations).filter(isIncomingMessageRequest)),
 );
 export const messageRequestIds = shared(["local", "conversations"], (state) =>
-  idsOf(messageRequestConversations(state)),
+  idsOf(messageRequestConversations(onlyThose(state, requested(state)))),
 );
-export const unreadDirectCount = shared(["local", "conversations", "nav"], countUnreadDirectConversations);
-/** Those that call for the user, the latest first. */
+
+const changed = shared(["local"], ({ local }) =>
+  Object.values(local).filter(({ unread, mentions }) => unread > 0 || mentions > 0),
+);
+
+/** The state with nothing but the conversations that hold something new: few, however many there are. */
+function withNews(state: AppState): AppState {
+  const news = changed(state);
+  return {
+    ...onlyThose(
+      state,
+      news.map(({ id }) => id),
+    ),
+    local: Object.fromEntries(news.map((summary) => [summary.id, summary])),
+  };
+}
+
+/** Who calls for the user, the latest first. */
 export const unreadDirectIds = shared(["local", "conversations", "nav"], (state) =>
-  activeDirectIds(state).filter((id) => {
-    const conversation = state.conversations[id];
-    return unreadCount(state, id) > 0 && conversation && !isConversationMuted(state, conversation);
-  }),
+  idsOf(
+    activeDirectConversations(withNews(state)).filter(
+      (conversation) => unreadCount(state, conversation.id) > 0 && !isConversationMuted(state, conversation),
+    ),
+  ),
 );
-export const mentionCount = shared(["local", "conversations"], totalMentions);
-export const titleCounts = shared(["local", "conversations", "nav"], titleUnreadCounts);
+export const unreadDirectCount = shared(["local", "conversations", "nav"], (state) =>
+  countUnreadDirectConversations(withNews(state)),
+);
+export const mentionCount = shared(["local", "conversations"], (state) => totalMentions(withNews(state)));
+export const titleCounts = shared(["local", "conversations", "nav"], (state) =>
+  titleUnreadCounts(withNews(state)),
+);
 
 const byCommunity = shared(["conversations"], ({ conversations }) => {
   const groups: Record<string, Record<string, Conversation>> = {};

@@ -3,17 +3,16 @@
  * same for ten conversations as for five thousand.
  */
 import { type ReactNode, useCallback, useState } from "react";
+import "./long-list.css";
 
-const STEP = 60;
+const STEP = 30;
 
-interface LongListProps<Id extends string> {
-  ids: readonly Id[];
-  /** Must stay the same function, or every row is drawn again. */
-  row: (id: Id) => ReactNode;
-  className?: string;
+interface LongListProps {
+  ids: readonly string[];
+  row: (id: string) => ReactNode;
 }
 
-export function LongList<Id extends string>({ ids, row, className }: LongListProps<Id>) {
+export function LongList({ ids, row }: LongListProps) {
   const [count, setCount] = useState(STEP);
   const watchEnd = useCallback((end: HTMLElement | null) => {
     if (!end) return;
@@ -25,7 +24,7 @@ export function LongList<Id extends string>({ ids, row, className }: LongListPro
     return () => observer.disconnect();
   }, []);
   return (
-    <ul className={className ? `plain-list ${className}` : "plain-list"}>
+    <ul className="plain-list long-list">
       {ids.slice(0, count).map(row)}
       {/* A new end for each step: the old one may still be in sight. */}
       {count < ids.length && <li key={`end ${count}`} ref={watchEnd} aria-hidden />}

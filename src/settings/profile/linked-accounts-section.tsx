@@ -1,0 +1,165 @@
+/** Accounts elsewhere that the user may show on their profile. */
+import { useEffect, useEffectEvent, useState } from "react";
+import { ReadableError } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { useAsyncData } from "../../application/ui/async-data";
+import { ErrorBanner } from "../../application/ui/forms";
+import { SettingsCard } from "../../application/ui/setting";
+import { useServerFeature } from "../../community/access";
+import { describeWith } from "../../community/describe-failure";
+import {
+  isHttpsAddress,
+  LINKED_ACCOUNT_PROVIDER_NAMES,
+  linkedAccountReturnText,
+} from "../../people/linked-accounts";
+import {
+  disconnectLinkedAccount,
+  fetchLinkedAccounts,
+  type LinkedAccountProvider,
+  type LinkedAccountStatus,
+  parseLinkedAccountReturn,
+  setLinkedAccountVisible,
+  startLinkedAccount,
+} from "../../people/linked-accounts-api";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+const HINTS: Readonly<Record<LinkedAccountProvider, string>> = {
+  steam: "Shows your Steam name and the games you played lately.",
+  anilist: "Shows your AniList name and what you're watching.",
+  lastfm: "Shows your Last.fm name and what you're listening to, or your top artists this month.",
+  trakt: "Shows your Trakt name and the shows and films you watched lately.",
+};
+
+export function LinkedAccountsSection() {
+  return useServerFeature("connections-v2") ? <LinkedAccounts /> : null;
+}
+
+function LinkedAccounts() {
+  const engine = useEngine();
+  const list = useAsyncData(() => fetchLinkedAccounts(engine), [engine]);
+  const action = useAction(describeFailure);
+  useReturnToWindow(list.reload);
+
+  const change = (step: () => Promise<void>) =>
+    void action.run(async () => {
+      await step();
+      list.reload();
+    });
+  const connect = (provider: LinkedAccountProvider) =>
+    void action.run(async () => {
+      const url = await startLinkedAccount(engine, provider);
+      if (!isHttpsAddress(url)) throw new ReadableError("That sign-in page can't be opened safely.");
+      location.assign(url);
+    });
+  return (
+    <section className="profile-section" aria-label="Connections">
+      <h2>Connections</h2>
+      <p className="muted">
+        Show what you play, watch and listen to. You sign in on their own page; Vantro never sees your
+        password.
+      </p>
+      <ReturnBanner />
+      <ErrorBanner text={action.error ?? list.error} />
+      {!list.data && !list.error && <span className="skeleton linked-accounts-waiting" />}
+      <SettingsCard>
+        {list.data?.map((status) => {
+          const { provider } = status;
+          if (provider === "unknown") return null;
+          return (
+            <LinkedAccountRow
+              key={provider}
+              status={status}
+              provider={provider}
+              busy={action.busy}
+              onShow={(visible) => change(() => setLinkedAccountVisible(engine, provider, visible))}
+              onConnect={() => connect(provider)}
+              onDisconnect={() => change(() => disconnectLinkedAccount(engine, provider))}
+            />
+          );
+        })}
+      </SettingsCard>
+    </section>
+  );
+}
+
+/** In the desktop app the sign-in runs in the browser, which tells nothing back. */
+function useReturnToWindow(onReturn: () => void): void {
+  const returned = useEffectEvent(onReturn);
+  useEffect(() => {
+    const listener = () => returned();
+    window.addEventListener("focus", listener);
+    return () => window.removeEventListener("focus", listener);
+  }, []);
+}
+
+function ReturnBanner() {
+  const [result, setResult] = useState(() => parseLinkedAccountReturn(location.search));
+  const hasResult = result !== null;
+  // It is told once, and not again when the page is loaded anew.
+  useEffect(() => {
+    if (hasResult) history.replaceState(history.state, "", location.pathname);
+  }, [hasResult]);
+  if (!result) return null;
+  return (
+    <div className={result.kind === "connected" ? "banner success" : "banner error"} role="status">
+      <span>{linkedAccountReturnText(result)}</span>
+      <button type="button" className="button secondary small" onClick={() => setResult(null)}>
+        OK
+      </button>
+    </div>
+  );
+}
+
+interface LinkedAccountRowProps {
+  status: LinkedAccountStatus;
+  provider: LinkedAccountProvider;
+  busy: boolean;
+  onShow: (visible: boolean) => void;
+  onConnect: () => void;
+  onDisconnect: () => void;
+}
+
+function LinkedAccountRow(props: LinkedAccountRowProps) {
+  const { status, provider, busy, onShow, onConnect, onDisconnect } = props;
+  const { available, connected, visible, account } = status;
+  const name = LINKED_ACCOUNT_PROVIDER_NAMES[provider];
+  return (
+    <div className={available ? "setting" : "setting linked-accounts-off"}>
+      <span className={`connection-mark cm-${provider}`} aria-hidden>
+        {name.charAt(0)}
+      </span>
+      <span className="setting-text">
+        <strong dir="auto">{connected && account ? `${name} · ${account.name}` : name}</strong>
+        <small>{available ? HINTS[provider] : "Not set up on this server yet."}</small>
+      </span>
+      {connected ? (
+        <span className="profile-buttons">
+          <input
+            type="checkbox"
+            role="switch"
+            className="switch"
+            aria-label={`Show ${name} on your profile`}
+            aria-checked={visible}
+            checked={visible}
+            disabled={busy}
+            onChange={(event) => onShow(event.target.checked)}
+          />
+          <button type="button" className="button secondary small" disabled={busy} onClick={onDisconnect}>
+            Disconnect
+          </button>
+        </span>
+      ) : (
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={busy || !available}
+          onClick={onConnect}
+        >
+          Connect
+        </button>
+      )}
+    </div>
+  );
+}
