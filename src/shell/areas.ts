@@ -22,6 +22,7 @@ import { PREFERENCES } from "../application/workspace-prefs-sync";
 import { COMMUNITY_CHANNELS } from "../community/channel-lists";
 import { EXPRESSIONS } from "../expressions/expression-caches";
 import { TRANSFERS } from "../media/transfer-manager";
+import { VOICE_PLAYBACK } from "../media/voice/voice-playback";
 import { CONNECTIONS } from "../people/friends/known-connections";
 
 export const AREAS: readonly EngineArea[] = [
@@ -45,4 +46,5 @@ export const AREAS: readonly EngineArea[] = [
   CONNECTIONS,
   EXPRESSIONS,
   TRANSFERS,
+  VOICE_PLAYBACK,
 ];

@@ -1,6 +1,7 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeMessage } from "../../testing/local-message";
+import { makeConversation, makeUser } from "../../testing/records";
 import { type AppState, INITIAL_APP_STATE, type KnownUser } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { LocalStore } from "./local-store";
@@ -131,6 +132,26 @@ describe("the vault", () => {
     write.mockRejectedValue(new DOMException("", "QuotaExceededError"));
     await vault.save(snapshot);
     expect(await vault.load()).toBeNull();
+  });
+
+  test("keeps the people and conversations of the last time where thousands leave no room", async () => {
+    const ids = Array.from({ length: 5000 }, (_, index) => `c${index}`);
+    const many: Snapshot = {
+      ...snapshot,
+      conversations: ids.map((id, at) =>
+        makeConversation(id, { type: "DM", createdAt: at, members: [makeUser(`with ${id}`)] }),
+      ),
+      users: ids.map((id) => makeUser(`with ${id}`)),
+    };
+    const maxBytes = JSON.stringify(many).length / 2;
+    await new SnapshotVault(new SealedValues(store, "me"), maxBytes).save(many);
+    const kept = await new SnapshotVault(new SealedValues(store, "me")).load();
+    expect(kept?.messages).toEqual(snapshot.messages);
+    expect(kept?.conversations.map(({ id }) => id)).toEqual(expect.arrayContaining(["c1", "c2", "c4999"]));
+    expect(kept?.conversations).toHaveLength(500);
+    expect(kept?.users.map(({ id }) => id).toSorted()).toEqual(
+      kept?.conversations.map(({ id }) => `with ${id}`).toSorted(),
+    );
   });
 });
 

@@ -16,6 +16,8 @@ const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
 const SNAPSHOT_RECENT_LIMIT = 12;
 const MESSAGES_KEPT = 50;
 const SNAPSHOT_DELAY_MS = 4000;
+/** Of the conversations, where there is no room for all. */
+const CONVERSATIONS_KEPT = 500;
 const SNAPSHOT_SLICES = [
   "me",
   "server",
@@ -99,9 +101,6 @@ export function isSnapshot(value: unknown): value is Snapshot {
 
 /** Seals one snapshot into the account's database, as much of it as there is room for. */
 export class SnapshotVault {
-  /** How many conversations had room the last time, so that the next save needn't find it out again. */
-  private mostConversations = Number.POSITIVE_INFINITY;
-
   constructor(
     private readonly sealed: Pick<SealedValues, "read" | "write" | "erase">,
     private readonly maxBytes = SNAPSHOT_MAX_BYTES,
@@ -115,21 +114,11 @@ export class SnapshotVault {
     return null;
   }
 
-  /**
-   * Where it doesn't fit, the messages of the conversations opened longest ago go first. Thousands of conversations
-   * are too much even without messages: of them, those stay that were active last.
-   */
-  async save(whole: Snapshot): Promise<void> {
-    const { recent, messages, ...lists } = withConversations(whole, this.mostConversations);
+  /** Where it doesn't fit, the messages of the conversations opened longest ago go first. */
+  async save(snapshot: Snapshot): Promise<void> {
+    const { recent, messages } = snapshot;
     // The lists are long, and so they are written only once.
-    const text = `${JSON.stringify(lists).slice(0, -1)},`;
-    const count = lists.conversations.length;
-    if (text.length > this.maxBytes && count > 0) {
-      // Half of the room, so that messages find some too.
-      this.mostConversations = Math.floor((count * this.maxBytes) / text.length / 2);
-      return await this.save(whole);
-    }
-    const start = utf8(text);
+    const start = utf8(`${this.listsText(snapshot).slice(0, -1)},`);
     for (let kept = recent.length; kept >= 0; kept--) {
       const ids = recent.slice(0, kept);
       const rest = { recent: ids, messages: Object.fromEntries(ids.map((id) => [id, messages[id] ?? []])) };
@@ -143,11 +132,25 @@ export class SnapshotVault {
     }
     await this.sealed.erase("snapshot");
   }
+
+  /** Everything but the messages. Thousands of conversations would leave no room at all: then a part of them stays. */
+  private listsText(snapshot: Snapshot): string {
+    const count = snapshot.conversations.length;
+    if (count <= CONVERSATIONS_KEPT) return textWithoutMessages(snapshot);
+    const part = textWithoutMessages(withLastActive(snapshot, CONVERSATIONS_KEPT));
+    // To write all of them only to see that they don't fit would hold the page up, time and again.
+    if ((part.length / CONVERSATIONS_KEPT) * count > this.maxBytes) return part;
+    const whole = textWithoutMessages(snapshot);
+    return whole.length > this.maxBytes ? part : whole;
+  }
+}
+
+function textWithoutMessages({ recent: _, messages: __, ...lists }: Snapshot): string {
+  return JSON.stringify(lists);
 }
 
 /** The conversations opened or active last, with their people. */
-function withConversations(snapshot: Snapshot, most: number): Snapshot {
-  if (snapshot.conversations.length <= most) return snapshot;
+function withLastActive(snapshot: Snapshot, most: number): Snapshot {
   const local = byId(snapshot.local);
   const recent = new Set(snapshot.recent);
   const activity = ({ id, createdAt }: Conversation) =>
@@ -156,7 +159,10 @@ function withConversations(snapshot: Snapshot, most: number): Snapshot {
     .toSorted((one, other) => activity(other) - activity(one))
     .slice(0, most);
   const kept = new Set(conversations.map(({ id }) => id));
-  const people = new Set(conversations.flatMap(({ members = [] }) => members.map(({ id }) => id)));
+  const people = new Set([
+    ...conversations.flatMap(({ members }) => members ?? []).map(({ id }) => id),
+    ...Object.values(snapshot.messages).flatMap((items) => items.map(({ senderUserId }) => senderUserId)),
+  ]);
   return {
     ...snapshot,
     conversations,

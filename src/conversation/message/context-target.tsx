@@ -1,13 +1,26 @@
 /** What a right click or a long press has hit inside a message, and what the menu offers for it. */
 import { Copy, Download, ExternalLink, Image, Link } from "lucide-react";
+import type { Engine } from "../../application/engine/engine";
+import { errorMessageOr } from "../../application/readable-error";
 import type { MenuEntry } from "../../application/ui/menu";
-import { copyImageToClipboard } from "./copy-image";
+import type { AttachmentRef } from "../../media/attachment-ref";
+import { saveAttachment } from "../../media/save-attachment";
+import { isVideoAttachment } from "../../media/views/attachment-kinds";
+import { copyAttachedImage, copyImageToClipboard } from "../../media/views/copy-image";
 
 type MediaKind = "image" | "video" | "audio";
 
 export type ContextTarget =
   | { kind: "selection"; text: string }
-  | { kind: "media"; media: MediaKind; address: string; name: string; opener: HTMLElement }
+  | {
+      kind: "media";
+      media: MediaKind;
+      address: string;
+      name: string;
+      opener: HTMLElement;
+      /** The message's file that it shows, perhaps by a preview. */
+      fileId?: string;
+    }
   | { kind: "link"; address: string; link: HTMLElement };
 
 const MEDIA_KINDS: Readonly<Record<string, MediaKind>> = { IMG: "image", VIDEO: "video", AUDIO: "audio" };
@@ -30,7 +43,8 @@ function mediaAt(element: Element, body: Element): ContextTarget | null {
   const kind = media && MEDIA_KINDS[media.tagName];
   if (!media || !address || !kind || !body.contains(media)) return null;
   const name = media.getAttribute("alt") || media.ariaLabel || MEDIA_NAMES[kind];
-  return { kind: "media", media: kind, address, name, opener: media.closest("button") ?? media };
+  const opener = media.closest("button") ?? media;
+  return { kind: "media", media: kind, address, name, opener, fileId: media.dataset.file };
 }
 
 function linkAt(element: Element): ContextTarget | null {
@@ -38,8 +52,13 @@ function linkAt(element: Element): ContextTarget | null {
   return link && /^(?:https?|mailto):/i.test(link.href) ? { kind: "link", address: link.href, link } : null;
 }
 
-/** `say` shows a short notice. */
-export function buildContextMenuEntries(target: ContextTarget, say: (text: string) => void): MenuEntry[] {
+/** `files` are the message's own. */
+export function buildContextMenuEntries(
+  target: ContextTarget,
+  engine: Engine,
+  files: readonly AttachmentRef[],
+): MenuEntry[] {
+  const say = (text: string) => engine.notice("info", text);
   const copy = async (text: string, done: string) => {
     try {
       await navigator.clipboard.writeText(text);
@@ -70,9 +89,21 @@ export function buildContextMenuEntries(target: ContextTarget, say: (text: strin
       "separator",
     ];
   }
-  const isImage = target.media === "image";
+  const file = files.find(({ id }) => id === target.fileId);
+  const media = file && isVideoAttachment(file) ? "video" : target.media;
+  const isImage = media === "image";
+  const save = async () => {
+    if (!file) return download(target.address, target.name);
+    try {
+      await saveAttachment(engine, file);
+    } catch (error) {
+      // Whoever closes the system's dialog has thought better of it.
+      if (error instanceof DOMException && error.name === "AbortError") return;
+      engine.notice("error", errorMessageOr(error, "Couldn't save this file. Try again."));
+    }
+  };
   const copyImage = async () => {
-    const isCopied = await copyImageToClipboard(target.address);
+    const isCopied = await (file ? copyAttachedImage(engine, file) : copyImageToClipboard(target.address));
     say(isCopied ? "Image copied." : "This browser can't copy images. Download it instead.");
   };
   return [
@@ -80,9 +111,9 @@ export function buildContextMenuEntries(target: ContextTarget, say: (text: strin
       ? [{ label: "Open photo", icon: <Image size={18} />, onSelect: () => target.opener.click() }]
       : []),
     {
-      label: `Download ${MEDIA_NAMES[target.media]}`,
+      label: `Download ${MEDIA_NAMES[media]}`,
       icon: <Download size={18} />,
-      onSelect: () => download(target.address, target.name),
+      onSelect: () => void save(),
     },
     ...(isImage ? [{ label: "Copy image", icon: <Copy size={18} />, onSelect: () => void copyImage() }] : []),
     "separator",

@@ -98,7 +98,8 @@ function Content({ row }: { row: TimelineRow }) {
     );
   }
   const text = rich?.textFromEmbeds ? "" : message.text;
-  if (!text) return <MessageStatus message={message} />;
+  // Files alone carry the mark themselves.
+  if (!text) return message.attachments.length > 0 ? null : <MessageStatus message={message} />;
   return (
     <>
       <div className={isOneToThreeEmoji(text) ? "message-text big-emoji" : "message-text"}>

@@ -6,6 +6,7 @@ import { OpenAttachmentContext } from "../../media/views/viewer-context";
 import { ConversationViewer } from "../panels/gallery/conversation-viewer";
 import type { Speaker } from "../timeline/speakers";
 import { useMessagePlace } from "./message-place";
+import { MessageStatus } from "./message-status";
 import { QUICK_REACTIONS } from "./quick-reactions";
 
 const NONE: readonly string[] = [];
@@ -22,7 +23,16 @@ export function MessageFiles({ message, speaker }: MessageFilesProps) {
   if (message.attachments.length === 0) return null;
   return (
     <OpenAttachmentContext value={open}>
-      <MessageAttachments files={message.attachments} />
+      {message.text ? (
+        <MessageAttachments files={message.attachments} />
+      ) : (
+        <div className="message-special">
+          <div>
+            <MessageAttachments files={message.attachments} />
+          </div>
+          <MessageStatus message={message} />
+        </div>
+      )}
       {openId && (
         <ConversationViewer
           message={message}

@@ -140,7 +140,7 @@ function useEntries(
   };
 
   return [
-    ...(target ? buildContextMenuEntries(target, (notice) => engine.notice("info", notice)) : []),
+    ...(target ? buildContextMenuEntries(target, engine, message.attachments) : []),
     ...when(
       fromRow && isText && rights.addReactions,
       { custom: <QuickReactions onPick={pick} more={more} /> },

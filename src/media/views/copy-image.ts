@@ -1,3 +1,8 @@
+/** Puts pictures on the clipboard. */
+import type { Engine } from "../../application/engine/engine";
+import type { AttachmentRef } from "../attachment-ref";
+import { downloadAttachment } from "../download";
+
 /** As PNG, the only kind of picture that every clipboard takes. False when this browser can't. */
 export async function copyImageToClipboard(address: string): Promise<boolean> {
   try {
@@ -19,4 +24,14 @@ export async function copyImageToClipboard(address: string): Promise<boolean> {
   } catch {
     return false;
   }
+}
+
+/** The picture itself, where the page shows its preview. */
+export async function copyAttachedImage(engine: Engine, file: AttachmentRef): Promise<boolean> {
+  const blob = await downloadAttachment(engine, file).catch(() => null);
+  if (!blob) return false;
+  const address = URL.createObjectURL(blob);
+  const isCopied = await copyImageToClipboard(address);
+  URL.revokeObjectURL(address);
+  return isCopied;
 }

@@ -9,6 +9,8 @@ import { useInView } from "./use-in-view";
 import "./picture-tile.css";
 
 export interface PicturePreview {
+  /** The id of the file itself. */
+  fileId: string;
   /** The ref of the element whose place decides. */
   place: ReturnType<typeof useInView>["place"];
   url: string | null;
@@ -32,6 +34,7 @@ export function usePicturePreview(file: AttachmentRef, asked = false): PicturePr
   const mayLoad = hasPicture && (asked || mayLoadItself(file, autoLoadPhotos));
   const { url, error } = useAttachmentUrl(shown, isNear && mayLoad);
   return {
+    fileId: file.id,
     place,
     url,
     isWaiting: !mayLoad,
@@ -42,7 +45,7 @@ export function usePicturePreview(file: AttachmentRef, asked = false): PicturePr
 
 /** What stands in the place until the picture is there, and the picture. */
 export function PreviewPicture({ preview, name }: { preview: PicturePreview; name: string }) {
-  const { url, isWaiting, error, refuse } = preview;
+  const { fileId, url, isWaiting, error, refuse } = preview;
   if (error) return <ImageOff className="picture-tile-mark" size={24} aria-label={error} />;
   if (isWaiting) return <PictureIcon className="picture-tile-mark" size={24} aria-hidden />;
   if (!url)
@@ -50,6 +53,7 @@ export function PreviewPicture({ preview, name }: { preview: PicturePreview; nam
   return (
     <img
       className="picture-tile-picture"
+      data-file={fileId}
       src={url}
       alt={name}
       decoding="async"

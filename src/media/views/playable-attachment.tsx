@@ -55,6 +55,7 @@ function Video({ file, url, isLoading, onPlay, onFail }: PlayableProps) {
         {/* biome-ignore lint/a11y/useMediaCaption: people send videos without captions */}
         <video
           className="playable-attachment-video"
+          data-file={file.id}
           src={url}
           aria-label={`Inline video ${name}`}
           controls

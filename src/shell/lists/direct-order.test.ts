@@ -9,7 +9,7 @@ const sorted = (state: AppState) => activeDirectConversations(state).map(({ id }
 
 test("the order follows every change as if all had been sorted anew", () => {
   const conversations = Array.from({ length: 12 }, (_, at) =>
-    makeConversation({ id: `c${at}`, type: at % 5 === 4 ? "CHANNEL" : "GROUP", createdAt: at }),
+    makeConversation(`c${at}`, { type: at % 5 === 4 ? "CHANNEL" : "GROUP", createdAt: at }),
   );
   let state: AppState = { ...INITIAL_APP_STATE, conversations: byId(...conversations) };
   expect(activeDirectIds(state)).toEqual(sorted(state));

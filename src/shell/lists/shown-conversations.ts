@@ -124,10 +124,6 @@ export function withLiveChannels(state: AppState): AppState {
   return { ...state, communities: liveDirectory(state) };
 }
 
-function byId(conversations: readonly Conversation[]): AppState["conversations"] {
-  return Object.fromEntries(conversations.map((conversation) => [conversation.id, conversation]));
-}
-
 /** For lists of ids, of which there may be thousands. */
 export function sameIds(one: readonly string[], other: readonly string[]): boolean {
   return one === other || (one.length === other.length && one.every((id, at) => id === other[at]));
