@@ -93,7 +93,7 @@ it("sends the community's emoji that the text names with it, also beside files",
     press("Enter");
   }
   await vi.waitFor(() => expect(start).toHaveBeenCalled());
-  expect(sent(engine)).toMatchObject([{ text: ":parrot:", customEmoji: [PARROT] }]);
+  await vi.waitFor(() => expect(sent(engine)).toMatchObject([{ text: ":parrot:", customEmoji: [PARROT] }]));
   expect(start.mock.lastCall?.[3]).toMatchObject({ rich: { customEmoji: [PARROT] } });
 });
 
