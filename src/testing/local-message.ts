@@ -1,5 +1,5 @@
 /** Messages for tests, which name only what they are about. */
-import type { LocalMessage } from "../application/messages/local-message";
+import { type LocalMessage, untouched } from "../application/messages/local-message";
 
 export function makeMessage(id: string, sortTs: number, given: Partial<LocalMessage> = {}): LocalMessage {
   return {
@@ -19,14 +19,7 @@ export function makeMessage(id: string, sortTs: number, given: Partial<LocalMess
     serverTs: sortTs,
     sortTs,
     status: given.outgoing ? "SENT" : "RECEIVED",
-    errorText: null,
-    editedAt: null,
-    deleted: false,
-    pinned: false,
-    reactions: {},
-    readBy: [],
-    deliveredTo: [],
-    call: null,
+    ...untouched(),
     rich: null,
     forwarded: false,
     ...given,

@@ -2,7 +2,7 @@
 
 import type { AttachmentRef } from "../../media/attachment-ref";
 import { ApiError } from "../api/api";
-import type { LocalMessage } from "../messages/local-message";
+import { type LocalMessage, untouched } from "../messages/local-message";
 import { isRichOnly, parseMentions } from "../messages/mentions";
 import { type Mentions, type SentPayload, serializeMessagePayload } from "../messages/message-payload";
 import { type PostingStatus, postingStatus } from "../messages/posting-rules";
@@ -72,14 +72,7 @@ export async function sendText(
     // Behind what is there, also when this machine's clock is slow.
     sortTs: before?.sortTs ?? Math.max(now, (newest?.sortTs ?? 0) + 1),
     status: "SENDING",
-    errorText: null,
-    editedAt: null,
-    deleted: false,
-    pinned: false,
-    reactions: {},
-    readBy: [],
-    deliveredTo: [],
-    call: null,
+    ...untouched(),
     rich: rich ?? null,
     forwarded,
   };

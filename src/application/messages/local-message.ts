@@ -51,6 +51,20 @@ export interface LocalMessage {
   forwarded: boolean;
 }
 
+/** What a message says of itself before anybody has done anything with it. */
+export function untouched() {
+  return {
+    errorText: null,
+    editedAt: null,
+    deleted: false,
+    pinned: false,
+    reactions: {},
+    readBy: [],
+    deliveredTo: [],
+    call: null,
+  } satisfies Partial<LocalMessage>;
+}
+
 type Place = Pick<LocalMessage, "sortTs" | "id">;
 
 /** The order of messages everywhere, oldest first. */

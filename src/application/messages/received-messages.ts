@@ -1,7 +1,7 @@
 /** The records that this device makes of what the service delivers. */
 import type { QueueItem } from "../records/messages";
 import { plainCallText } from "./call-outcome";
-import type { LocalMessage } from "./local-message";
+import { type LocalMessage, untouched } from "./local-message";
 import { attachmentsFromPayload, type Mentions, type MessagePayload } from "./message-payload";
 import { buildRichContent } from "./rich/build";
 
@@ -38,14 +38,7 @@ export function messageFromPayload(
     serverTs,
     sortTs: serverTs,
     status: outgoing ? "SENT" : "RECEIVED",
-    errorText: null,
-    editedAt: null,
-    deleted: false,
-    pinned: false,
-    reactions: {},
-    readBy: [],
-    deliveredTo: [],
-    call: null,
+    ...untouched(),
     rich: buildRichContent(payload),
     forwarded: payload.forwarded === true,
   };

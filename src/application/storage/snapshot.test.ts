@@ -2,6 +2,7 @@ import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeMessage } from "../../testing/local-message";
 import { makeConversation, makeUser } from "../../testing/records";
+import type { ConversationSummary } from "../engine/conversation-summaries";
 import { type AppState, INITIAL_APP_STATE, type KnownUser } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { LocalStore } from "./local-store";
@@ -44,6 +45,11 @@ test("only conversations that show their newest messages are kept", () => {
   const long = windowOf(...Array.from({ length: 60 }, (_, index) => `${index}`));
   const { messages } = buildSnapshot({ ...state, messages: { long } }, ["long"]);
   expect(messages.long?.map(({ id }) => id)).toEqual(long.items.slice(10).map(({ id }) => id));
+});
+
+test("what has been written and sent since doesn't come back from a snapshot", () => {
+  const summary = { id: "c1", draft: "On my way", unread: 2 } as ConversationSummary;
+  expect(buildSnapshot({ ...state, local: { c1: summary } }, []).local).toEqual([{ ...summary, draft: "" }]);
 });
 
 test("a snapshot fills only what the state lacks", () => {

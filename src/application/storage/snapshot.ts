@@ -53,7 +53,8 @@ export function buildSnapshot(state: AppState, recentIds: readonly string[]): Sn
     orgs,
     conversations: Object.values(state.conversations),
     users: Object.values(state.users),
-    local: Object.values(state.local),
+    // Drafts are kept by themselves, at once: an older copy would come back after its message was sent.
+    local: Object.values(state.local).map((summary) => (summary.draft ? { ...summary, draft: "" } : summary)),
     nav,
     communities,
     recent: kept.map(({ id }) => id),
