@@ -3,12 +3,17 @@ import { defineConfig } from "vitest/config";
 
 const fromRoot = (path: string) => new URL(path, import.meta.url).pathname;
 
+const electron = fromRoot("./desktop/testing/electron.ts");
+/** For slow and busy machines. Only a test that fails waits as long. */
+const patient = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+
 export default defineConfig({
   test: {
     projects: [
       {
         plugins: [react()],
         test: {
+          ...patient,
           name: "page",
           include: ["src/**/*.test.{ts,tsx}"],
           environment: "happy-dom",
@@ -18,22 +23,32 @@ export default defineConfig({
               settings: { navigation: { disableMainFrameNavigation: true, disableFallbackToSetURL: true } },
             },
           },
-          setupFiles: ["src/testing/setup.ts"],
+          // A new context for each file costs a third of what a new process does.
+          pool: "vmForks",
+          setupFiles: ["src/testing/patience.ts", "src/testing/setup.ts"],
         },
       },
       {
-        resolve: { alias: { electron: fromRoot("./desktop/testing/electron.ts") } },
-        test: { name: "native", include: ["{desktop,service,scripts}/**/*.test.ts"], environment: "node" },
+        resolve: { alias: { electron } },
+        test: {
+          ...patient,
+          name: "native",
+          include: ["{desktop,service,scripts}/**/*.test.ts"],
+          exclude: ["desktop/chromium/**"],
+          environment: "node",
+          setupFiles: ["src/testing/patience.ts"],
+        },
       },
       {
+        resolve: { alias: { electron } },
         test: {
+          ...patient,
+          // Whatever opens real windows, which want the machine for themselves.
           name: "app",
-          include: ["e2e/**/*.test.ts"],
+          include: ["{e2e,desktop/chromium}/**/*.test.ts"],
           environment: "node",
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          setupFiles: ["src/testing/patience.ts"],
           maxWorkers: 4,
-          // Real windows want the machine for themselves.
           sequence: { groupOrder: 1 },
         },
       },

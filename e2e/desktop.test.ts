@@ -1,23 +1,20 @@
 /** What a person sets on this computer: the look, the language, the desktop's own settings, and what they share. */
-import { rm } from "node:fs/promises";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
+import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../service/testing/running";
-import { type RunningApp, startApp, temporaryFolder } from "./start-app";
+import { type RunningApp, startApp } from "./start-app";
 
 let service: TestService;
+let app: RunningApp;
 
 beforeAll(async () => {
   service = await startTestService();
+  app = await startApp({ service });
 });
-afterAll(() => service.end());
-
-async function open(profile?: string): Promise<RunningApp> {
-  const app = await startApp({ service, profile });
-  onTestFinished(app.stop);
-  await app.page.locator(".landing-card h2").waitFor();
-  return app;
-}
+afterAll(async () => {
+  await app.stop();
+  await service.end();
+});
 
 function looks(page: Page) {
   return page.evaluate(() => {
@@ -27,44 +24,8 @@ function looks(page: Page) {
   });
 }
 
-it("theme, colours and language follow at once and survive a restart", async () => {
-  const profile = await temporaryFolder("look");
-  onTestFinished(() => rm(profile, { recursive: true, maxRetries: 5 }));
-  const { page, stop } = await open(profile);
-  const choose = async (name: string) => {
-    await page.getByRole("button", { name: "Appearance" }).click();
-    await page.getByRole("menuitemradio", { name }).click();
-  };
-  await choose("Light");
-  await choose("Midnight");
-  await page.getByLabel("Language", { exact: true }).selectOption("ar");
-  const chosen = { lang: "ar", dir: "rtl", theme: "light", palette: "midnight" };
-  await expect.poll(() => looks(page)).toMatchObject(chosen);
-  const shown = await looks(page);
-  expect(shown.heading).not.toBe("Sign in to Vantro");
-  await stop();
-  expect(await looks((await open(profile)).page)).toEqual(shown);
-});
-
-it("the desktop's settings are kept by the host, and its refusals are shown", async () => {
-  const profile = await temporaryFolder("settings");
-  onTestFinished(() => rm(profile, { recursive: true, maxRetries: 5 }));
-  const first = await open(profile);
-  await first.page.keyboard.press("Control+,");
-  await first.page.getByLabel("Cache budget").selectOption("512");
-  await first.page.getByText("This setting takes full effect after restarting Vantro.").waitFor();
-  await first.page.getByRole("button", { name: "Clear temporary media cache" }).click();
-  await first.page.getByText("Temporary media cleared. Your account data is preserved.").waitFor();
-  await first.page.getByText("Development build: automatic updates are disabled.").waitFor();
-  await first.stop();
-
-  const { page } = await open(profile);
-  await page.getByRole("button", { name: "Desktop settings" }).click();
-  await expect.poll(() => page.getByLabel("Cache budget").inputValue()).toBe("512");
-});
-
 it("the page gets the screen that the person picks, and nothing when they cancel", async () => {
-  const { page } = await open();
+  const { page } = app;
   const share = async (answer: (picker: Page) => Promise<void>) => {
     const opened = page.context().waitForEvent("page", (other) => other.url().endsWith("/capture-picker"));
     const shared = page.evaluate(async () => {
@@ -87,4 +48,33 @@ it("the page gets the screen that the person picks, and nothing when they cancel
   });
   expect(picked).toBe(true);
   expect(await share((picker) => picker.getByRole("button", { name: "Cancel" }).click())).not.toBe(true);
+});
+
+it("the look, the language and the desktop's settings follow at once and survive a restart", async () => {
+  const { page } = app;
+  await page.getByRole("button", { name: "Desktop settings" }).click();
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Control+,");
+  await page.getByLabel("Cache budget").selectOption("512");
+  await page.getByText("This setting takes full effect after restarting Vantro.").waitFor();
+  await page.getByRole("button", { name: "Clear temporary media cache" }).click();
+  await page.getByText("Temporary media cleared. Your account data is preserved.").waitFor();
+  await page.getByText("Development build: automatic updates are disabled.").waitFor();
+  await page.keyboard.press("Escape");
+
+  const choose = async (name: string) => {
+    await page.getByRole("button", { name: "Appearance" }).click();
+    await page.getByRole("menuitemradio", { name }).click();
+  };
+  await choose("Light");
+  await choose("Midnight");
+  await page.getByLabel("Language", { exact: true }).selectOption("ar");
+  const heading = expect.stringMatching(/\p{Script=Arabic}/u);
+  const chosen = { lang: "ar", dir: "rtl", theme: "light", palette: "midnight", heading };
+  await expect.poll(() => looks(page)).toEqual(chosen);
+
+  await app.restart();
+  await expect.poll(() => looks(app.page)).toEqual(chosen);
+  const state = await app.page.evaluate(() => window.vantroDesktop?.state());
+  expect(state?.preferences.cacheMB).toBe(512);
 });

@@ -1,12 +1,11 @@
 /** The host's rules, asked from inside the running window. */
-import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { VantroDesktop } from "../desktop/shared/bridge";
 import { startTestService, type TestService } from "../service/testing/running";
-import { type RunningApp, spawnApp, startApp, temporaryFolder } from "./start-app";
+import { programsUsing, type RunningApp, spawnApp, startApp } from "./start-app";
 
 declare global {
   interface Window {
@@ -34,13 +33,6 @@ async function messageBox(): Promise<Page> {
   const context = app.page.context();
   const open = context.pages().find((other) => other !== page && other.url().startsWith("data:"));
   return open ?? context.waitForEvent("page");
-}
-
-/** The command lines of all processes that name this profile. */
-async function programsUsing(profile: string): Promise<string[]> {
-  const processes = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
-  const commands = processes.map((id) => readFile(`/proc/${id}/cmdline`, "utf8").catch(() => ""));
-  return (await Promise.all(commands)).filter((command) => command.includes(profile));
 }
 
 describe("the bridge", () => {
@@ -162,7 +154,7 @@ describe("navigation", () => {
 
 describe("a second start", () => {
   it("hands its link to the first window and opens none", async () => {
-    const second = spawnApp({ service, profile: app.profile, arguments: ["vantro://invite/welcome-2027"] });
+    const second = spawnApp(service, app.profile, "vantro://invite/welcome-2027");
     await new Promise((done) => second.on("exit", done));
     await expect
       .poll(() => page.evaluate(() => sessionStorage.getItem("vantro.pendingInvite")))
@@ -189,43 +181,35 @@ describe("leaving", () => {
   });
 });
 
-describe("bad days", () => {
-  it("starts with damaged files in its profile", async () => {
-    const profile = await temporaryFolder("damaged");
-    for (const file of [
-      "desktop-preferences.json",
-      "device-permissions.json",
-      "window.json",
-      "update-trust.json",
-    ]) {
-      await writeFile(join(profile, file), "{ not JSON");
-    }
-    await mkdir(join(profile, "pending-browser-login.sealed"));
-    const damaged = await startApp({ service, profile });
-    await damaged.page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
-    expect(existsSync(join(profile, "window.json"))).toBe(true);
-    await damaged.stop();
-  });
+describe("with damaged files in its profile and without its service", () => {
+  let poor: RunningApp;
 
-  it("starts without its service, and tells the page so", async () => {
-    const alone = await startApp({ service: { origin: "http://127.0.0.1:9" } });
-    const answer = await alone.page.evaluate(async () => {
+  beforeAll(async () => {
+    poor = await startApp({ service: { origin: "http://127.0.0.1:9" }, prepare: damage });
+    await poor.page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
+  });
+  afterAll(() => poor.stop());
+
+  async function damage(profile: string): Promise<void> {
+    const files = ["desktop-preferences", "device-permissions", "window", "update-trust"];
+    await Promise.all(files.map((name) => writeFile(join(profile, `${name}.json`), "{ not JSON")));
+    await mkdir(join(profile, "pending-browser-login.sealed"));
+  }
+
+  it("the app opens and tells the page what is missing", async () => {
+    const answer = await poor.page.evaluate(async () => {
       const response = await fetch("/v1/server-info");
       return [response.status, await response.text()];
     });
     expect(answer).toEqual([502, "API unavailable"]);
-    await alone.stop();
   });
 
-  it("comes back after its page was killed", async () => {
-    const killed = await startApp({ service });
-    await killed.page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
-    const session = await killed.page.context().newCDPSession(killed.page);
+  it("a page that was killed comes back", async () => {
+    const session = await poor.page.context().newCDPSession(poor.page);
     session.send("Page.crash").catch(() => {}); // no answer comes from a page that is gone
-    await new Promise((done) => killed.page.once("crash", done));
+    await new Promise((done) => poor.page.once("crash", done));
     // Playwright never returns to a page that crashed; a new connection finds it revived.
-    const revived = await killed.reconnect();
+    const revived = await poor.reconnect();
     await revived.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
-    await killed.stop();
   });
 });

@@ -3,7 +3,7 @@ import { execFileSync } from "node:child_process";
 import react from "@vitejs/plugin-react";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { build, type Rolldown } from "vite";
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import type { fitImageToJpeg } from "../src/application/ui/fit-image";
 
 declare global {
@@ -146,9 +146,13 @@ describe("a menu", () => {
     await button("Menu").click();
     await item("More").hover();
     await item("Copy").waitFor();
+    // On a busy machine this pointer is slower than any hand: the page's time waits for it.
+    await page.clock.install({ time: 0 });
+    await page.clock.pauseAt(1000);
+    onTestFinished(() => page.clock.resume());
     await item("Leave").hover();
     await item("Copy").hover();
-    await page.waitForTimeout(250);
+    await page.clock.runFor(1000);
     expect(await overlays()).toBe(2);
   });
 

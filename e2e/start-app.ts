@@ -1,71 +1,88 @@
 /** Starts the built app as `npm start` does, against a service of its own, and drives its real window. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { onTestFinished } from "vitest";
+import { chromium, type Page } from "playwright-core";
 import type { TestService } from "../service/testing/running";
 
-const PROGRAM = new URL("../dist/chromium/main.js", import.meta.url).pathname;
+const fromHere = (path: string) => new URL(path, import.meta.url).pathname;
+/** Tests that are broken off leave no app behind. */
+const PROGRAM = ["--import", fromHere("../scripts/with-parent.mjs"), fromHere("../dist/chromium/main.js")];
 
+/**
+ * Starting it takes seconds of the whole machine: the tests of a file share one, and start another only for what they
+ * must have to themselves.
+ */
 export interface RunningApp {
-  page: Page;
-  browser: Browser;
-  profile: string;
-  process: ChildProcess;
+  /** The main window's page. */
+  readonly page: Page;
+  readonly profile: string;
+  /** Resolves with the exit code once every process of the app has ended. */
+  readonly ended: Promise<number | null>;
   /** Finds the main window's page anew. */
   reconnect(): Promise<Page>;
-  /** Resolves with the exit code once every process of the app has ended. */
-  ended: Promise<number | null>;
+  /** Ends the app and opens it again on the same profile. */
+  restart(): Promise<void>;
+  /** Ends the app and removes its profile. */
   stop(): Promise<void>;
-}
-
-/** A folder that lasts as long as the running test. */
-export async function temporaryFolder(name: string): Promise<string> {
-  const folder = await mkdtemp(join(tmpdir(), `vantro-${name}-`));
-  onTestFinished(() => remove(folder));
-  return folder;
-}
-
-/** Chromium's last processes may still write. */
-function remove(folder: string): Promise<void> {
-  return rm(folder, { recursive: true, force: true, maxRetries: 5 });
 }
 
 interface AppOptions {
   service: Pick<TestService, "origin">;
-  /** A profile to come back to; without one a new one is used and removed. */
-  profile?: string;
-  arguments?: string[];
+  /** What lies in the profile before the first start. */
+  prepare?(profile: string): Promise<void>;
 }
 
-export async function startApp(options: AppOptions): Promise<RunningApp> {
-  const profile = options.profile ?? (await mkdtemp(join(tmpdir(), "vantro-profile-")));
+export async function startApp({ service, prepare }: AppOptions): Promise<RunningApp> {
+  const profile = await mkdtemp(join(tmpdir(), "vantro-profile-"));
+  await prepare?.(profile);
+  let run = await open(service, profile);
+  return {
+    profile,
+    get page() {
+      return run.page;
+    },
+    get ended() {
+      return run.ended;
+    },
+    async reconnect() {
+      run.page = await mainPage(profile, run.ended);
+      return run.page;
+    },
+    async restart() {
+      await run.end();
+      run = await open(service, profile);
+    },
+    async stop() {
+      await run.end();
+      // Chromium's last processes may still write.
+      await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+async function open(service: AppOptions["service"], profile: string) {
   // A profile that was open before still names the port of that time.
   await rm(join(profile, "DevToolsActivePort"), { force: true });
-  const process = spawnApp({ ...options, profile });
+  const process = spawnApp(service, profile);
   const ended = new Promise<number | null>((done) => process.on("exit", done));
-  const browser = await connect(profile, ended);
-  const page = await mainPage(browser);
-  const stop = async () => {
-    if (process.exitCode === null) process.kill("SIGTERM");
-    await ended;
-    if (!options.profile) await remove(profile);
+  const end = () => {
+    process.kill("SIGTERM");
+    return ended;
   };
-  const reconnect = async () => mainPage(await connect(profile, ended));
-  return { page, browser, profile, process, ended, reconnect, stop };
+  return { page: await mainPage(profile, ended), ended, end };
 }
 
-export function spawnApp(options: AppOptions & { profile: string }): ChildProcess {
-  return spawn(process.execPath, [PROGRAM, "--inspect", ...(options.arguments ?? [])], {
-    stdio: ["ignore", "inherit", "inherit"],
+export function spawnApp(service: AppOptions["service"], profile: string, ...links: string[]): ChildProcess {
+  return spawn(process.execPath, [...PROGRAM, "--inspect", ...links], {
+    stdio: ["pipe", "inherit", "inherit"],
     env: {
       ...process.env,
-      VANTRO_TEST_USER_DATA: options.profile,
-      VANTRO_TEST_API_ORIGIN: options.service.origin,
+      VANTRO_TEST_USER_DATA: profile,
+      VANTRO_TEST_API_ORIGIN: service.origin,
       // The tests must not leave keys in the keyring of whoever runs them.
       DBUS_SESSION_BUS_ADDRESS: "",
       XDG_RUNTIME_DIR: "",
@@ -73,7 +90,7 @@ export function spawnApp(options: AppOptions & { profile: string }): ChildProces
   });
 }
 
-async function connect(profile: string, ended: Promise<unknown>): Promise<Browser> {
+async function mainPage(profile: string, ended: Promise<unknown>): Promise<Page> {
   const portFile = join(profile, "DevToolsActivePort");
   let gone = false;
   void ended.then(() => {
@@ -84,15 +101,25 @@ async function connect(profile: string, ended: Promise<unknown>): Promise<Browse
     await setTimeout(50);
   }
   const [port] = (await readFile(portFile, "utf8")).split("\n");
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-}
-
-async function mainPage(browser: Browser): Promise<Page> {
-  const context = browser.contexts()[0];
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const [context] = browser.contexts();
   if (!context) throw new Error("The browser has no pages");
   const find = () => context.pages().find((page) => page.url().startsWith("https://"));
   for (let page = find(); ; page = find()) {
     if (page) return page;
     await setTimeout(50);
   }
+}
+
+/** The processes that were told of this profile, by their words or their environment. */
+export async function programsUsing(profile: string): Promise<{ id: number; command: string }[]> {
+  const ids = (await readdir("/proc")).filter((name) => /^\d+$/.test(name));
+  const read = (id: string, file: string) => readFile(`/proc/${id}/${file}`, "utf8").catch(() => "");
+  const programs = ids.map(async (id) => {
+    const [command, environment] = await Promise.all([read(id, "cmdline"), read(id, "environ")]);
+    return { id: Number(id), command, isTold: `${command}${environment}`.includes(profile) };
+  });
+  return (await Promise.all(programs))
+    .filter(({ isTold }) => isTold)
+    .map(({ id, command }) => ({ id, command }));
 }

@@ -21,11 +21,22 @@ await runCommand(async () => {
   if (chosen.length === 0) throw new SetupError(`No row's name holds "${word}".`);
 
   console.log(`\n${"".padEnd(60)}ratio  at most`);
-  for (const { name, limit, measure } of chosen) {
-    const ratio = await measure();
-    const isWithin = ratio <= limit;
-    const figures = `${ratio.toFixed(2).padStart(7)}${limit.toFixed(2).padStart(9)}`;
-    console.log(`${name.padEnd(58)}${figures}${isWithin ? "" : "   TOO MUCH"}`);
-    if (!isWithin) process.exitCode = 1;
+  for (const row of chosen) {
+    if (!(await isWithinLimit(row))) process.exitCode = 1;
   }
 });
+
+/** @param {Row} row */
+async function isWithinLimit({ name, limit, measure }) {
+  try {
+    const ratio = await measure();
+    const figures = `${ratio.toFixed(2).padStart(7)}${limit.toFixed(2).padStart(9)}`;
+    console.log(`${name.padEnd(58)}${figures}${ratio <= limit ? "" : "   TOO MUCH"}`);
+    return ratio <= limit;
+  } catch (error) {
+    if (error instanceof SetupError) throw error;
+    // The other rows still tell something.
+    console.error(`${name.padEnd(58)} FAILED`, error);
+    return false;
+  }
+}

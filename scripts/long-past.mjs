@@ -10,9 +10,11 @@ import { chromium } from "playwright-core";
 import { importBuilt, removeFolder, temporaryFolder } from "./measuring.mjs";
 import { DIST } from "./setup.mjs";
 
+const UNDISTURBED = 1500;
+
 /** @typedef {import("playwright-core").Page} Page */
 /** @typedef {import("../e2e/long-past").LongPast} LongPast */
-/** @typedef {{ page: Page; past: LongPast; restart: () => Promise<number> }} Account */
+/** @typedef {Awaited<ReturnType<typeof openAccount>>} Account */
 
 /**
  * One account for each size, open at its newest conversation.
@@ -37,11 +39,13 @@ export async function withAccounts(sizes, look) {
  * @param {typeof import("../e2e/long-past").LongPast} LongPast
  * @param {import("../e2e/long-past").Size} size
  * @param {(() => Promise<unknown>)[]} endings
- * @returns {Promise<Account>}
  */
 async function openAccount(LongPast, size, endings) {
   const [data, profile] = [temporaryFolder(), temporaryFolder()];
-  endings.push(() => removeFolder(data), () => removeFolder(profile));
+  endings.push(
+    () => removeFolder(data),
+    () => removeFolder(profile),
+  );
   const past = await LongPast.start(data);
   endings.push(() => past.stop());
   let app = startApp(profile, past.origin);
@@ -49,12 +53,45 @@ async function openAccount(LongPast, size, endings) {
   const page = await app.page();
   await past.live(page, size);
   await openConversation(page, past.conversations[0] ?? "");
-  const restart = async () => {
-    await app.end();
-    app = startApp(profile, past.origin);
-    return app.started;
+  return {
+    page,
+    past,
+    /** Opens the app anew, and answers how long it took until the conversation showed. */
+    async restart() {
+      await app.end();
+      app = startApp(profile, past.origin);
+      // Whoever looks into a browser that is still starting slows it down.
+      await setTimeout(UNDISTURBED);
+      return (await viewOf(await app.page())) - app.started;
+    },
   };
-  return { page, past, restart };
+}
+
+/** @param {Page} page */
+async function viewOf(page) {
+  for (;;) {
+    const time = await page.evaluate(() => {
+      const [view] = performance.getEntriesByName("vantro:view");
+      return view ? performance.timeOrigin + view.startTime : 0;
+    });
+    if (time > 0) return time;
+    await setTimeout(20);
+  }
+}
+
+/**
+ * How long the page's main thread has worked so far, in milliseconds. It is the processor's time: others who use the
+ * machine don't count.
+ *
+ * @param {Page} page
+ */
+export async function busyTimeOf(page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send("Performance.enable", { timeDomain: "threadTicks" });
+  return async () => {
+    const { metrics } = await session.send("Performance.getMetrics");
+    return (metrics.find(({ name }) => name === "TaskDuration")?.value ?? 0) * 1000;
+  };
 }
 
 /**
@@ -62,8 +99,38 @@ async function openAccount(LongPast, size, endings) {
  * @param {string} id
  */
 export async function openConversation(page, id) {
-  await page.locator(`a[href$="/${id}"]`).first().click();
+  await goTo(page, `/dms/c/${id}`);
   await page.locator('[role="log"][aria-busy="false"] .message-row').last().waitFor();
+}
+
+/**
+ * Opens one conversation after the other, each as soon as the one before shows its messages.
+ *
+ * @param {Page} page
+ * @param {readonly string[]} ids
+ */
+export async function openEach(page, ids) {
+  await page.evaluate(async (conversations) => {
+    for (const id of conversations) {
+      history.pushState({}, "", `/dms/c/${id}`);
+      dispatchEvent(new PopStateEvent("popstate"));
+      do await new Promise((done) => setTimeout(done, 5));
+      while (!document.querySelector('[role="log"][aria-busy="false"] .message-row'));
+    }
+  }, ids);
+}
+
+/**
+ * As the browser's own buttons do.
+ *
+ * @param {Page} page
+ * @param {string} address
+ */
+export async function goTo(page, address) {
+  await page.evaluate((path) => {
+    history.pushState({}, "", path);
+    dispatchEvent(new PopStateEvent("popstate"));
+  }, address);
 }
 
 /**
@@ -85,9 +152,11 @@ function startApp(profile, origin) {
     },
   });
   const ended = once(program, "exit");
+  const broken = ended.then(() => Promise.reject(new Error("The app ended by itself")));
+  broken.catch(() => {}); // it always ends some time
   return {
     started,
-    page: () => findPage(profile),
+    page: () => Promise.race([findPage(profile), broken]),
     async end() {
       program.kill("SIGTERM");
       await ended;
@@ -104,7 +173,10 @@ async function findPage(profile) {
   const [port] = readFileSync(portFile, "utf8").split("\n");
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   for (;;) {
-    const page = browser.contexts()[0]?.pages().find((candidate) => candidate.url().startsWith("https://"));
+    const page = browser
+      .contexts()[0]
+      ?.pages()
+      .find((candidate) => candidate.url().startsWith("https://"));
     if (page) return page;
     await setTimeout(20);
   }

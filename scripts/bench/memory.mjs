@@ -40,7 +40,7 @@ function memoryAfterPaint(start) {
  *
  * @param {number} root
  */
-function memoryOf(root) {
+export function memoryOf(root) {
   let own = 0;
   /** @type {Map<string, number>} */
   const files = new Map();

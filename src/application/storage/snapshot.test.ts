@@ -154,7 +154,7 @@ describe("the vault", () => {
     const kept = await new SnapshotVault(new SealedValues(store, "me")).load();
     expect(kept?.messages).toEqual(snapshot.messages);
     expect(kept?.conversations.map(({ id }) => id)).toEqual(expect.arrayContaining(["c1", "c2", "c4999"]));
-    expect(kept?.conversations).toHaveLength(500);
+    expect(kept?.conversations).toHaveLength(200);
     expect(kept?.users.map(({ id }) => id).toSorted()).toEqual(
       kept?.conversations.map(({ id }) => `with ${id}`).toSorted(),
     );

@@ -17,7 +17,7 @@ const SNAPSHOT_RECENT_LIMIT = 12;
 const MESSAGES_KEPT = 50;
 const SNAPSHOT_DELAY_MS = 4000;
 /** Of the conversations, where there is no room for all. */
-const CONVERSATIONS_KEPT = 500;
+const CONVERSATIONS_KEPT = 200;
 const SNAPSHOT_SLICES = [
   "me",
   "server",

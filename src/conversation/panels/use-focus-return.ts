@@ -1,14 +1,29 @@
-import { type RefObject, useLayoutEffect } from "react";
+import { type RefObject, useLayoutEffect, useState } from "react";
+
+/** By panel, where the keys were before it opened. */
+const openers = new WeakMap<Element, Element>();
 
 /** Whoever closes a panel goes on with the keys where they were when they opened it. */
 export function useFocusReturn(panel: RefObject<HTMLElement | null>): void {
+  // Asked before the panel is drawn, since a field in it may take the focus at once.
+  const [opener] = useState(findOpener);
   useLayoutEffect(() => {
-    const opener = document.activeElement;
     const element = panel.current;
+    if (element && opener) openers.set(element, opener);
     return () => {
       if (!element?.contains(document.activeElement) || !(opener instanceof HTMLElement)) return;
-      // Under a panel that covered the conversation, nothing can take the focus before it has gone.
-      queueMicrotask(() => opener.focus({ preventScroll: true }));
+      // Under a panel that covered the conversation, nothing can take the focus before it has gone. The panel that
+      // comes in its place may have taken it by then.
+      queueMicrotask(() => {
+        if (document.activeElement === document.body) opener.focus({ preventScroll: true });
+      });
     };
-  }, [panel]);
+  }, [panel, opener]);
+}
+
+/** A panel that opens from another one takes its place, and the way back leads past both. */
+function findOpener(): Element | null {
+  const focused = document.activeElement;
+  const panel = focused?.closest("aside");
+  return (panel && openers.get(panel)) ?? focused;
 }

@@ -147,6 +147,19 @@ test("whoever is at the end stays there while a panel opens beside it and wraps 
   expect(await pixelsBelow(page)).toBe(0);
 });
 
+test("whoever is at the end stays there while the newest message grows by what it links to", async () => {
+  const page = await open("n=120&still");
+  await stillness(page);
+  await page.evaluate(() => {
+    const newest = [...document.querySelectorAll<HTMLElement>(".message-row")].at(-1);
+    if (newest) newest.style.paddingBottom = "90px";
+    // That of the message's own arrival, which the browser tells with the next frame.
+    document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+  });
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+});
+
 test("a message that is jumped to comes to the middle and stands out", async () => {
   const page = await open("n=600");
   await stillness(page);

@@ -187,7 +187,7 @@ function missedCalls({ callLog, conversations }: AppState) {
 function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
   const { device } = useEngine();
   const calls = useAppState(missedCalls, shallowEqual);
-  const state = useAppState((current) => current);
+  const state = useAppState(({ conversations, users }) => ({ conversations, users }), shallowEqual);
   if (calls.length === 0 && !isAlone) return null;
   return (
     <ActivityCard title="Missed calls">

@@ -3,6 +3,7 @@
  * of conversations only that little is worked out again.
  */
 import { activeDirectConversations, byRecentActivity } from "../../application/conversation-lists";
+import type { ConversationSummary } from "../../application/engine/conversation-summaries";
 import type { AppState } from "../../application/state/app-state";
 
 type Summaries = AppState["local"];
@@ -16,6 +17,15 @@ interface Order {
 const MOST_MOVED = 50;
 
 const orders = new WeakMap<AppState["conversations"], Order>();
+
+const lists = new WeakMap<Summaries, readonly ConversationSummary[]>();
+
+/** Reading a record with thousands of members takes longer than all that is asked of them. */
+export function summariesOf(local: Summaries): readonly ConversationSummary[] {
+  const known = lists.get(local) ?? Object.values(local);
+  lists.set(local, known);
+  return known;
+}
 
 export function activeDirectIds(state: AppState): readonly string[] {
   const { conversations, local } = state;
@@ -32,8 +42,8 @@ function idsOf(state: AppState): string[] {
 }
 
 function movedSince(before: Summaries, now: Summaries): string[] {
-  const earlier = Object.values(before);
-  return Object.values(now)
+  const earlier = summariesOf(before);
+  return summariesOf(now)
     .filter((summary, at) => {
       const known = earlier[at]?.id === summary.id ? earlier[at] : before[summary.id];
       if (summary === known) return false;

@@ -72,6 +72,8 @@ class DragReorder {
     };
     container.addEventListener("pointerdown", this.begin, { signal });
     container.addEventListener("click", this.swallowClick, { signal, capture: true });
+    // The browser would make a press of the mouse out of it, which closes the menu that has just opened.
+    container.addEventListener("touchend", this.swallowClick, { signal, passive: false });
     // Links and pictures would begin a drag of the browser's own, which ends this one.
     container.addEventListener("dragstart", (event) => this.press && event.preventDefault(), { signal });
     container.addEventListener("touchmove", whileDragging, { signal, passive: false });
@@ -173,8 +175,8 @@ class DragReorder {
     setTimeout(() => {
       this.swallowsClick = false;
     });
-    const { source, isTouch, start } = press;
-    const { clientX, clientY } = event;
+    const { source, isTouch, start, last } = press;
+    const { x: clientX, y: clientY } = last;
     // Held in one place: that asks for the item's menu.
     if (isTouch && Math.hypot(clientX - start.x, clientY - start.y) < TOUCH_SLACK) {
       source.dispatchEvent(

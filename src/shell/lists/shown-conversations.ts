@@ -16,7 +16,7 @@ import {
 } from "../../application/conversation-lists";
 import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
-import { onlyThose } from "./direct-order";
+import { onlyThose, summariesOf } from "./direct-order";
 
 type Select<Value> = (state: AppState) => Value;
 type Slice = "conversations" | "communities" | "local" | "nav";
@@ -45,7 +45,7 @@ function firstMuteEnd({ nav }: AppState): number {
 const idsOf = (conversations: readonly Conversation[]) => conversations.map(({ id }) => id);
 
 export const archivedDirectIds = shared(["local", "conversations"], (state) => {
-  const archived = Object.values(state.local).filter(({ archivedAt }) => archivedAt);
+  const archived = summariesOf(state.local).filter(({ archivedAt }) => archivedAt);
   return idsOf(
     archivedDirectConversations(
       onlyThose(
@@ -64,7 +64,7 @@ export const messageRequestIds = shared(["local", "conversations"], (state) =>
 );
 
 const changed = shared(["local"], ({ local }) =>
-  Object.values(local).filter(({ unread, mentions }) => unread > 0 || mentions > 0),
+  summariesOf(local).filter(({ unread, mentions }) => unread > 0 || mentions > 0),
 );
 
 /** The state with nothing but the conversations that hold something new: few, however many there are. */

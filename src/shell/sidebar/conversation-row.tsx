@@ -112,7 +112,7 @@ export const ConversationRow = memo(function ConversationRow({
 
 /** Opening a conversation keeps the list that it was opened from. */
 function listSection(section: RouteSection): RouteSection {
-  if (section === "dms" || section === "discover") return "dms";
+  if (section === "dms" || section === "friends" || section === "discover") return "dms";
   return section === "activity" ? section : "home";
 }
 

@@ -1,0 +1,78 @@
+/** For the measurements: an account that has been in use for years, on a service of its own. */
+import type { Page } from "playwright-core";
+import type { UserRecord } from "../service/accounts/records";
+import { type RunningService, startService } from "../service/server";
+import { makePast } from "../service/testing/past";
+import { newPerson, type Person } from "../service/testing/people";
+import { editRecords } from "../service/testing/records";
+import { ask, newCommunity, say } from "../service/testing/talk";
+import { signUp } from "./sign-up";
+
+/** The service lets nobody send more than 120 in a minute, and two crowds arrive in one. */
+const MESSAGES_EACH = 50;
+
+export interface Size {
+  conversations: number;
+  /** In all of them together. */
+  messages: number;
+  /** How many will come in at once. */
+  arriving?: number;
+}
+
+export class LongPast {
+  /** They write in turn, each in a conversation of their own. */
+  private readonly friends: Person[] = [];
+  /** The newest first. */
+  conversations: readonly string[] = [];
+
+  private constructor(
+    private readonly data: string,
+    private service: RunningService,
+  ) {}
+
+  static async start(data: string): Promise<LongPast> {
+    return new LongPast(data, await startService({ data, passwordCost: 2 }));
+  }
+
+  get origin(): string {
+    return this.service.origin;
+  }
+
+  /** Signs up in the app's page and leaves it as it comes up after all those years. */
+  async live(page: Page, { conversations, messages, arriving = 1 }: Size): Promise<void> {
+    await signUp(page, this.service, "Ada", "ada@example.test");
+    await page.locator(".shell").waitFor();
+    for (let number = 0; number * MESSAGES_EACH < arriving; number++) {
+      this.friends.push(await newPerson(this.service, `Friend${number}`));
+    }
+    const { port } = new URL(this.origin);
+    await this.service.stop();
+    let userId = "";
+    editRecords(this.data, (store) => {
+      userId = store.table<UserRecord>("users").find(({ displayName }) => displayName === "Ada")?.id ?? "";
+      const friends = this.friends.map((friend) => friend.userId);
+      const past = { conversations, messages: messages / conversations, friends };
+      this.conversations = makePast(store, userId, past);
+    });
+    this.service = await startService({ data: this.data, port: Number(port), passwordCost: 2 });
+    const [friend] = this.friends;
+    if (friend) {
+      const { orgId } = await newCommunity(this.service, friend);
+      await ask(this.service, friend, `POST /v1/orgs/${orgId}/members`, { userIds: [userId] });
+    }
+    await page.reload();
+  }
+
+  async receive(count: number): Promise<void> {
+    const writing = this.friends.map(async (friend, place) => {
+      for (let number = place; number < count; number += this.friends.length) {
+        await say(this.service, friend, this.conversations[place] ?? "", `Message ${number}`);
+      }
+    });
+    await Promise.all(writing);
+  }
+
+  stop(): Promise<void> {
+    return this.service.stop();
+  }
+}

@@ -1,0 +1,63 @@
+// @ts-check
+import { setTimeout } from "node:timers/promises";
+import { busyTimeOf, openEach, withAccounts } from "../long-past.mjs";
+import { median } from "../measuring.mjs";
+import { memoryOf } from "./memory.mjs";
+
+const MANY = { conversations: 5000, messages: 100_000 };
+const FEW = { conversations: 10, messages: 200 };
+const ARRIVALS = 15;
+const ROUNDS = 3;
+
+/** @type {import("../bench.mjs").Row[]} */
+export const rows = [
+  {
+    name: "a message coming in, among 5,000 conversations / among 10",
+    limit: 1.5,
+    measure: () =>
+      withAccounts([MANY, FEW], async (...accounts) => {
+        const [many = 0, few = 0] = await Promise.all(accounts.map(arrivalWork));
+        return many / few;
+      }),
+  },
+  {
+    name: "memory of the page after 500 conversations / after the start",
+    limit: 1.5,
+    measure: () =>
+      withAccounts([{ conversations: 500, messages: 30_000 }], async ({ page, past }) => {
+        const before = await pageMemory(page);
+        await openEach(page, past.conversations);
+        return (await pageMemory(page)) / before;
+      }),
+  },
+];
+
+/** @param {import("../long-past.mjs").Account} account */
+async function arrivalWork({ page, past }) {
+  const busyTime = await busyTimeOf(page);
+  /** @type {number[]} */
+  const times = [];
+  for (let round = 0; round <= ROUNDS; round++) {
+    const before = await busyTime();
+    await past.receive(ARRIVALS);
+    // Until the snapshot is kept, too.
+    await setTimeout(4500);
+    times.push((await busyTime()) - before);
+  }
+  return median(times.slice(1));
+}
+
+/**
+ * What the process that draws the page keeps, without what is only waiting to be thrown away.
+ *
+ * @param {import("playwright-core").Page} page
+ */
+async function pageMemory(page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send("HeapProfiler.collectGarbage");
+  await setTimeout(2000);
+  const browser = await page.context().browser()?.newBrowserCDPSession();
+  const { processInfo = [] } = (await browser?.send("SystemInfo.getProcessInfo")) ?? {};
+  const drawing = processInfo.filter(({ type }) => type === "renderer");
+  return drawing.reduce((sum, { id }) => sum + memoryOf(id), 0);
+}

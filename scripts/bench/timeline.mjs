@@ -1,0 +1,2 @@
+// @ts-check
+export { rows } from "../../src/conversation/timeline/testing/timeline-bench.mjs";
