@@ -38,7 +38,6 @@ export interface ScrollAnchor {
 
 const pixelsBelow = (box: HTMLElement) => box.scrollHeight - box.scrollTop - box.clientHeight;
 const topOf = (element: Element) => element.getBoundingClientRect().top;
-const sizeOf = ({ clientWidth, clientHeight }: Element) => `${clientWidth}×${clientHeight}`;
 const middleOf = (element: Element) => topOf(element) + element.clientHeight / 2;
 const scrollToEnd = (box: HTMLElement, behavior: ScrollBehavior) =>
   box.scrollTo({ top: box.scrollHeight, behavior });
@@ -55,7 +54,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
   const previous = useRef(entries);
   /** A smooth scroll to the end is under way. */
   const following = useRef(false);
-  const place = useRef({ below: 0, atBottom: true, topRow: null as Element | null, top: 0, size: "" });
+  const place = useRef({ below: 0, atBottom: true, scrollTop: 0, topRow: null as Element | null, top: 0 });
   /** Where a jump has led to: it stays in the middle until the reader scrolls, touches or types. */
   const target = useRef<{ row: Element; hasArrived: boolean } | null>(null);
   const [away, setAway] = useState(false);
@@ -69,7 +68,8 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     const topRow = box.scrollTop < 1 ? (box.querySelectorAll(".message-row")[1] ?? null) : null;
     const below = pixelsBelow(box);
     const atBottom = below < STICK_TO_BOTTOM_PX;
-    place.current = { below, atBottom, topRow, top: topRow ? topOf(topRow) : 0, size: sizeOf(box) };
+    const { scrollTop } = box;
+    place.current = { below, atBottom, scrollTop, topRow, top: topRow ? topOf(topRow) : 0 };
     if (below <= 1) following.current = false;
     setAway(!atBottom);
     if (atBottom) setUnseen(0);
@@ -114,8 +114,11 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
 
   const onScroll = (): boolean => {
     const box = scroller.current;
-    // A panel beside it wraps the lines anew: the browser's own shift is heard here before the new size is.
-    if (box && initialised.current && sizeOf(box) !== place.current.size) onResize();
+    // Scrolling is heard before new sizes are. Whoever has more below without having gone up hasn't scrolled away: a card
+    // came under the newest message, or a panel beside the timeline, which wraps the lines anew.
+    const hasGrown =
+      box && box.scrollTop >= place.current.scrollTop && pixelsBelow(box) > place.current.below + 1;
+    if (hasGrown) onResize();
     return capture();
   };
 
