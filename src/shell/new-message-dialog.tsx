@@ -43,7 +43,7 @@ export default function NewMessageDialog({ onClose }: { onClose: () => void }) {
         placeholder={federated ? "Name, @username, phone or @name:server" : "Name, @username or phone number"}
         value={typed}
         onValue={setTyped}
-        autoFocus
+        data-autofocus
       />
       <ErrorBanner text={error} />
       {search.found.length > 0 && (

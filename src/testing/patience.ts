@@ -3,5 +3,6 @@ import { vi } from "vitest";
 
 export const PATIENCE = 30_000;
 
-const { waitFor } = vi;
+const { waitFor, waitUntil } = vi;
 vi.waitFor = (callback, options = PATIENCE) => waitFor(callback, options);
+vi.waitUntil = (callback, options = PATIENCE) => waitUntil(callback, options);

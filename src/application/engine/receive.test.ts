@@ -5,9 +5,7 @@ import { sealEnvelope } from "../../crypto/testing/sealing";
 import { makeEngine, type TestEngineOptions } from "../../testing/engine";
 import { byId, knownUsers, makeConversation, makeUser } from "../../testing/records";
 import { ApiError } from "../api/api";
-import { sendText } from "./compose";
 import { acceptIdentity } from "./identity-alerts";
-import { editMessage } from "./own-changes";
 import { ingest, RECEIVING } from "./receive";
 import { WAITING } from "./waiting";
 import { openConversation } from "./windows";
@@ -147,15 +145,4 @@ test("without a socket, the service hears by a request what has arrived", async 
   const item = await sealed("message-1", text("Hello"));
   await receive(item);
   expect(engine.requests.at(-1)).toEqual({ route: "POST /v1/queue/ack", body: { ids: [item.id] } });
-});
-
-test("what was rewritten before it could be sent shows like that after a crash, also without a network", async () => {
-  const answers = { "POST /v2/messages": new ApiError(0, "network", "Can't reach the server.") };
-  const { engine } = await setUp({ answers });
-  await sendText(engine, "c1", "one");
-  const [sent] = await engine.store.latestMessages("c1", 1);
-  if (sent) await editMessage(engine, sent, "uno");
-  engine.stop();
-  const { engine: restarted } = await setUp({ answers, disk: engine.disk });
-  expect(await restarted.store.latestMessages("c1", 2)).toMatchObject([{ text: "uno", status: "SENDING" }]);
 });

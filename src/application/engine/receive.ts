@@ -10,7 +10,7 @@ import { withDeliveredTo } from "../messages/message-changes";
 import { parseMessagePayload, readMessagePayload, stripBotFields } from "../messages/message-payload";
 import { QueueItem, QueueItemHeader, type ServerMessage } from "../records/messages";
 import { integer, isJsonObject, record } from "../records/reading";
-import { applyPayload, meetAgain, replayPending } from "./apply-payload";
+import { applyPayload, meetAgain } from "./apply-payload";
 import { ensureConversation } from "./conversations";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { changeMessage } from "./message-status";
@@ -190,16 +190,6 @@ async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: 
   await engine.api.call("POST", "/v1/queue/ack", { body: { ids } }).catch(() => {});
 }
 
-/** What this device changed of messages that the service doesn't have yet: those won't arrive with it. */
-async function replayOwnChanges(engine: Engine): Promise<void> {
-  const unsent = await engine.store.findMessages(
-    ({ serverTs }) => serverTs === null,
-    Number.POSITIVE_INFINITY,
-  );
-  for (const { id, conversationId } of unsent) await replayPending(engine, conversationId, id);
-}
-
 export const RECEIVING: EngineArea = {
-  open: replayOwnChanges,
   frames: { queue: (engine, { items, backlog }) => receiveFrame(engine, items, backlog) },
 };

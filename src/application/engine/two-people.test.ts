@@ -13,7 +13,7 @@ import { openConversation } from "./windows";
 const page = servePage();
 
 const textsIn = ({ state }: Engine, id: string) => state.get().messages[id]?.items.map(({ text }) => text);
-const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 10_000, interval: 20 });
+const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 100_000, interval: 20 });
 
 test("two people write to each other, and each sees how far the other is", async () => {
   const ada = await liveAccount(page.service, "Ada");

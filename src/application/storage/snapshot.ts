@@ -152,13 +152,18 @@ function textWithoutMessages({ recent: _, messages: __, ...lists }: Snapshot): s
 
 /** The conversations opened or active last, with their people. */
 function withLastActive(snapshot: Snapshot, most: number): Snapshot {
-  const local = byId(snapshot.local);
   const recent = new Set(snapshot.recent);
-  const activity = ({ id, createdAt }: Conversation) =>
-    recent.has(id) ? Number.POSITIVE_INFINITY : Math.max(local[id]?.lastActivityAt ?? 0, createdAt);
-  const conversations = snapshot.conversations
-    .toSorted((one, other) => activity(other) - activity(one))
-    .slice(0, most);
+  const activity = new Map(snapshot.local.map(({ id, lastActivityAt }) => [id, lastActivityAt]));
+  const timed = snapshot.conversations.map((conversation) => {
+    const { id, createdAt } = conversation;
+    const at = recent.has(id) ? Number.POSITIVE_INFINITY : Math.max(activity.get(id) ?? 0, createdAt);
+    return { conversation, at };
+  });
+  // Two infinite times have no difference.
+  const conversations = timed
+    .sort((one, other) => (one.at === other.at ? 0 : other.at - one.at))
+    .slice(0, most)
+    .map(({ conversation }) => conversation);
   const kept = new Set(conversations.map(({ id }) => id));
   const people = new Set([
     ...conversations.flatMap(({ members }) => members ?? []).map(({ id }) => id),

@@ -70,8 +70,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
               aria-label="Add by username"
               maxLength={LONGEST_INPUT}
               autoComplete="off"
-              // biome-ignore lint/a11y/noAutofocus: whoever opens the dialog came to connect
-              autoFocus
+              data-autofocus
               value={typed}
               onChange={(event) => setTyped(event.target.value)}
             />

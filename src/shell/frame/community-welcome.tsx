@@ -38,7 +38,9 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
             </button>
           )}
           <DialogButton dialog={{ kind: "createWorkspace" }} label="Create a community" secondary />
-          {!community && <DialogButton dialog={{ kind: "joinWorkspace" }} label="Join with a code" secondary />}
+          {!community && (
+            <DialogButton dialog={{ kind: "joinWorkspace" }} label="Join with a code" secondary />
+          )}
         </div>
       )}
     </main>

@@ -103,8 +103,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
               }
               dir="auto"
               value={typed}
-              // biome-ignore lint/a11y/noAutofocus: the dialog is for typing
-              autoFocus
+              data-autofocus
               onChange={({ target }) => search(target.value)}
               onKeyDown={move}
             />
