@@ -1,13 +1,18 @@
 import type { Page } from "playwright-core";
+import type { RunningService } from "../service/server";
 import { mailedCode } from "../service/testing/people";
-import type { TestService } from "../service/testing/running";
 
 export const PASSWORD = "long walks at night";
 
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
 /** From the first screen to the open app. */
-export async function signUp(page: Page, service: TestService, name: string, email: string): Promise<void> {
+export async function signUp(
+  page: Page,
+  service: RunningService,
+  name: string,
+  email: string,
+): Promise<void> {
   await press(page, "Create an account");
   await page.getByLabel("Your name").fill(name);
   await page.getByLabel("Email", { exact: true }).fill(email);

@@ -114,7 +114,7 @@ export async function openEach(page, ids) {
     for (const id of conversations) {
       history.pushState({}, "", `/dms/c/${id}`);
       dispatchEvent(new PopStateEvent("popstate"));
-      do await new Promise((done) => setTimeout(done, 5));
+      do await new Promise((done) => window.setTimeout(done, 5));
       while (!document.querySelector('[role="log"][aria-busy="false"] .message-row'));
     }
   }, ids);

@@ -18,7 +18,9 @@ export const rows = [
     measure: () =>
       withAccounts([MANY, FEW], async (many, few) => {
         /** @type {number[]} */
-        const [long, short] = [[], []];
+        const long = [];
+        /** @type {number[]} */
+        const short = [];
         for (let round = 0; round < STARTS; round++) {
           long.push(await many.restart());
           short.push(await few.restart());

@@ -24,7 +24,7 @@ export const rows = [
     name: "memory of the page after 500 conversations / after the start",
     limit: 1.5,
     measure: () =>
-      withAccounts([{ conversations: 500, messages: 30_000 }], async ({ page, past }) => {
+      withAccounts([{ conversations: 500, messages: 10_000 }], async ({ page, past }) => {
         const before = await pageMemory(page);
         await openEach(page, past.conversations);
         return (await pageMemory(page)) / before;

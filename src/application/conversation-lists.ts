@@ -136,7 +136,10 @@ export function communityUnreadChannelIds(state: AppState, orgId: string | null)
 }
 
 export function laterBadgeCount({ nav, reminders }: AppState): number {
-  const fired = reminders.items.filter((reminder) => reminder.state === "fired").length;
+  // A saved message that is due is counted there, and has a reminder of its own as well.
+  const fired = reminders.items.filter(
+    ({ state, content }) => state === "fired" && content?.source !== "later",
+  ).length;
   return dueSavedItemCount(nav[PERSONAL_WORKSPACE]) + fired;
 }
 

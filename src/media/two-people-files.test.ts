@@ -20,7 +20,11 @@ vi.mock("./limits", () => ({
   HELD_MAX_BYTES: 50_000,
   SHARED_MAX_BYTES: 1_000_000,
 }));
-vi.mock("../../service/attachments/limits", () => ({ ATTACHMENT_MAX_BYTES: 1_000_000, FILE_MAX_BYTES: 1_000_000, PART_BYTES: 20_000 }));
+vi.mock("../../service/attachments/limits", () => ({
+  ATTACHMENT_MAX_BYTES: 1_000_000,
+  FILE_MAX_BYTES: 1_000_000,
+  PART_BYTES: 20_000,
+}));
 
 const page = servePage();
 

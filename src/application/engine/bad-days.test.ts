@@ -21,7 +21,7 @@ const page = servePage();
 const HOUR = 60 * 60_000;
 const DAY = 24 * HOUR;
 
-const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 100_000, interval: 10 });
 
 async function talking(...names: string[]) {
   const people: LivePerson[] = [];

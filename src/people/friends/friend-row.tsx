@@ -18,9 +18,9 @@ interface FriendRowProps {
 }
 
 export function FriendRow({ person, line, onMessage, menu, children }: FriendRowProps) {
-  const { id, displayName, username, statusText } = person;
+  const { id, displayName, username } = person;
   const known = useAppState(({ users }) => users[id]) ?? person;
-  const status = line ?? (statusText || (isOnline(known) ? "Online" : "Offline"));
+  const status = line ?? (known.statusText || (isOnline(known) ? "Online" : "Offline"));
   return (
     <li className="person-row friends-row">
       <PersonAvatar person={{ ...person, ...known }} size={36} withPresence />
