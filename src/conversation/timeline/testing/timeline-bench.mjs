@@ -66,7 +66,10 @@ async function slowFrames(page) {
   const session = await page.context().newCDPSession(page);
   /** @type {{ name: string; ph: string; tdur?: number }[]} */
   const events = [];
-  session.on("Tracing.dataCollected", ({ value }) => void events.push(...value));
+  session.on("Tracing.dataCollected", ({ value }) => {
+    // The protocol's own types say that every field is a string.
+    events.push(.../** @type {typeof events} */ (/** @type {unknown} */ (value)));
+  });
   const complete = new Promise((done) => session.once("Tracing.tracingComplete", done));
   await session.send("Tracing.start", { transferMode: "ReportEvents", categories: "cc" });
   for (let notch = 0; notch < WHEEL_NOTCHES; notch++) {
