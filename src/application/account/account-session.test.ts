@@ -158,11 +158,13 @@ test("a refresh that comes back after the sign-out stores nothing", async () => 
   await signedIn();
   vi.useFakeTimers({ toFake: ["Date"], now: grant.accessTokenExpiresAt });
   const session = openPage();
-  service.trouble({ kind: "delay", path: "/v2/auth/refresh", ms: 100 });
-  const refreshing = session.reauthenticate();
-  await new Promise((resolve) => setTimeout(resolve, 50));
-  await session.forget();
-  expect(await refreshing).toBe(false);
+  const fetch = globalThis.fetch;
+  vi.spyOn(globalThis, "fetch").mockImplementationOnce(async (...request) => {
+    const response = await fetch(...request);
+    await session.forget();
+    return response;
+  });
+  expect(await session.reauthenticate()).toBe(false);
   expect([session.token(), await vault.load()]).toEqual([null, null]);
 });
 
