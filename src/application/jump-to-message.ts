@@ -41,8 +41,16 @@ export async function jumpToMessage(
     void loadLatest(engine, conversationId).catch(() => {});
     return showInThread(engine, found);
   }
-  announceJump(messageId);
+  await announceOnceDrawn(engine, messageId);
   return true;
+}
+
+/** A thread has yet to load, and after the start so has the first timeline. */
+async function announceOnceDrawn({ live }: Engine, messageId: string): Promise<void> {
+  const latest = Date.now() + LONGEST_OPENING_MS;
+  while (!announceJump(messageId) && Date.now() < latest && !live.aborted) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
 }
 
 async function bringIntoWindow(engine: Engine, conversationId: string, messageId: string): Promise<boolean> {
@@ -71,11 +79,7 @@ async function showInThread(engine: Engine, message: LocalMessage): Promise<bool
   const { section } = parseRoute(window.location.pathname);
   const threadRoot = threadOf(engine, message) ?? undefined;
   navigateTo({ section, conversationId: message.conversationId, panel: "thread", threadRoot });
-  const latest = Date.now() + LONGEST_OPENING_MS;
-  // The thread has yet to load.
-  while (!announceJump(message.id) && Date.now() < latest && !engine.live.aborted) {
-    await new Promise((resolve) => setTimeout(resolve, 50));
-  }
+  await announceOnceDrawn(engine, message.id);
   return true;
 }
 

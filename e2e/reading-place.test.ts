@@ -1,8 +1,10 @@
-// @vitest-environment node
 /** Whether the reader's place holds, which only a real browser can tell. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
-import { openTimelineBrowser, type TimelineBrowser } from "./testing/open-timeline.mjs";
+import {
+  openTimelineBrowser,
+  type TimelineBrowser,
+} from "../src/conversation/timeline/testing/open-timeline.mjs";
 
 let browser: TimelineBrowser;
 beforeAll(async () => {
