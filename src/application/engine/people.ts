@@ -1,7 +1,8 @@
 /** The people whom this account meets: fetched when they first turn up, and kept as the service tells of changes. */
 import { fetchUserProfile } from "../api/people-api";
-import { applyPresence, mergeUserRecord } from "../state/state-changes";
+import { mergeUserRecord } from "../state/state-changes";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
+import { hearPresence, updateSince } from "./presences";
 import { refreshAfterChange } from "./refresh";
 import { SharedLoads } from "./shared-load";
 
@@ -20,8 +21,9 @@ export async function ensureUsers(engine: Engine, userIds: Iterable<string>): Pr
 }
 
 async function addUser(engine: Engine, userId: string): Promise<void> {
+  const began = performance.now();
   const user = await fetchUserProfile(engine, userId);
-  engine.state.update((state) => {
+  updateSince(engine, began, (state) => {
     const known = state.users[userId];
     // A profile doesn't say it.
     const { notificationsPaused = null } = known ?? {};
@@ -41,8 +43,7 @@ export const PEOPLE: EngineArea = {
   frames: {
     "user.updated": (engine, { userId }) => userUpdated(engine, userId),
     "devices.changed": ({ directory }, { userId }) => directory.invalidateUser(userId),
-    presence: ({ state }, { userId, online, presence }) =>
-      state.update((current) => applyPresence(current, userId, online, presence)),
+    presence: (engine, { userId, online, presence }) => hearPresence(engine, userId, online, presence),
     "connections.updated": ({ state }) =>
       state.update((current) => ({ ...current, connectionsRev: current.connectionsRev + 1 })),
   },

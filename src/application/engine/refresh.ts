@@ -11,6 +11,7 @@ import type { AppState, KnownUser, OwnRecord } from "../state/app-state";
 import { mergeUserRecord } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
 import { type Engine, engineMemory } from "./engine";
+import { updateSince } from "./presences";
 import { SharedLoad } from "./shared-load";
 
 const OwnProfileAnswer = record({ user: UserProfile });
@@ -33,9 +34,10 @@ export function refreshAfterChange(engine: Engine): Promise<void> {
 async function refreshMetadata(engine: Engine): Promise<void> {
   const { live } = engine;
   try {
+    const began = performance.now();
     const metadata = await fetchMetadata(engine);
     if (live.aborted) return;
-    engine.state.update((state) => applyMetadata(state, metadata));
+    updateSince(engine, began, (state) => applyMetadata(state, metadata));
     for (const area of engine.areas) area.refreshed?.(engine);
     checkIn(engine);
   } catch (error) {
