@@ -14,5 +14,5 @@ test("somebody who comes online while their profile is on its way shows as onlin
     },
   });
   await ensureUser(engine, "ben");
-  expect(engine.state.get().users["ben"]).toMatchObject({ online: true, presence: "dnd" });
+  expect(engine.state.get().users.ben).toMatchObject({ online: true, presence: "dnd" });
 });
