@@ -1,11 +1,11 @@
 /** Starts the built app as `npm start` does, against a service of its own, and drives its real window. */
 import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync } from "node:fs";
 import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
+import { connectTo } from "../scripts/connect.mjs";
 import type { TestService } from "../service/testing/running";
 
 const fromHere = (path: string) => new URL(path, import.meta.url).pathname;
@@ -91,17 +91,13 @@ export function spawnApp(service: AppOptions["service"], profile: string, ...lin
 }
 
 async function mainPage(profile: string, ended: Promise<unknown>): Promise<Page> {
-  const portFile = join(profile, "DevToolsActivePort");
   let gone = false;
   void ended.then(() => {
     gone = true;
   });
-  while (!existsSync(portFile)) {
+  const browser = await connectTo(profile, () => {
     if (gone) throw new Error("The app ended before it opened its window");
-    await setTimeout(50);
-  }
-  const [port] = (await readFile(portFile, "utf8")).split("\n");
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  });
   const [context] = browser.contexts();
   if (!context) throw new Error("The browser has no pages");
   const find = () => context.pages().find((page) => page.url().startsWith("https://"));

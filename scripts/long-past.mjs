@@ -2,11 +2,10 @@
 /** The built app with an account that has been in use for years, for the rows that measure it. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, readFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { chromium } from "playwright-core";
+import { connectTo } from "./connect.mjs";
 import { importBuilt, removeFolder, temporaryFolder } from "./measuring.mjs";
 import { DIST } from "./setup.mjs";
 
@@ -168,10 +167,7 @@ function startApp(profile, origin) {
 
 /** @param {string} profile */
 async function findPage(profile) {
-  const portFile = join(profile, "DevToolsActivePort");
-  while (!existsSync(portFile)) await setTimeout(20);
-  const [port] = readFileSync(portFile, "utf8").split("\n");
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = await connectTo(profile);
   for (;;) {
     const page = browser
       .contexts()[0]

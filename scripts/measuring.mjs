@@ -2,13 +2,13 @@
 /** What the rows of `npm run bench` measure with. */
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
-import { chromium } from "playwright-core";
 import { build } from "vite";
+import { connectTo } from "./connect.mjs";
 import { DIST, ROOT, SetupError } from "./setup.mjs";
 
 /** @typedef {import("node:child_process").ChildProcess} ChildProcess */
@@ -84,10 +84,7 @@ function fail({ spawnargs }) {
  * @param {string} profile
  */
 export async function paintOf(profile) {
-  const portFile = join(profile, "DevToolsActivePort");
-  while (!existsSync(portFile)) await setTimeout(20);
-  const [port] = readFileSync(portFile, "utf8").split("\n");
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = await connectTo(profile);
   for (;;) {
     for (const page of browser.contexts().flatMap((context) => context.pages())) {
       const time = await page
