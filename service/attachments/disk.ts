@@ -1,7 +1,7 @@
 /** The bytes of files on the disk: a folder for each file, and in it its parts by their numbers. */
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, createWriteStream, mkdirSync, rmSync } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { createReadStream, mkdirSync, rmSync } from "node:fs";
+import { mkdir, open, rename, rm } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -52,7 +52,9 @@ export class FileDisk {
     try {
       // Destroying the request would take the connection with it, and a refusal would never arrive.
       const chunks: AsyncIterable<Buffer> = request.iterator({ destroyOnReturn: false });
-      await pipeline(chunks, measured, createWriteStream(path, { flags: "wx", mode: 0o600 }));
+      // Made before anything can fail: a file that was still being made then would outlive its removal.
+      const file = await open(path, "wx", 0o600);
+      await pipeline(chunks, measured, file.createWriteStream());
       return await work({
         size,
         sha256: hash.digest("base64"),
