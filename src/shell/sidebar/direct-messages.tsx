@@ -68,7 +68,7 @@ export function DirectMessageHub({ section }: { section: RouteSection }) {
   );
 }
 
-function MessageRequestsRow() {
+export function MessageRequestsRow() {
   const text = useText();
   const waiting = useAppState((state) => messageRequestIds(state).length);
   if (waiting === 0) return null;
@@ -99,10 +99,17 @@ export function DialogRow({ dialog, icon, label }: DialogRowProps) {
   );
 }
 
-export function DirectMessageList() {
-  const ids = useAppState(activeDirectIds, sameIds);
+interface DirectMessageListProps {
+  /** What stands elsewhere in the list. */
+  without?: ReadonlySet<string>;
+  row?: (id: string) => ReactNode;
+}
+
+export function DirectMessageList({ without, row = drawTwoLines }: DirectMessageListProps) {
+  const all = useAppState(activeDirectIds, sameIds);
+  const ids = without?.size ? all.filter((id) => !without.has(id)) : all;
   if (ids.length === 0) return <p className="sidebar-note">No direct messages yet.</p>;
-  return <LongList ids={ids} row={drawTwoLines} />;
+  return <LongList ids={ids} row={row} />;
 }
 
 export function ArchivedConversations() {

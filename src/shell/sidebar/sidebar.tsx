@@ -17,6 +17,8 @@ import { ArchivedConversations, DirectMessageHub, DirectMessageList } from "./di
 import { useListFilters } from "./list-filters";
 import { OwnSections } from "./own-sections";
 import { keepScrollPosition, scrollPositionOf } from "./scroll-positions";
+import { WorkspaceLists } from "./workspace/workspace-lists";
+import { WorkspaceSwitch } from "./workspace/workspace-switch";
 import "./sidebar.css";
 
 interface SidebarProps {
@@ -26,30 +28,40 @@ interface SidebarProps {
 }
 
 export function Sidebar({ community, section, isPhone }: SidebarProps) {
-  const isDirect = section === "dms" || section === "friends" || !community;
-  return isDirect ? (
-    <PeopleSidebar section={section} isPhone={isPhone} />
-  ) : (
-    <CommunitySidebar key={community.id} org={community} section={section} isPhone={isPhone} />
-  );
+  const server = useAppState((state) => state.server);
+  const hasChannels = useCommunityChannelsEnabled();
+  /** Nothing is known of the service yet: most have categories, so the list waits in their shape. */
+  const isPlain = server !== null && !hasChannels;
+  if (section === "dms" || section === "friends" || (!community && !isPlain)) {
+    return <PeopleSidebar section={section} isPhone={isPhone} />;
+  }
+  if (!community || isPlain) return <WorkspaceSidebar org={community} isPhone={isPhone} />;
+  return <CommunitySidebar key={community.id} org={community} section={section} isPhone={isPhone} />;
 }
 
 function useIsLoading(): boolean {
   return useAppState(({ synced, conversations }) => !synced && Object.keys(conversations).length === 0);
 }
 
-function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isPhone">) {
+/** What the empty space of a list offers when the list holds the user's people. */
+function usePeopleMenu(label: string) {
   const text = useText();
   const dialogs = useShellDialogs();
-  const menu = useMenuAnchor();
+  const { anchor, point, openAt, close } = useMenuAnchor();
+  const entries: MenuEntry[] = [
+    { label: text("side_new_message"), onSelect: () => dialogs.open({ kind: "new" }) },
+    { label: "New group", onSelect: () => dialogs.open({ kind: "newGroup" }) },
+  ];
+  const ui = anchor && (
+    <PopupMenu anchor={anchor} point={point} label={label} entries={entries} onClose={close} onDone={close} />
+  );
+  return { openAt, ui };
+}
+
+function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isPhone">) {
+  const text = useText();
+  const menu = usePeopleMenu(text("side_direct_messages"));
   const isLoading = useIsLoading();
-  const entries: MenuEntry[] = [];
-  if (dialogs.has("new")) {
-    entries.push({ label: text("side_new_message"), onSelect: () => dialogs.open({ kind: "new" }) });
-  }
-  if (dialogs.has("newGroup")) {
-    entries.push({ label: "New group", onSelect: () => dialogs.open({ kind: "newGroup" }) });
-  }
   return (
     <div className="sidebar">
       <header className="sidebar-head">
@@ -67,16 +79,31 @@ function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isP
           </>
         )}
       </ScrolledList>
-      {menu.anchor && entries.length > 0 && (
-        <PopupMenu
-          anchor={menu.anchor}
-          point={menu.point}
-          label={text("side_direct_messages")}
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
+      {menu.ui}
+    </div>
+  );
+}
+
+interface WorkspaceSidebarProps {
+  org: Org | null;
+  isPhone: boolean;
+}
+
+/** On a service without categories one list holds the community's channels and the user's people. */
+function WorkspaceSidebar({ org, isPhone }: WorkspaceSidebarProps) {
+  const text = useText();
+  const menu = usePeopleMenu(org?.name ?? text("side_direct_messages"));
+  const isLoading = useIsLoading();
+  return (
+    <div className="sidebar">
+      <header className="sidebar-head">
+        <WorkspaceSwitch org={org} />
+        {isPhone && <PhoneButtons />}
+      </header>
+      <ScrolledList place={org?.id ?? "none"} onMenu={menu.openAt}>
+        {isLoading ? <SkeletonRows count={8} /> : <WorkspaceLists key={org?.id} orgId={org?.id ?? null} />}
+      </ScrolledList>
+      {menu.ui}
     </div>
   );
 }
@@ -88,8 +115,8 @@ interface CommunitySidebarProps extends Pick<SidebarProps, "section" | "isPhone"
 function CommunitySidebar({ org, section, isPhone }: CommunitySidebarProps) {
   const menu = useCommunityMenu(org);
   const themes = useCommunityThemes();
-  const hasChannels = useCommunityChannelsEnabled();
   const isLoading = useIsLoading();
+  const knowsServer = useAppState(({ server }) => server !== null);
   const { unreadOnly } = useListFilters(org.id);
   const accent = themes.on ? computeAccentStyle(org.accent) : {};
   return (
@@ -103,12 +130,12 @@ function CommunitySidebar({ org, section, isPhone }: CommunitySidebarProps) {
       </header>
       <ScrolledList place={org.id} onMenu={menu.openAt}>
         <CommunityTop org={org} section={section} hasLook={themes.on} />
-        {isLoading ? (
+        {isLoading || !knowsServer ? (
           <SkeletonRows count={8} />
         ) : (
           <>
             <OwnSections orgId={org.id} unreadOnly={unreadOnly} />
-            {hasChannels && <ChannelPanel orgId={org.id} />}
+            <ChannelPanel orgId={org.id} />
           </>
         )}
       </ScrolledList>

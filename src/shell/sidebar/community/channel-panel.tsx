@@ -1,9 +1,9 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
 import { ListFilter } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { collectStarredAndSections, nextMuteEnd } from "../../../application/conversation-lists";
+import { nextMuteEnd } from "../../../application/conversation-lists";
 import { useRoute } from "../../../application/routes";
-import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useOrgDetail, useServerFeature } from "../../../community/access";
 import { loadCommunityChannels } from "../../../community/channel-lists";
@@ -17,7 +17,7 @@ import {
 import { useDragReorder } from "../../lists/drag-reorder";
 import { communityPart } from "../../lists/shown-conversations";
 import { useOwnDialog } from "../../own-dialog";
-import { useListFilters } from "../list-filters";
+import { useListFilters, usePlacedIds } from "../list-filters";
 import { CategorySection } from "./category-section";
 import { ChannelRowItem } from "./channel-row-item";
 import { ChannelVisibilityDialog } from "./channel-visibility-dialog";
@@ -45,13 +45,10 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   };
   const { rows, categories } = moved.reduce(withMovedLayout, known);
   const prefs = useAppState(({ nav }) => nav[orgId]);
-  const placed = useAppState((state) => {
-    const { starred, sections } = collectStarredAndSections(state, orgId);
-    return [...starred, ...sections.flatMap(({ ids }) => ids)];
-  }, shallowEqual);
+  const placed = usePlacedIds(orgId);
   const hidden = new Set(prefs?.hidden);
   const groups = filterChannelGroups(rows, categories, {
-    placed: new Set(placed),
+    placed,
     keepEmpty: perms.canCreateChannels || perms.canManageChannels,
     collapsed: new Set(prefs?.collapsed),
     selectedId: conversationId,

@@ -1,0 +1,65 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import { expect, test } from "vitest";
+import type { AppState } from "../../application/state/app-state";
+import { EMPTY_WORKSPACE_PREFS } from "../../application/workspace-prefs";
+import { serverWith } from "../../community/testing/server";
+import { byId, makeConversation, makeOrg } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import { Sidebar } from "./sidebar";
+
+const channel = (id: string, name: string, scope: string | null = null, scopeName: string | null = null) =>
+  makeConversation(id, { type: "CHANNEL", orgId: "club", name, scope, scopeId: scope && id, scopeName });
+
+const CLUB = makeOrg("club", { name: "Club", memberCount: 1, myRole: "ADMIN" });
+
+const STATE: Partial<AppState> = {
+  synced: true,
+  server: serverWith(),
+  orgs: [CLUB, makeOrg("choir", { name: "Choir" })],
+  conversations: byId(
+    channel("c1", "zoo"),
+    { ...channel("c2", "ants", "ORG"), scopeId: "club" },
+    channel("c3", "goals", "TEAM", "Strikers"),
+    channel("c4", "north", "BRANCH"),
+    { ...channel("c5", "hall"), voice: true },
+    makeConversation("g1", { type: "GROUP", name: "Family" }),
+    makeConversation("g2", { type: "GROUP", name: "Neighbours" }),
+  ),
+  nav: { club: { ...EMPTY_WORKSPACE_PREFS, starred: ["c1", "g2"] } },
+};
+
+test("without categories one list holds the community's channels by scope, and the user's people", async () => {
+  await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, { state: STATE });
+  const list = document.querySelector<HTMLElement>(".sidebar-list");
+  const shown = [...(list?.querySelectorAll("section > .group-heading, a[aria-label]") ?? [])];
+  expect(shown.map((item) => item.getAttribute("aria-label") ?? item.textContent)).toEqual([
+    ...["Starred", "Channel zoo", "Neighbours"],
+    ...["Voice rooms", "Channels", "Channel ants"],
+    ...["Branch", "Channel north", "Strikers", "Channel goals"],
+    ...["Direct messages", "Family"],
+  ]);
+  expect(screen.getByRole("link", { name: "hall Nobody's here" })).toBeTruthy();
+});
+
+test("the switch says where the user is, and its menu leads to their other communities", async () => {
+  await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, { state: STATE });
+  const button = screen.getByRole("button", { name: "Community: Club. Switch community" });
+  expect(button.textContent).toContain("1 member · Admin");
+  fireEvent.click(button);
+  const menu = within(screen.getByRole("menu", { name: "Workspaces" }));
+  expect(menu.getAllByRole("menuitemradio", { checked: true }).map((item) => item.textContent)).toEqual([
+    "Club",
+  ]);
+  expect(menu.queryByRole("menuitem", { name: "Mark all as read" })).toBeNull();
+});
+
+test.each([
+  { features: [], switches: 1 },
+  { features: ["community-channels"], switches: 0 },
+])("who is in no community sees their people ($features)", async ({ features, switches }) => {
+  const state = { ...STATE, server: serverWith(...features), orgs: [], nav: {} };
+  await renderSignedIn(<Sidebar community={null} section="home" isPhone={false} />, { state });
+  const name = "Community: none. Switch community";
+  expect(screen.queryAllByRole("button", { name })).toHaveLength(switches);
+  expect(screen.getByRole("link", { name: "Family" })).toBeTruthy();
+});

@@ -1,0 +1,90 @@
+/** The voice rooms of a community, with who is in them, for a service without categories. */
+import { callParticipantIds, communityVoiceChannels } from "../../../application/conversation-lists";
+import { routePath, useRoute } from "../../../application/routes";
+import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { ConversationIcon } from "../../../community/conversation-title";
+import { isInCall } from "../../../conversation/call-buttons";
+import { callControls } from "../../../conversation/call-controls";
+import { PersonAvatar } from "../../../people/person-summary";
+import { communityPart } from "../../lists/shown-conversations";
+import { CollapsibleSection } from "../collapsible-section";
+import { LiveCallBadge } from "../live-call-badge";
+import "./voice-rooms.css";
+
+const SHOWN_PEOPLE = 5;
+
+export function VoiceRoomsSection({ orgId }: { orgId: string }) {
+  const ids = useAppState(
+    (state) => communityVoiceChannels(communityPart(state, orgId), orgId).map(({ id }) => id),
+    shallowEqual,
+  );
+  if (ids.length === 0) return null;
+  return (
+    <CollapsibleSection id="::voice-rooms" title="Voice rooms">
+      <ul className="plain-list">
+        {ids.map((id) => (
+          <VoiceRoomRow key={id} id={id} />
+        ))}
+      </ul>
+    </CollapsibleSection>
+  );
+}
+
+function VoiceRoomRow({ id }: { id: string }) {
+  const { conversationId } = useRoute();
+  const name = useAppState(({ conversations }) => conversations[id]?.name) || "Voice room";
+  const people = useAppState((state) => callParticipantIds(state, id), shallowEqual);
+  return (
+    <li className="voice-room">
+      <a
+        className="list-row"
+        href={routePath({ section: "home", conversationId: id })}
+        aria-current={conversationId === id ? "page" : undefined}
+      >
+        <ConversationIcon id={id} />
+        <span className="two-lines">
+          <span dir="auto">{name}</span>
+          {people.length > 0 ? <PeopleHere ids={people} /> : <small>Nobody's here</small>}
+        </span>
+        {people.length > 0 && <LiveCallBadge conversationId={id} />}
+      </a>
+      <JoinButton id={id} name={name} />
+    </li>
+  );
+}
+
+function PeopleHere({ ids }: { ids: readonly string[] }) {
+  const people = useAppState(({ users }) => ids.slice(0, SHOWN_PEOPLE).map((id) => users[id]), shallowEqual);
+  return (
+    <small className="voice-room-people">
+      {people.map((person, at) => (
+        <PersonAvatar
+          key={ids[at]}
+          person={person ?? { id: ids[at] ?? "", displayName: "Someone", avatarColor: 0 }}
+          size={18}
+        />
+      ))}
+      <span role="img" aria-label={`${ids.length} in the room`}>
+        {ids.length} here
+      </span>
+    </small>
+  );
+}
+
+function JoinButton({ id, name }: { id: string; name: string }) {
+  const engine = useEngine();
+  const canCall = useAppState(({ server }) => server?.calling ?? false);
+  const isBusy = useAppState(isInCall);
+  if (!canCall || !callControls?.supported()) return null;
+  return (
+    <button
+      type="button"
+      className="button small"
+      aria-label={`Join ${name}`}
+      disabled={isBusy}
+      onClick={() => callControls?.start(engine, id, false)}
+    >
+      Join
+    </button>
+  );
+}

@@ -1,0 +1,101 @@
+/** Where a community is chosen on a service without categories, which has no rows of its own for what can be done there. */
+import { ChevronsUpDown, PenSquare } from "lucide-react";
+import { communityUnreadChannelIds } from "../../../application/conversation-lists";
+import { markRead } from "../../../application/engine/reading";
+import { updatePreferences } from "../../../application/prefs";
+import type { Org } from "../../../application/records/conversations";
+import { navigateTo } from "../../../application/routes";
+import { type ShellDialog, useShellDialogs } from "../../../application/shell-dialogs";
+import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { CommunityAvatar } from "../../../application/ui/user-photos";
+import { getRoleLabel } from "../../../community/base-roles";
+import { formatMemberCount } from "../../../i18n/numbers";
+import { useText } from "../../../i18n/text";
+
+export function WorkspaceSwitch({ org }: { org: Org | null }) {
+  const text = useText();
+  const dialogs = useShellDialogs();
+  const menu = useMenuAnchor();
+  return (
+    <>
+      <button
+        type="button"
+        className="sidebar-switch tall"
+        title={org?.name}
+        aria-label={`Community: ${org?.name ?? "none"}. Switch community`}
+        aria-haspopup="menu"
+        aria-expanded={menu.anchor !== null}
+        onClick={(event) => menu.open(event.currentTarget)}
+      >
+        {org ? (
+          <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} size={34} />
+        ) : (
+          <img src="/pipkin-96.webp" width={34} height={34} alt="" />
+        )}
+        <span className="two-lines">
+          <strong dir="auto">{org?.name ?? "Vantro"}</strong>
+          <small>
+            {org ? `${formatMemberCount(org.memberCount)} · ${getRoleLabel(org.myRole)}` : "No community yet"}
+          </small>
+        </span>
+        <ChevronsUpDown size={14} aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={text("side_new_message")}
+        title={text("side_new_message")}
+        onClick={() => dialogs.open({ kind: "new" })}
+      >
+        <PenSquare size={18} aria-hidden />
+      </button>
+      {menu.anchor && <WorkspacesMenu org={org} anchor={menu.anchor} onClose={menu.close} />}
+    </>
+  );
+}
+
+interface WorkspacesMenuProps {
+  org: Org | null;
+  anchor: HTMLElement;
+  onClose: () => void;
+}
+
+function WorkspacesMenu({ org, anchor, onClose }: WorkspacesMenuProps) {
+  const engine = useEngine();
+  const dialogs = useShellDialogs();
+  const orgs = useAppState((state) => state.orgs);
+  const unread = useAppState((state) => communityUnreadChannelIds(state, org?.id ?? null), shallowEqual);
+  const opening = (label: string, dialog: ShellDialog) => ({ label, onSelect: () => dialogs.open(dialog) });
+
+  const entries: MenuEntry[] = [{ heading: "Your communities" }];
+  if (orgs.length === 0) entries.push({ heading: "You're not in a community yet." });
+  for (const { id, name } of orgs) {
+    entries.push({ label: name, checked: id === org?.id, onSelect: () => updatePreferences({ orgId: id }) });
+  }
+  entries.push("separator");
+  if (org) {
+    entries.push(
+      { label: "Community settings", onSelect: () => navigateTo({ section: "workspace" }) },
+      {
+        label: "Invite people",
+        onSelect: () => navigateTo({ section: "workspace", workspacePage: "invitations" }),
+      },
+      opening("Browse channels", { kind: "channels" }),
+    );
+    if (unread.length > 0) {
+      entries.push({
+        label: "Mark all as read",
+        onSelect: () => void Promise.all(unread.map((id) => markRead(engine, id))),
+      });
+    }
+    entries.push("separator");
+  }
+  entries.push(
+    opening("Create a community", { kind: "createWorkspace" }),
+    opening("Join with a code", { kind: "joinWorkspace" }),
+  );
+  return (
+    <PopupMenu anchor={anchor} label="Workspaces" entries={entries} onClose={onClose} onDone={onClose} />
+  );
+}
