@@ -13,6 +13,18 @@ import { filesBelow } from "./stamps.mjs";
 /** What the first screen may load, in compressed bytes of script. */
 const FIRST_SCREEN_LIMIT = 180 * 1000;
 
+const DOCUMENT = join(ROOT, "src/pages/_document.html");
+
+/**
+ * What is always loaded together comes in one file: to fetch a hundred small ones takes longer than all that they hold.
+ * Each step of the start builds on those before it.
+ */
+const STEPS = {
+  page: ["src/pages/mount.tsx"],
+  start: ["src/application/start/app-root.tsx"],
+  account: ["src/application/start/open-account.tsx", "src/conversation/conversation-screen.tsx"],
+};
+
 /** @type {Record<"page" | "chromium" | "electron" | "service", () => Promise<unknown>>} */
 export const BUILDERS = {
   page: buildPage,
@@ -37,7 +49,16 @@ async function buildPage() {
       modulePreload: { polyfill: false },
       manifest: true,
       assetsInlineLimit: 0,
-      rolldownOptions: { input: join(ROOT, "src/pages/_document.html") },
+      chunkSizeWarningLimit: 1000,
+      rolldownOptions: {
+        input: DOCUMENT,
+        output: {
+          codeSplitting: {
+            includeDependenciesRecursively: false,
+            groups: [{ debugName: "steps of the start", name: stepFinder() }],
+          },
+        },
+      },
     },
     worker: { format: "es" },
   });
@@ -45,6 +66,28 @@ async function buildPage() {
   await exportArtwork(outDir, join(ROOT, "desktop/resources"));
   writeFileSync(join(outDir, "emoji.json"), emojiData());
   writeFileSync(join(outDir, "asset-manifest.json"), JSON.stringify(filesBelow(outDir)));
+}
+
+/** @returns {import("vite").Rolldown.CodeSplittingNameFunction} */
+function stepFinder() {
+  /** @type {Map<string, string | null>} */
+  const steps = new Map();
+  return (id, context) => {
+    /** @type {(module: string, step: string | null) => void} */
+    const collect = (module, step) => {
+      if (steps.has(module)) return;
+      steps.set(module, step);
+      for (const imported of context.getModuleInfo(module)?.importedIds ?? []) collect(imported, step);
+    };
+    if (steps.size === 0) {
+      // What the first paint needs stays as small as it is.
+      collect(DOCUMENT, null);
+      for (const [step, modules] of Object.entries(STEPS)) {
+        for (const module of modules) collect(join(ROOT, module), step);
+      }
+    }
+    return steps.get(id) ?? null;
+  };
 }
 
 /** The document is served as `index.html`, whatever its source is called. */

@@ -31,6 +31,11 @@ export function setReturningFlag(on: boolean): void {
   }
 }
 
+/** Whether an account was open here when the page was left. */
+export function isReturning(): boolean {
+  return document.documentElement.dataset.boot === "app";
+}
+
 export function clearReadingPositions(): void {
   try {
     sessionStorage.removeItem(READING_POSITIONS_KEY);

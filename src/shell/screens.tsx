@@ -6,6 +6,7 @@ import type { ProfileRequest } from "../application/shell-dialogs";
 import { FailedState } from "../application/ui/empty-state";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
+import { loadConversationScreen } from "./first-screen";
 
 const PAGE = {
   loading: <main aria-busy />,
@@ -30,10 +31,7 @@ export interface ConversationScreenProps {
 }
 
 /** Shown in any section whose address names a conversation. */
-export const ConversationScreen = lazyPiece<ConversationScreenProps>(
-  () => import("../conversation/conversation-screen"),
-  PAGE,
-);
+export const ConversationScreen = lazyPiece<ConversationScreenProps>(loadConversationScreen, PAGE);
 
 /** Beside the conversation: what the address asks for, or what the user keeps open there. */
 export const SidePanel = lazyPiece<ConversationScreenProps>(

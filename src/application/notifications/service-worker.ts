@@ -2,6 +2,7 @@
  * In a browser, the page's link to its service worker, which lives on while no page is open: it shows notices, wakes the
  * page when a push message arrives, and hands over the clicks. The desktop app has none.
  */
+import { switchSavedAccount } from "../account/switch-account";
 import type { Engine } from "../engine/engine";
 import { reconnect } from "../engine/outbox";
 import { getPreferences, subscribePreferences } from "../prefs";
@@ -43,7 +44,6 @@ async function hearWorker(engine: Engine, message: unknown): Promise<void> {
     return;
   }
   try {
-    const { switchSavedAccount } = await import("../account/switch-account");
     await switchSavedAccount(engine, database, href);
   } catch (error) {
     engine.notice("error", errorMessageOr(error, "Switch accounts to open this notification."));

@@ -1,10 +1,11 @@
 /** Decides what the page shows: a status, the signed-out screens, or the app of the account that is open. */
-import { lazy, Suspense, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { loadConversationScreen } from "../../shell/first-screen";
 import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
 import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
 import { clearRecentSearches } from "../recent-searches";
-import { dismissSplash, restartPage, setReturningFlag } from "../splash";
+import { dismissSplash, isReturning, restartPage, setReturningFlag } from "../splash";
 import {
   type AccountDirectory,
   openAccountDirectory,
@@ -15,6 +16,7 @@ import { checkBrowserCapabilities } from "./capabilities";
 import { CrashBoundary, failureText } from "./crash-boundary";
 import { acquireDeviceTabLock } from "./device-lock";
 import { NewBuildBanner, startNewBuildWatch } from "./new-build";
+import type OpenAccount from "./open-account";
 import { SignedOut } from "./signed-out";
 import {
   OpenElsewhereScreen,
@@ -26,7 +28,10 @@ import { UnreadableAccount } from "./unreadable-account";
 
 /** The live side of an account and its screens come in one go, once there is an account to open. */
 const loadOpenAccount = () => import("./open-account");
-const OpenAccount = lazy(loadOpenAccount);
+/** On their way while the device's records are read. A failure shows when they are due. */
+if (isReturning()) {
+  for (const load of [loadOpenAccount, loadConversationScreen]) load().catch(() => {});
+}
 
 /** `over` is aborted when the start that led to the phase has been overtaken. */
 type AppRootPhase =
@@ -35,7 +40,7 @@ type AppRootPhase =
   | { name: "elsewhere" }
   | { name: "signedOut"; database: string; over: AbortSignal }
   | { name: "unreadable" }
-  | { name: "ready"; engine: ClientEngine; over: AbortSignal }
+  | { name: "ready"; engine: ClientEngine; OpenAccount: typeof OpenAccount; over: AbortSignal }
   | { name: "revoked"; reason: string | null }
   | { name: "error"; message: string };
 
@@ -70,10 +75,10 @@ export function AppRoot() {
         setReturningFlag(false);
         return show(over, { name: "signedOut", database: store.name, over });
       }
-      const engine = await createEngine(device, store, over);
+      const { engine, OpenAccount } = await createEngine(device, store, over);
       await engine.open();
       over.throwIfAborted();
-      show(over, { name: "ready", engine, over });
+      show(over, { name: "ready", engine, OpenAccount, over });
       await engine.start();
     } catch (error) {
       if (!(error instanceof UnreadableDeviceError)) {
@@ -133,23 +138,21 @@ export function AppRoot() {
             onDirectory={setDirectory}
             onUseSavedAccount={openSavedAccount}
             onOpen={async (device, grant, store) => {
-              const engine = await createEngine(device, store, shown.over);
+              const { engine, OpenAccount } = await createEngine(device, store, shown.over);
               // Before anything shows: a session that can't be stored still finds the person at the sign-in.
               await engine.start(grant);
-              show(shown.over, { name: "ready", engine, over: shown.over });
+              show(shown.over, { name: "ready", engine, OpenAccount, over: shown.over });
             }}
           />
         );
       case "ready":
         return (
-          <Suspense fallback={<OpeningScreen />}>
-            <OpenAccount
-              engine={shown.engine}
-              accounts={directory?.accounts ?? []}
-              onUseSavedAccount={openSavedAccount}
-              onRevoked={(reason) => show(shown.over, { name: "revoked", reason })}
-            />
-          </Suspense>
+          <shown.OpenAccount
+            engine={shown.engine}
+            accounts={directory?.accounts ?? []}
+            onUseSavedAccount={openSavedAccount}
+            onRevoked={(reason) => show(shown.over, { name: "revoked", reason })}
+          />
         );
       case "unreadable":
         return (
@@ -167,15 +170,15 @@ export function AppRoot() {
   }
 }
 
-/** The engine runs until the start that it belongs to is over. */
+/** The engine, which runs until the start that it belongs to is over, and what draws it. */
 async function createEngine(
   device: DeviceRecord,
   store: LocalStore,
   over: AbortSignal,
-): Promise<ClientEngine> {
-  const { createClientEngine } = await loadOpenAccount();
+): Promise<{ engine: ClientEngine; OpenAccount: typeof OpenAccount }> {
+  const { default: drawn, createClientEngine } = await loadOpenAccount();
   over.throwIfAborted();
   const engine = createClientEngine(device, store);
   over.addEventListener("abort", () => engine.stop());
-  return engine;
+  return { engine, OpenAccount: drawn };
 }

@@ -2,7 +2,7 @@
  * Parts of a screen that are loaded when they are first shown. While one loads, the shape of what comes stands in its
  * place, and when it can't be loaded or drawn, an error with a way to try again; everything around it goes on.
  */
-import { Component, type ComponentType, lazy, type ReactNode, Suspense, useState } from "react";
+import { Component, type ComponentType, type ReactNode, useEffect, useState } from "react";
 import { FailedState } from "./empty-state";
 
 interface LazyPieceOptions<Props> {
@@ -13,8 +13,9 @@ interface LazyPieceOptions<Props> {
 }
 
 interface PieceSource<Props> extends LazyPieceOptions<Props> {
-  /** What to draw next time: the loaded component, or another try to load it. */
-  latest: ComponentType<Props>;
+  load: () => Promise<{ default: ComponentType<Props> }>;
+  /** Once it has been loaded it is drawn at once. */
+  loaded: ComponentType<Props> | null;
 }
 
 /** `load` imports a module with the component as its default export. Call this once, outside any component. */
@@ -22,29 +23,41 @@ export function lazyPiece<Props extends object>(
   load: () => Promise<{ default: ComponentType<Props> }>,
   options: LazyPieceOptions<Props> = {},
 ): ComponentType<Props> {
-  /** React keeps a failed load for ever, while the browser fetches the module again: so each try is a new one. */
-  const begin = (): ComponentType<Props> =>
-    lazy(async () => {
-      try {
-        return await load();
-      } catch (error) {
-        source.latest = begin();
-        throw error;
-      }
-    }) as ComponentType<Props>;
-  const source: PieceSource<Props> = { ...options, latest: begin() };
+  const source: PieceSource<Props> = { ...options, load, loaded: null };
   return (props) => <LoadedPiece source={source} props={props} />;
 }
 
+/** Waits by itself: React's own `Suspense` holds back what is there for up to 300 ms after a placeholder was drawn. */
 function LoadedPiece<Props extends object>({ source, props }: { source: PieceSource<Props>; props: Props }) {
-  const [{ Piece, attempt }, setTried] = useState({ Piece: source.latest, attempt: 1 });
-  const retry = () => setTried({ Piece: source.latest, attempt: attempt + 1 });
+  const [{ Piece, hasFailed, attempt }, setTried] = useState({
+    Piece: source.loaded,
+    hasFailed: false,
+    attempt: 1,
+  });
+  useEffect(() => {
+    if (Piece || hasFailed) return;
+    let wanted = true;
+    const show = (failed: boolean) => {
+      if (wanted) setTried({ Piece: source.loaded, hasFailed: failed, attempt });
+    };
+    source.load().then(
+      (module) => {
+        source.loaded = module.default;
+        show(false);
+      },
+      () => show(true),
+    );
+    return () => {
+      wanted = false;
+    };
+  }, [source, Piece, hasFailed, attempt]);
+
+  const retry = () => setTried({ Piece: source.loaded, hasFailed: false, attempt: attempt + 1 });
   const failed = () => source.failed?.(retry, props) ?? <FailedState onRetry={retry} />;
+  if (hasFailed) return failed();
   return (
     <PieceBoundary key={attempt} failed={failed}>
-      <Suspense fallback={source.loading}>
-        <Piece {...props} />
-      </Suspense>
+      {Piece ? <Piece {...props} /> : source.loading}
     </PieceBoundary>
   );
 }

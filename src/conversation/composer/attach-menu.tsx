@@ -6,11 +6,9 @@ import type { RichContent } from "../../application/messages/rich-content";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
+import { ShareProfileDialog } from "../../people/shared-profile";
 import { PIECES } from "./pieces";
 
-const ShareProfileDialog = lazyDialog(async () => ({
-  default: (await import("../../people/shared-profile")).ShareProfileDialog,
-}));
 const ShareLocationDialog = lazyDialog(() => import("./share-location-dialog"));
 
 interface AttachMenuProps {
