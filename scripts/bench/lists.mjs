@@ -21,6 +21,8 @@ export const rows = [
         const long = [];
         /** @type {number[]} */
         const short = [];
+        // Whoever comes back has used the app for more than a moment.
+        await setTimeout(SETTLED);
         for (let round = 0; round < STARTS; round++) {
           long.push(await many.restart());
           short.push(await few.restart());
