@@ -15,7 +15,7 @@ import { log } from "./activity";
 import { channelSettings } from "./blueprint";
 import { announceOrg, channelsIn, syncChannels } from "./membership";
 import type { ChannelSettings, OrgRecord, Overwrite } from "./records";
-import { rightsWithin } from "./rights";
+import { leads, rightsWithin } from "./rights";
 import { demand, type Standing, standingIn } from "./standing";
 import { communityTables } from "./tables";
 
@@ -127,12 +127,11 @@ function create(
   const places = siblings.flatMap(({ channel }) =>
     channel?.categoryId === given.categoryId ? [channel.position + 1] : [],
   );
-  // Whoever may make channels looks after their own ones, also without the right to manage others.
-  const isManager = standing.rights.has("channels.manage");
+  // Whoever may make channels looks after their own ones: also those for roles that they don't have themselves.
   const allow: Overwrite["allow"] = ["channels.view", "channels.manage", "channels.visibility"];
   const channel = channelSettings({
     ...given,
-    overwrites: isManager ? [] : [{ subject: `user:${userId}`, allow, deny: [] }],
+    overwrites: leads(standing) ? [] : [{ subject: `user:${userId}`, allow, deny: [] }],
     forumTags: withIds(forumTags),
     posterRoleIds: rolesIn(service, org, given.posterRoleIds),
     // Everybody it is for is in an announcement channel.

@@ -8,15 +8,16 @@ import { bareCode, digest, newId, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { log } from "./activity";
 import { describeOrg } from "./describe-org";
+import { dismissGuests, endOfStay, staysTooLong } from "./guests";
 import { announceOrg, joinOrg } from "./membership";
 import type { InvitationRecord, OrgMemberRecord, OrgRecord } from "./records";
+import type { Rights } from "./rights";
 import { beyondPowers, isWithin } from "./role-powers";
 import { demand, orgMemberId, type Standing, Standings, standingIn } from "./standing";
 import { communityTables } from "./tables";
 
 const CODE_LENGTH = 12;
 const HOUR_MS = 60 * 60_000;
-const DAY_MS = 24 * HOUR_MS;
 const LONGEST_STAY = 365;
 /** Somebody who tries codes at random doesn't get far. */
 const TRIES = { times: 30, withinMs: 60_000 };
@@ -39,7 +40,7 @@ export function invitationRoutes(service: Service): Routes {
     "GET /v1/orgs/:org/invites": (call) => {
       const { user } = signedInUser(service, call);
       const { org, rights } = standingIn(service, call.param("org"), user.id);
-      const seesAll = rights.has("members.invites.manage");
+      const seesAll = managesInvitations(rights);
       const known = invitationsOf.list({ orgId: org.id }, { descending: true, limit: 1000 });
       const shown = known.filter(({ sealedCode, createdBy }) => {
         return sealedCode === null && (seesAll || createdBy === user.id);
@@ -75,11 +76,12 @@ export function invitationRoutes(service: Service): Routes {
       const invitation = invitations.get(call.param("invite"));
       const standing = invitation && new Standings(service, user.id).in(invitation.orgId);
       if (!standing) throw new ApiFailure(404, "not_found", "That invitation isn't there any more.");
-      if (invitation.createdBy !== user.id) {
-        demand(standing.rights, "members.invites.manage", "You can only revoke your own invitations.");
+      if (invitation.createdBy !== user.id && !managesInvitations(standing.rights)) {
+        throw new ApiFailure(403, "forbidden", "You can only revoke your own invitations.");
       }
       invitations.update(invitation.id, { revokedAt: service.now() });
       log(service, standing.org.id, user.id, { action: "invite.revoke", detail: invitation.hint });
+      announceToLeaders(service, standing.org);
       return { ok: true };
     },
 
@@ -113,6 +115,19 @@ export function invitationRoutes(service: Service): Routes {
   };
 }
 
+/** Whoever looks after the whole community also looks after who comes into it. */
+function managesInvitations(rights: Rights): boolean {
+  return rights.has("members.invites.manage") || rights.has("workspace.edit");
+}
+
+/** The list of invitations concerns nobody else. */
+function announceToLeaders(service: Service, { id: orgId }: OrgRecord): void {
+  const { membersOf } = communityTables(service);
+  const leaders = (["OWNER", "ADMIN"] as const).flatMap((role) => membersOf.list({ orgId, role }));
+  const userIds = leaders.map(({ userId }) => userId);
+  service.realtime.sendToUsers(userIds, { t: "org.updated" });
+}
+
 function grouped(code: string): string {
   return (code.match(/.{4}/g) ?? []).join("-");
 }
@@ -129,9 +144,7 @@ function checkInvitation(
   if (role === "GUEST" && !org.guestsAllowed) {
     throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
   }
-  if ((guestDays ?? 0) > (org.guestMaxDays ?? LONGEST_STAY)) {
-    throw new ApiFailure(400, "invalid_request", `Guests can stay up to ${org.guestMaxDays} days here.`);
-  }
+  if ((guestDays ?? 0) > (org.guestMaxDays ?? LONGEST_STAY)) throw staysTooLong(org);
   if (roleId === null) return;
   const given = communityTables(service).roles.get(roleId);
   if (given?.orgId !== org.id || given.archived || role === "GUEST") {
@@ -162,6 +175,7 @@ function make(service: Service, { org, userId }: Standing, terms: Terms | null) 
     revokedAt: null,
   });
   log(service, org.id, userId, { action: "invite.create", detail: invitation.hint });
+  announceToLeaders(service, org);
   return { code, invitation };
 }
 
@@ -179,6 +193,9 @@ interface Found {
 }
 
 function find(service: Service, userId: string, typed: string): Found {
+  service.limits.attempt(`try invite ${userId}`, TRIES);
+  // Whose time as a guest is over comes in like anybody else.
+  dismissGuests(service);
   const { orgs, invitationsByCode } = communityTables(service);
   const [invitation] = invitationsByCode.list({ code: digest(bareCode(typed)) }, { limit: 1 });
   const invited = invitation && orgs.get(invitation.orgId);
@@ -188,12 +205,10 @@ function find(service: Service, userId: string, typed: string): Found {
   const slug = typed.trim().toLowerCase();
   const org = orgs.find(({ inviteSlug }) => inviteSlug !== null && inviteSlug === slug);
   if (org) return { org, role: "MEMBER" };
-  service.limits.attempt(`try invite ${userId}`, TRIES);
   throw new ApiFailure(404, "invalid_invite", "This invitation doesn't work any more.");
 }
 
 function accept(service: Service, userId: string, { org, role, invitation }: Found): void {
-  const days = role === "GUEST" ? (invitation?.guestDays ?? org.guestMaxDays) : null;
   if (role === "GUEST" && !org.guestsAllowed) {
     throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
   }
@@ -203,7 +218,7 @@ function accept(service: Service, userId: string, { org, role, invitation }: Fou
       userId,
       role,
       roleIds: given && !given.archived ? [given.id] : [],
-      expiresAt: days === null ? null : service.now() + days * DAY_MS,
+      expiresAt: role === "GUEST" ? endOfStay(service, org, invitation?.guestDays) : null,
     });
     if (invitation) {
       communityTables(service).invitations.update(invitation.id, { uses: invitation.uses + 1 });

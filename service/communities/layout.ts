@@ -11,7 +11,7 @@ import { log } from "./activity";
 import { describeCategories } from "./describe-org";
 import { announceOrg, channelsIn, syncChannels } from "./membership";
 import type { CategoryRecord } from "./records";
-import { rightsWithin } from "./rights";
+import { type Rights, rightsWithin } from "./rights";
 import { demand, type Standing, Standings, standingIn } from "./standing";
 import { communityTables } from "./tables";
 
@@ -71,8 +71,9 @@ export function layoutRoutes(service: Service): Routes {
     },
 
     "DELETE /v1/categories/:category": (call) => {
-      const { category, standing, user } = managed(call);
+      const { category, standing, rights, user } = managed(call);
       const { org } = standing;
+      if (category.overwrites.length > 0) demandAccess(rights);
       service.store.together(() => {
         const inside = channelsIn(service, org.id).filter(
           ({ channel }) => channel?.categoryId === category.id,
@@ -103,8 +104,14 @@ export function managedCategory(service: Service, categoryId: string, userId: st
   const category = communityTables(service).categories.get(categoryId);
   const standing = category && new Standings(service, userId).in(category.orgId);
   if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
-  demand(rightsWithin(standing.rights, standing, category.overwrites), "channels.manage", MANAGE);
-  return { category, standing };
+  const rights = rightsWithin(standing.rights, standing, category.overwrites);
+  demand(rights, "channels.manage", MANAGE);
+  return { category, standing, rights };
+}
+
+/** Channels take on what their category permits, so whoever moves one between such rules decides who sees it. */
+function demandAccess(rights: Rights): void {
+  demand(rights, "channels.visibility", "You can't change who sees these channels.");
 }
 
 function move(
@@ -126,6 +133,7 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
       throw new ApiFailure(404, "not_found", "That category isn't there any more.");
     return category;
   };
+  const rulesOf = (id: string | null) => (id === null ? [] : categoryOf(id).overwrites);
   const channels = new Map(channelsIn(service, org.id).map((channel) => [channel.id, channel]));
   return service.store.together(() => {
     if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
@@ -137,9 +145,13 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
       if (!conversation?.channel)
         throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       demand(standings.at(conversation), "channels.manage", MANAGE);
-      const target = categoryId === null ? [] : categoryOf(categoryId).overwrites;
-      demand(rightsWithin(standing.rights, standing, target), "channels.manage", MANAGE);
-      if (conversation.channel.categoryId !== categoryId) moved.push(id);
+      demand(rightsWithin(standing.rights, standing, rulesOf(categoryId)), "channels.manage", MANAGE);
+      const from = conversation.channel.categoryId;
+      if (from !== categoryId) {
+        const hasRules = rulesOf(from).length > 0 || rulesOf(categoryId).length > 0;
+        if (hasRules) demandAccess(standings.at(conversation));
+        moved.push(id);
+      }
       move(service, id, { ...conversation.channel, categoryId, position });
     }
     if (moved.length === 0) return 0;

@@ -11,12 +11,21 @@ import type { Call } from "../http";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { log } from "./activity";
-import { dismissGuests } from "./guests";
+import { DAY_MS, dismissGuests, endOfStay, staysTooLong } from "./guests";
 import { type MemberSubject, mayChangeRole, mayEditNickname, mayEditTitle, mayRemove } from "./member-rules";
-import { announceOrg, changeMember, channelsIn, countRole, joinOrg, leaveOrg } from "./membership";
+import {
+  announceOrg,
+  changeMember,
+  channelsIn,
+  countRole,
+  joinOrg,
+  leaveOrg,
+  rolesGivenTo,
+} from "./membership";
 import { leave } from "./orgs";
 import { refusal } from "./posting-rules";
 import { BASE_ROLES, type OrgMemberRecord } from "./records";
+import { giveRole } from "./role-holders";
 import { demand, orgMemberId, type Standing, standingIn } from "./standing";
 import { communityTables } from "./tables";
 
@@ -58,6 +67,7 @@ export function memberRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       demand(standing.rights, "members.invite", "You can't add people to this community.");
+      dismissGuests(service);
       service.limits.attempt(`add to org ${user.id}`, ADDITIONS);
       const results = [...new Set(userIds)].map((userId) => ({
         userId,
@@ -100,6 +110,11 @@ export function memberRoutes(service: Service): Routes {
       if (member.role !== "GUEST")
         throw new ApiFailure(400, "invalid_request", "Only guests have an end date.");
       if (subject.isSelf || !mayChangeRole(standing, subject, "MEMBER")) throw tooHigh();
+      const latest = endOfStay(service, standing.org);
+      // The last day counts to its end.
+      if (latest !== null && (expiresAt ?? Number.POSITIVE_INFINITY) > latest + DAY_MS) {
+        throw staysTooLong(standing.org);
+      }
       changeMember(service, standing.org, member.userId, { expiresAt });
       announceOrg(service, standing.org.id);
       return { ok: true };
@@ -166,9 +181,10 @@ function add(service: Service, { org, userId: adderId }: Standing, userId: strin
 function changeRole(
   service: Service,
   { org, userId: actorId }: Standing,
-  { userId, roleIds }: OrgMemberRecord,
+  member: OrgMemberRecord,
   role: OrgMemberRecord["role"],
 ): void {
+  const { userId, roleIds } = member;
   const { holders } = communityTables(service);
   if (role === "GUEST") {
     for (const roleId of roleIds) holders.remove(`${roleId}:${userId}`);
@@ -178,7 +194,11 @@ function changeRole(
       if (channel?.autoJoin) members.remove(memberId(id, userId));
     }
   }
-  changeMember(service, org, userId, { role, expiresAt: null, ...(role === "GUEST" && { roleIds: [] }) });
+  const asGuest = role === "GUEST" && { roleIds: [], expiresAt: endOfStay(service, org) };
+  changeMember(service, org, userId, { role, expiresAt: null, ...asGuest });
+  if (member.role === "GUEST") {
+    for (const given of rolesGivenTo(service, member)) giveRole(service, org, given, userId);
+  }
   log(service, org.id, actorId, { action: "member.role", target: userId, detail: role });
 }
 

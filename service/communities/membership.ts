@@ -8,7 +8,7 @@ import { letIn } from "../conversations/membership";
 import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
-import type { BaseRole, OrgMemberRecord, OrgRecord } from "./records";
+import type { BaseRole, ChannelSettings, OrgMemberRecord, OrgRecord, Overwrite, RoleRecord } from "./records";
 import { type Holder, inheritedOverwrites, mayView, type Rights, rightsWithin } from "./rights";
 import { orgMemberId, type Standing, standingOf } from "./standing";
 import { communityTables } from "./tables";
@@ -43,12 +43,9 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
     orgId: org.id,
   };
   service.store.together(() => {
-    const { members, holders, roles } = communityTables(service);
-    const given = roles.filter(
-      (role) => role.orgId === org.id && isGivenTo(role.autoAssign, joined.joinedAt),
-    );
-    const roleIds =
-      joined.role === "GUEST" ? [] : [...new Set([...joined.roleIds, ...given.map(({ id }) => id)])];
+    const { members, holders } = communityTables(service);
+    const given = rolesGivenTo(service, joined).map(({ id }) => id);
+    const roleIds = joined.role === "GUEST" ? [] : [...new Set([...joined.roleIds, ...given])];
     members.put({ ...joined, roleIds });
     for (const roleId of roleIds) {
       holders.put({
@@ -59,6 +56,16 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
       });
     }
     syncChannels(service, org, [joined.userId]);
+  });
+}
+
+/** Those that members of this time get by themselves. */
+export function rolesGivenTo(
+  service: Service,
+  { orgId, joinedAt }: Pick<OrgMemberRecord, "orgId" | "joinedAt">,
+): RoleRecord[] {
+  return communityTables(service).roles.filter((role) => {
+    return role.orgId === orgId && isGivenTo(role.autoAssign, joinedAt);
   });
 }
 
@@ -126,12 +133,14 @@ function syncChannel(
   if (!channel) return [];
   const { members } = conversationTables(service);
   const everybody = standings.length > 1 ? new Set(memberIdsOf(service, id)) : null;
-  const rightsOf = channelRights(service, conversation);
+  const levels = overwriteLevels(service, channel);
+  const place = { kind: channel.kind, overwrites: levels.flat() };
+  const rightsOf = channelRights(levels);
   const lost = standings.filter((standing) => {
-    const { userId, role } = standing;
+    const { userId } = standing;
     const isIn = everybody?.has(userId) ?? members.get(memberId(id, userId)) !== undefined;
-    const isSeen = mayView(channel, standing, rightsOf(standing), isIn);
-    if (isSeen && !isIn && channel.autoJoin && role !== "GUEST") letIn(service, conversation, userId);
+    const isSeen = mayView(place, standing, rightsOf(standing), isIn);
+    if (isSeen && !isIn && channel.autoJoin) letIn(service, conversation, userId);
     return isIn && !isSeen;
   });
   const userIds = lost.map(({ userId }) => userId);
@@ -140,14 +149,16 @@ function syncChannel(
   return userIds;
 }
 
-/** Worked out once for all people with the same roles. */
-function channelRights(service: Service, { channel }: ConversationRecord): (standing: Standing) => Rights {
-  const category = channel?.categoryId
+/** From the outside in. */
+function overwriteLevels(service: Service, channel: ChannelSettings): (readonly Overwrite[])[] {
+  const category = channel.categoryId
     ? communityTables(service).categories.get(channel.categoryId)
     : undefined;
-  const levels = channel
-    ? [inheritedOverwrites(channel, category?.overwrites ?? []), channel.overwrites]
-    : [];
+  return [inheritedOverwrites(channel, category?.overwrites ?? []), channel.overwrites];
+}
+
+/** Worked out once for all people with the same roles. */
+function channelRights(levels: readonly (readonly Overwrite[])[]): (standing: Standing) => Rights {
   const named = new Set(levels.flat().map(({ subject }) => subject));
   const known = new Map<string, Rights>();
   return (standing) => {

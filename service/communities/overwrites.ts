@@ -1,7 +1,7 @@
 /** What categories and channels change for everyone, for roles and for single members. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { visibleConversation } from "../conversations/access";
+import { membershipOf, visibleConversation } from "../conversations/access";
 import { announceConversation } from "../conversations/announce";
 import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
@@ -13,7 +13,14 @@ import { log } from "./activity";
 import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "./capabilities";
 import { announceOrg, channelsIn, syncChannels } from "./membership";
 import { BASE_ROLE_NAMES, type CategoryRecord, type Overwrite } from "./records";
-import { communityRights, type Holder, inheritedOverwrites, type Rights, rightsWithin } from "./rights";
+import {
+  communityRights,
+  type Holder,
+  inheritedOverwrites,
+  mayView,
+  type Rights,
+  rightsWithin,
+} from "./rights";
 import { demand, everyonePermissions, orgMemberId, type Standing, Standings } from "./standing";
 import { communityTables } from "./tables";
 
@@ -32,6 +39,8 @@ interface Target {
   overwrites: readonly Overwrite[];
   /** From the outside in: for a channel those of its category, then its own. */
   levels: readonly { label: string; overwrites: readonly Overwrite[] }[];
+  /** Whether the right to see it is enough for somebody, or they have been added. */
+  isSeenBy: (holder: Holder, rights: Rights) => boolean;
   save(overwrites: Overwrite[]): ConversationRecord[];
 }
 
@@ -75,6 +84,7 @@ function categoryTarget(service: Service, id: string, userId: string): Target {
     rights,
     overwrites,
     levels: [{ label: name, overwrites }],
+    isSeenBy: () => true,
     save: (changed) => {
       categories.update(id, { overwrites: changed });
       return channelsIn(service, category.orgId).filter(({ channel }) => channel?.categoryId === id);
@@ -94,11 +104,14 @@ function channelTarget(service: Service, id: string, userId: string): Target {
     label: category?.name ?? "",
     overwrites: inheritedOverwrites(channel, category?.overwrites ?? []),
   };
+  const place = { kind: channel.kind, overwrites: [...inherited.overwrites, ...overwrites] };
   return {
     standing,
     rights: standings.at(conversation),
     overwrites,
     levels: [...(category ? [inherited] : []), { label: `#${name}`, overwrites }],
+    isSeenBy: (holder, held) =>
+      mayView(place, holder, held, membershipOf(service, id, holder.userId) !== undefined),
     save: (changed) => {
       const settings = { ...channel, overwrites: changed };
       return [conversationTables(service).conversations.update(id, { channel: settings })];
@@ -190,14 +203,18 @@ function describeSubject(service: Service, { org }: Standing, subject: string) {
 
 /** How the rights of the asker, of a member, or of somebody with one role come about. */
 function preview(service: Service, target: Target, { searchParams }: URL) {
-  const { standing, levels } = target;
+  const { standing, levels, isSeenBy } = target;
   const { holder, subject } = previewed(service, target, searchParams);
-  const community = communityRights(holder, everyonePermissions(standing.org));
-  const steps: { label: string; rights: Rights }[] = [{ label: standing.org.name, rights: community }];
+  let result = communityRights(holder, everyonePermissions(standing.org));
+  const steps = [{ label: standing.org.name, rights: result }];
   for (const { label, overwrites } of levels) {
-    steps.push({ label, rights: rightsWithin(steps.at(-1)?.rights ?? community, holder, overwrites) });
+    result = rightsWithin(result, holder, overwrites);
+    steps.push({ label, rights: result });
   }
-  const result = steps.at(-1)?.rights ?? community;
+  if (result.has("channels.view") && !isSeenBy(holder, result)) {
+    result = new Set([...result].filter((key) => key !== "channels.view"));
+    steps.push({ label: "Only for people who are added", rights: result });
+  }
   return {
     base: BASE_ROLE_NAMES[holder.role],
     subject,

@@ -93,18 +93,20 @@ export function inheritedOverwrites(
   });
 }
 
-/** Whether somebody sees a channel. Guests and private channels need more than the right: somebody has to add them. */
+/**
+ * Whether somebody sees a channel, with the overwrites of its category and its own. Guests and private channels need
+ * more than the right: somebody has to add them.
+ */
 export function mayView(
-  channel: Pick<ChannelSettings, "kind" | "overwrites">,
+  { kind, overwrites }: Pick<ChannelSettings, "kind" | "overwrites">,
   holder: Holder,
   rights: Rights,
   isIn: boolean,
 ): boolean {
   if (leads(holder)) return true;
   if (!rights.has("channels.view")) return false;
-  if (isIn) return true;
-  if (holder.role === "GUEST") return false;
-  return channel.kind !== "PRIVATE" || isNamed(channel.overwrites, holder);
+  const isOpen = kind !== "PRIVATE" && holder.role !== "GUEST";
+  return isOpen || isIn || isNamed(overwrites, holder);
 }
 
 function isNamed(overwrites: readonly Overwrite[], { userId, roles }: Holder): boolean {

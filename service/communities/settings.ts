@@ -7,6 +7,7 @@ import type { Call } from "../http";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { log } from "./activity";
+import { endOfStay } from "./guests";
 import { announceOrg } from "./membership";
 import type { OrgRecord } from "./records";
 import { demand, type Standing, standingIn } from "./standing";
@@ -14,7 +15,6 @@ import { communityTables } from "./tables";
 
 /** A link of its own is for communities that exist beyond their founder. */
 const SLUG_MIN_MEMBERS = 5;
-const DAY_MS = 24 * 60 * 60_000;
 
 const text = (longest: number) => v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(longest));
 const colour = v.nullable(v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i), v.toLowerCase()));
@@ -71,7 +71,7 @@ export function settingsRoutes(service: Service): Routes {
     "PUT /v1/orgs/:org/guest-policy": async (call) => {
       const policy = await call.json(guestBody);
       const { org, userId } = edited(call);
-      const latest = policy.guestMaxDays === null ? null : service.now() + policy.guestMaxDays * DAY_MS;
+      const latest = endOfStay(service, policy);
       service.store.together(() => {
         orgs.update(org.id, policy);
         for (const { id, expiresAt } of latest === null

@@ -3,7 +3,7 @@ import type { ConversationRecord } from "../conversations/records";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import type { Capability } from "./capabilities";
-import type { ChannelSettings, OrgMemberRecord, OrgRecord, RoleRecord } from "./records";
+import type { ChannelSettings, OrgMemberRecord, OrgRecord, Overwrite, RoleRecord } from "./records";
 import {
   communityRights,
   type Holder,
@@ -62,17 +62,22 @@ export class Standings {
     const key = `${standing.org.id} ${channel.categoryId} ${channel.kind === "PRIVATE"}`;
     const known = this.inCategories.get(key);
     if (known) return known;
-    const category = channel.categoryId === null ? undefined : this.tables.categories.get(channel.categoryId);
-    const overwrites = inheritedOverwrites(channel, category?.overwrites ?? []);
-    const rights = rightsWithin(standing.rights, standing, overwrites);
+    const rights = rightsWithin(standing.rights, standing, this.inheritedBy(channel));
     this.inCategories.set(key, rights);
     return rights;
+  }
+
+  private inheritedBy(channel: ChannelSettings): readonly Overwrite[] {
+    const category = channel.categoryId === null ? undefined : this.tables.categories.get(channel.categoryId);
+    return inheritedOverwrites(channel, category?.overwrites ?? []);
   }
 
   sees(conversation: ConversationRecord, isIn: boolean): boolean {
     const { orgId, channel } = conversation;
     const standing = orgId === null ? null : this.in(orgId);
-    return standing !== null && channel !== null && mayView(channel, standing, this.at(conversation), isIn);
+    if (!standing || !channel) return false;
+    const overwrites = [...this.inheritedBy(channel), ...channel.overwrites];
+    return mayView({ kind: channel.kind, overwrites }, standing, this.at(conversation), isIn);
   }
 }
 

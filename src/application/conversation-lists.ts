@@ -10,7 +10,6 @@ import {
   dueSavedItemCount,
   effectiveNotifyLevel,
   PERSONAL_WORKSPACE,
-  placedConversationIds,
   workspaceIdFor,
 } from "./workspace-prefs";
 
@@ -193,14 +192,13 @@ export interface SectionView {
 export function collectStarredAndSections(
   state: AppState,
   orgId: string | null,
-): { starred: string[]; sections: SectionView[]; placed: Set<string> } {
+): { starred: string[]; sections: SectionView[] } {
   const isShown = (id: string) => {
     const conversation = state.conversations[id];
     return conversation !== undefined && isInWorkspace(conversation, orgId) && !isArchived(state, id);
   };
   const starred: string[] = [];
   const sections: SectionView[] = [];
-  const placed = new Set<string>();
   for (const workspaceId of orgId === null ? [PERSONAL_WORKSPACE] : [orgId, PERSONAL_WORKSPACE]) {
     const prefs = state.nav[workspaceId];
     if (!prefs) continue;
@@ -208,9 +206,8 @@ export function collectStarredAndSections(
     for (const { id, name, collapsed, items } of prefs.sections) {
       sections.push({ workspaceId, id, name, collapsed, ids: items.filter(isShown) });
     }
-    for (const id of placedConversationIds(prefs)) placed.add(id);
   }
-  return { starred, sections, placed };
+  return { starred, sections };
 }
 
 export interface UnreadGroup {

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { makeEngine } from "../testing/engine";
 import { makeMessage } from "../testing/local-message";
 import { byId, makeConversation } from "../testing/records";
+import { ApiError } from "./api/api";
 import { jumpToMessage, onJumpToMessage } from "./jump-to-message";
 import { navigateTo } from "./routes";
 
@@ -27,4 +28,20 @@ test.each([
   expect(await jumpToMessage(engine, message.conversationId, message.id)).toBe(true);
   expect(window.location.pathname).toBe(path);
   expect(timeline.mock.calls).toEqual([[message.id], [message.id]]);
+});
+
+test("a link to a message that is gone still opens the conversation", async () => {
+  const gone = new ApiError(404, "not_found", "That message isn't there any more.");
+  const engine = await makeEngine({
+    state: { conversations },
+    answers: {
+      "GET /v2/conversations/c1/messages": ({ route }: { route: string }) => {
+        if (route.includes("around")) throw gone;
+        return { messages: [], changes: [], more: false };
+      },
+    },
+  });
+  expect(await jumpToMessage(engine, "c1", "m9")).toBe(false);
+  expect(engine.state.get().messages.c1?.historyReady).toBe(true);
+  expect(engine.state.get().notices).toMatchObject([{ kind: "error" }]);
 });

@@ -60,6 +60,9 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
   try {
     await loadAround(engine, conversationId, messageId);
   } catch (error) {
+    // The jump has overtaken the opening of the conversation, which would go on showing nothing.
+    const isOpening = !engine.state.get().messages[conversationId]?.historyReady;
+    if (isOpening) await loadLatest(engine, conversationId).catch(() => {});
     // A service that can't look around a message still has the pages that lead there.
     for (let page = 0; page < MOST_PAGES && !isShown(); page++) {
       if (!engine.state.get().messages[conversationId]?.hasMore) break;

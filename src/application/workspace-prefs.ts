@@ -158,10 +158,6 @@ export function conversationPlacement(prefs: Prefs, conversationId: string): Pla
   return { starred: false, sectionId: section?.id ?? null };
 }
 
-export function placedConversationIds(prefs: Prefs): Set<string> {
-  return new Set([...(prefs?.starred ?? []), ...(prefs?.sections ?? []).flatMap(({ items }) => items)]);
-}
-
 export function openSavedItems(prefs: Prefs): SavedItem[] {
   return (prefs?.saved ?? []).filter(({ done }) => !done);
 }

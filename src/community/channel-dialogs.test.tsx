@@ -68,10 +68,11 @@ it("closes a channel that was made, and doesn't make another one, when it is ask
 it("takes all rules of a channel back, and tells the first that couldn't be", async () => {
   const rule = { label: "x", color: null, allow: [], deny: ["channels.view"] };
   const overwrites: PermissionOverwrite[] = [
+    { ...rule, subject: "user:me", kind: "member" },
     { ...rule, subject: "everyone", kind: "everyone" },
     { ...rule, subject: "r1", kind: "role" },
   ];
-  const saves = [DOWN, overwritesAnswer(overwrites.slice(0, 1))];
+  const saves = [DOWN, overwritesAnswer(overwrites.slice(0, 2)), overwritesAnswer(overwrites.slice(1, 2))];
   const engine = await renderSignedIn(
     <OverwritesEditor orgId="o1" target={{ type: "channel", id: "c1" }} />,
     {
@@ -87,5 +88,27 @@ it("takes all rules of a channel back, and tells the first that couldn't be", as
   expect(engine.requests.filter(({ route }) => route.startsWith("PUT")).map(({ body }) => body)).toEqual([
     { subject: "everyone", allow: [], deny: [] },
     { subject: "r1", allow: [], deny: [] },
+    { subject: "user:me", allow: [], deny: [] },
   ]);
+});
+
+it("says that a channel is private to which people are added, and opens it to all", async () => {
+  const channel = makeConversation("c1", { type: "CHANNEL", name: "plans", orgId: "o1", kind: "PRIVATE" });
+  const engine = await renderSignedIn(
+    <OverwritesEditor orgId="o1" target={{ type: "channel", id: "c1" }} />,
+    {
+      state: { server, orgs: [makeOrg("o1")], conversations: { c1: channel } },
+      answers: {
+        "GET /v1/conversations/c1/overwrites": overwritesAnswer([]),
+        "PATCH /v1/conversations/c1": { conversation: { ...channel, kind: "PUBLIC" } },
+      },
+    },
+  );
+  const isPrivate = await screen.findByRole("switch", { name: "Private channel", checked: true });
+  expect(screen.getByText("The people who were added to it.")).toBeDefined();
+  await userEvent.click(isPrivate);
+  const isSent = ({ route }: { route: string }) => !route.startsWith("GET");
+  await vi.waitFor(() =>
+    expect(engine.requests.filter(isSent)).toMatchObject([{ body: { kind: "PUBLIC" } }]),
+  );
 });

@@ -6,7 +6,7 @@ import { type AsyncData, useAsyncData } from "../application/ui/async-data";
 import { ErrorBanner, TextField } from "../application/ui/forms";
 import { Loaded } from "../application/ui/loaded";
 import { formatListTime, formatTimeUntil } from "../i18n/dates";
-import { useServerFeature } from "./access";
+import { holdsPermission, useServerFeature } from "./access";
 import { getRoleLabel, inviteRoleChoices } from "./base-roles";
 import {
   createInvite,
@@ -28,9 +28,9 @@ import "./invitations-page.css";
 
 export default function InvitationsPage({ detail }: { detail: OrgDetail }) {
   const engine = useEngine();
-  const { canInvite, canManageOrg } = detail.permissions;
-  const orgId = detail.org.id;
-  const invites = useAsyncData(() => fetchInvites(engine, orgId), [engine, orgId]);
+  const { canInvite } = detail.permissions;
+  // The detail is a new one after each change in the community, such as somebody's coming.
+  const invites = useAsyncData(() => fetchInvites(engine, detail.org.id), [engine, detail]);
   return (
     <div className="invitations-page">
       {canInvite ? (
@@ -41,11 +41,15 @@ export default function InvitationsPage({ detail }: { detail: OrgDetail }) {
           sub="Only owners, admins and branch or team managers can invite people."
         />
       )}
-      <Card title={canManageOrg ? "All invitations" : "Your invitations"}>
+      <Card title={managesInvites(detail) ? "All invitations" : "Your invitations"}>
         <InviteList detail={detail} invites={invites} />
       </Card>
     </div>
   );
+}
+
+function managesInvites({ permissions }: OrgDetail): boolean {
+  return permissions.canManageOrg || holdsPermission(permissions, "members.invites.manage");
 }
 
 interface InviteListProps {
@@ -56,7 +60,7 @@ interface InviteListProps {
 function InviteList({ detail, invites }: InviteListProps) {
   const engine = useEngine();
   const action = useAction();
-  const { canManageOrg } = detail.permissions;
+  const managesAll = managesInvites(detail);
   const revoke = (id: string) =>
     action.run(async () => {
       await revokeInvite(engine, id);
@@ -81,7 +85,7 @@ function InviteList({ detail, invites }: InviteListProps) {
                     {STATUS_LABELS[invite.status] ?? invite.status}
                   </span>
                   {invite.status === "active" &&
-                    (canManageOrg || invite.createdBy === engine.device.userId) && (
+                    (managesAll || invite.createdBy === engine.device.userId) && (
                       <button
                         type="button"
                         className="button secondary small"

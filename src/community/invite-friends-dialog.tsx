@@ -2,10 +2,11 @@
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { searchUsers } from "../application/api/people-api";
+import { activeDirectConversations } from "../application/conversation-lists";
 import { otherDmMember } from "../application/conversation-names";
 import { errorMessageOr, ReadableError } from "../application/readable-error";
 import type { AppState, KnownUser } from "../application/state/app-state";
-import { useAppState, useEngine } from "../application/state/engine-context";
+import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
 import { useAsyncData } from "../application/ui/async-data";
 import { ModalDialog } from "../application/ui/dialog";
 import { ErrorBanner } from "../application/ui/forms";
@@ -91,8 +92,7 @@ export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteF
 function usePeople(typed: string) {
   const engine = useEngine();
   const ownId = engine.device.userId;
-  const acquaintances = useAppState((state) => state.conversations);
-  const users = useAppState((state) => state.users);
+  const acquaintances = useAppState((state) => peopleWrittenTo(state, ownId), shallowEqual);
   const words = typed.trim();
   const settled = useSettled(words, 300);
   const isSearch = words.length >= SHORTEST_SEARCH;
@@ -107,22 +107,17 @@ function usePeople(typed: string) {
   const emptyText = isSearch ? "No one found. Try their exact @username." : "Search by name or @username.";
   return {
     isSearch,
-    list: isSearch ? found : peopleWrittenTo(acquaintances, users, ownId),
+    list: isSearch ? found : acquaintances,
     error: isSearch ? search.error : null,
     emptyText: isSearching ? "Searching…" : emptyText,
   };
 }
 
 /** Whoever was written to last comes first. */
-function peopleWrittenTo(
-  conversations: AppState["conversations"],
-  users: AppState["users"],
-  ownId: string,
-): Person[] {
-  const others = Object.values(conversations)
-    .toSorted((one, other) => other.updatedAt - one.updatedAt)
-    .flatMap((conversation) => otherDmMember(conversation, ownId) ?? []);
-  return [...new Map(others.map((person) => [person.id, users[person.id] ?? person])).values()];
+function peopleWrittenTo(state: AppState, ownId: string): readonly Person[] {
+  return activeDirectConversations(state)
+    .flatMap((conversation) => otherDmMember(conversation, ownId) ?? [])
+    .map((person) => state.users[person.id] ?? person);
 }
 
 interface InvitePersonRowProps {

@@ -1,6 +1,6 @@
 /** Who may do what in a category or a channel: at a glance, in every detail, and as somebody else would find it. */
 import { useState } from "react";
-import { useEngine } from "../application/state/engine-context";
+import { useAppState, useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
 import { useAsyncData } from "../application/ui/async-data";
 import { ModalDialog } from "../application/ui/dialog";
@@ -9,9 +9,10 @@ import { Loaded } from "../application/ui/loaded";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { Tabs } from "../application/ui/tabs";
 import { useServerFeature } from "./access";
+import { updateChannel } from "./channels-api";
 import { describeWith } from "./describe-failure";
 import { EffectivePermissionPreview } from "./effective-permission-preview";
-import { overriddenSubjects } from "./overwrites";
+import { everyoneViewOverride, isChannelPrivate, memberSubject, overriddenSubjects } from "./overwrites";
 import {
   fetchOverwrites,
   type Override,
@@ -44,12 +45,21 @@ type View = "basic" | "advanced" | "preview";
 
 const describe = describeWith("Couldn't change the permissions.");
 
+/** People are added to such a channel one by one, whatever its rules say of everyone. */
+function useIsForAdded(orgId: string, { type, id }: OverwriteTarget): boolean {
+  return useAppState(({ conversations, communities }) => {
+    const channel = conversations[id] ?? communities[orgId]?.channels.find((other) => other.id === id);
+    return type === "channel" && channel?.kind === "PRIVATE";
+  });
+}
+
 function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loaded: OverwritesAnswer }) {
   const engine = useEngine();
   const action = useAction(describe);
   const withPreview = useServerFeature("permission-preview");
   const [view, setView] = useState<View>("basic");
   const [answer, setAnswer] = useState(loaded);
+  const isForAdded = useIsForAdded(orgId, target);
 
   const save = async (override: Override) => {
     const saved = await saveOverwrite(engine, orgId, target, override);
@@ -57,11 +67,23 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
     if (saved.removed > 0) engine.notice("info", `${peopleText(saved.removed)} lost access.`);
   };
   const write = (override: Override) => void action.run(() => save(override));
+  const setPrivate = (isPrivate: boolean) =>
+    void action.run(async () => {
+      if (isForAdded && !isPrivate) await updateChannel(engine, target.id, { kind: "PUBLIC" });
+      if (isPrivate !== isChannelPrivate(answer.overwrites)) {
+        await save(everyoneViewOverride(answer.overwrites, isPrivate));
+      }
+    });
   /** What can be taken back is taken back, and the first failure is told. */
   const syncWithCategory = () =>
     action.run(async () => {
       const failures: unknown[] = [];
-      for (const subject of overriddenSubjects(answer.overwrites)) {
+      const own = memberSubject(engine.device.userId);
+      // The user's own comes last: it may be what lets them take back the others.
+      const subjects = overriddenSubjects(answer.overwrites).sort(
+        (one, other) => Number(one === own) - Number(other === own),
+      );
+      for (const subject of subjects) {
         await save({ subject, allow: [], deny: [] }).catch((failure) => failures.push(failure));
       }
       if (failures.length > 0) throw failures[0];
@@ -91,7 +113,15 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
         )}
       </div>
       <ErrorBanner text={action.error} />
-      {view === "basic" && <PrivateAccessPanel orgId={orgId} targetType={target.type} {...shared} />}
+      {view === "basic" && (
+        <PrivateAccessPanel
+          orgId={orgId}
+          targetType={target.type}
+          isForAdded={isForAdded}
+          onPrivate={setPrivate}
+          {...shared}
+        />
+      )}
       {view === "advanced" && <OverwritesGrid {...shared} />}
       {view === "preview" && (
         <EffectivePermissionPreview orgId={orgId} target={target} roles={answer.roles} revision={answer} />

@@ -4,13 +4,7 @@ import { SearchField } from "../application/ui/search-field";
 import { SettingsCard, SwitchSetting } from "../application/ui/setting";
 import { PersonSummary } from "../people/person-summary";
 import { useMemberSearch } from "./member-search";
-import {
-  channelViewGrantees,
-  channelViewOverrideFor,
-  everyoneViewOverride,
-  isChannelPrivate,
-  memberSubject,
-} from "./overwrites";
+import { channelViewGrantees, channelViewOverrideFor, isChannelPrivate, memberSubject } from "./overwrites";
 import type { Override, OverwritesAnswer, OverwriteTarget, PermissionOverwrite } from "./overwrites-api";
 import { toneStyle } from "./posting-options";
 
@@ -19,14 +13,18 @@ const MOST_FOUND = 6;
 interface PrivateAccessPanelProps {
   orgId: string;
   targetType: OverwriteTarget["type"];
+  /** Whoever was added sees it too. */
+  isForAdded: boolean;
   answer: OverwritesAnswer;
   busy: boolean;
   write: (override: Override) => void;
+  onPrivate: (isPrivate: boolean) => void;
 }
 
-export function PrivateAccessPanel({ orgId, targetType, answer, busy, write }: PrivateAccessPanelProps) {
+export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
+  const { orgId, targetType, isForAdded, answer, busy, write, onPrivate } = props;
   const { overwrites, canManage } = answer;
-  const isPrivate = isChannelPrivate(overwrites);
+  const isClosed = isChannelPrivate(overwrites);
   const grantees = channelViewGrantees(overwrites);
   const what = targetType === "category" ? "this category's channels" : "this channel";
   const grant = (subject: string, isGranted: boolean) =>
@@ -37,25 +35,19 @@ export function PrivateAccessPanel({ orgId, targetType, answer, busy, write }: P
         <SwitchSetting
           title={`Private ${targetType}`}
           hint={`Only the roles and members below can see ${what}. Owners and admins always can.`}
-          on={isPrivate}
+          on={isClosed || isForAdded}
           disabled={busy || !canManage}
-          onChange={(on) => write(everyoneViewOverride(overwrites, on))}
+          onChange={onPrivate}
         />
       </SettingsCard>
-      {isPrivate && grantees.length === 0 && (
+      {isClosed && grantees.length === 0 && (
         <p className="banner warning" role="status">
           Only owners and admins can see {what} now. Add the roles or members who should.
         </p>
       )}
       <section className="overwrites-editor-section" aria-label="Who can access">
         <h3>Who can access</h3>
-        {grantees.length === 0 && (
-          <p className="faint">
-            {isPrivate
-              ? "Nobody besides owners and admins."
-              : "Everyone in the community (it isn't private)."}
-          </p>
-        )}
+        {(!isClosed || grantees.length === 0) && <p className="faint">{accessText(isClosed, isForAdded)}</p>}
         {grantees.map((grantee) => (
           <div key={grantee.subject} className="overwrites-editor-grantee" style={toneStyle(grantee.color)}>
             <span className="overwrites-editor-name" dir="auto">
@@ -86,6 +78,11 @@ export function PrivateAccessPanel({ orgId, targetType, answer, busy, write }: P
       )}
     </>
   );
+}
+
+function accessText(isClosed: boolean, isForAdded: boolean): string {
+  if (isClosed) return "Nobody besides owners and admins.";
+  return isForAdded ? "The people who were added to it." : "Everyone in the community (it isn't private).";
 }
 
 export function subjectLabel({ kind, label }: Pick<PermissionOverwrite, "kind" | "label">): string {

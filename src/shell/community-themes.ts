@@ -3,16 +3,18 @@ import { updatePreferences, usePreferences } from "../application/prefs";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
 import { changePreferences } from "../application/workspace-prefs-sync";
+import { useServerFeature } from "../community/access";
 
 export function useCommunityThemes(): { on: boolean; set: (on: boolean) => void } {
   const engine = useEngine();
   const { communityColors } = usePreferences();
-  const on = useAppState(({ nav }) => nav[PERSONAL_WORKSPACE]?.communityThemes) ?? communityColors;
+  const isShared = useServerFeature("community-settings");
+  const chosen = useAppState(({ nav }) => nav[PERSONAL_WORKSPACE]?.communityThemes);
   return {
-    on,
+    on: (isShared ? chosen : undefined) ?? communityColors,
     set: (next) => {
       updatePreferences({ communityColors: next });
-      void changePreferences(engine, PERSONAL_WORKSPACE, { op: "communityThemes", on: next });
+      if (isShared) void changePreferences(engine, PERSONAL_WORKSPACE, { op: "communityThemes", on: next });
     },
   };
 }

@@ -42,7 +42,10 @@ export default function NewMessageDialog({ onClose }: { onClose: () => void }) {
         label="Find people"
         placeholder={federated ? "Name, @username, phone or @name:server" : "Name, @username or phone number"}
         value={typed}
-        onValue={setTyped}
+        onValue={(text) => {
+          setTyped(text);
+          opening.setError(null);
+        }}
         data-autofocus
       />
       <ErrorBanner text={error} />

@@ -1,11 +1,11 @@
 /** Turns what led into the app, and what other parts of the page ask for, into dialogs. */
 import { useEffect, useEffectEvent } from "react";
 import type { Engine } from "../application/engine/engine";
-import { goToMessage } from "../application/jump-to-message";
 import { takePendingInvite, takePendingMessage, takePendingTemplate } from "../application/pending-links";
 import { isJsonObject } from "../application/records/reading";
 import type { DiscordReturn, ProfileRequest, ShellDialog } from "../application/shell-dialogs";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { openInternalLink } from "../discovery/internal-links";
 
 const DISCORD_RETURN_KEY = "vantro.discordReturn";
 const GRANT = /^[A-Za-z0-9._~-]{1,200}$/;
@@ -42,8 +42,8 @@ function takePendingDialog(engine: Engine): ShellDialog | null {
   if (invite) return { kind: "joinWorkspace", code: invite };
   const template = takePendingTemplate();
   if (template) return { kind: "template", code: template };
-  const [conversationId, messageId] = takePendingMessage()?.split("/").slice(2) ?? [];
-  if (conversationId && messageId) void goToMessage(engine, conversationId, messageId);
+  const message = takePendingMessage();
+  if (message) openInternalLink(engine, window.location.origin + message);
   const discord = takeDiscordReturn();
   return discord && { kind: "createWorkspace", discord };
 }

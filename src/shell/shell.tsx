@@ -1,11 +1,13 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
 import { useEffect, useMemo, useState } from "react";
+import type { Org } from "../application/records/conversations";
 import { isSettingsSection, navigatePath, type Route, routePath, useRoute } from "../application/routes";
 import { hasScreen } from "../application/screens";
 import { type ProfileRequest, type ShellDialog, ShellDialogsProvider } from "../application/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState } from "../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
+import { MessagesSkeleton } from "../conversation/messages-skeleton";
 import { drawDialog, hasDialog } from "./dialogs";
 import { CommunityWelcome } from "./frame/community-welcome";
 import { ConnectionBanner } from "./frame/connection-banner";
@@ -54,7 +56,7 @@ export function Shell() {
   useEffect(() => setReturningFlag(true), []);
   useOpenConversation(isSettings ? null : route.conversationId);
   useFocusReports();
-  useMissingConversation(shown);
+  useMissingConversation(route);
   useCommunityLanding(community, isPhone);
   useLastPlace(route);
   useOwnContextMenus();
@@ -73,7 +75,12 @@ export function Shell() {
           <img src="/pipkin-96.webp" width={18} height={18} alt="" />
           Vantro
         </div>
-        <TopBar section={shown.section} community={community} onMenu={() => setDrawerPlace(route)} />
+        <TopBar
+          section={shown.section}
+          community={community}
+          isDrawerOpen={isDrawerOpen}
+          onMenu={() => setDrawerPlace(isDrawerOpen ? null : route)}
+        />
         <CommunityRail orgId={orgId} section={shown.section} />
         {isDrawerOpen && (
           <button type="button" className="shell-scrim" aria-label="Close" onClick={closeDrawer} />
@@ -82,15 +89,15 @@ export function Shell() {
           <Sidebar community={community} section={shown.section} isPhone={isPhone} />
           {!isPhone && <UserPanel />}
         </aside>
-        <Place route={shown} />
+        <Place route={shown} community={community} />
         {isPhone && hasTabBar(shown) && <PhoneTabBar section={shown.section} />}
       </div>
       {isSettings && !isPhone && (
         <SettingsWindow
-          label={route.section === "workspace" ? `${community?.name ?? ""} settings` : "Settings"}
+          label={route.section === "workspace" && community ? `${community.name} settings` : "Settings"}
           onClose={() => navigatePath(routePath(background))}
         >
-          <Screen route={route} />
+          <Screen route={route} community={community} />
         </SettingsWindow>
       )}
       {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
@@ -107,13 +114,24 @@ function hasTabBar({ section, conversationId, settingsPage }: Route): boolean {
   return conversationId === null && section !== "workspace";
 }
 
+interface PlaceProps {
+  route: Route;
+  community: Org | null;
+}
+
 /** The screen that the address means, with its panel beside it. */
-function Place({ route }: { route: Route }) {
+function Place({ route, community }: PlaceProps) {
   const { conversationId } = route;
   const isKnown = useAppState((state) => conversationId !== null && conversationId in state.conversations);
   const synced = useAppState((state) => state.synced);
-  if (!conversationId) return <Screen route={route} />;
-  if (!isKnown) return synced ? <Screen route={route} /> : <main aria-busy />;
+  if (!conversationId || (!isKnown && synced)) return <Screen route={route} community={community} />;
+  if (!isKnown) {
+    return (
+      <main className="shell-opening" aria-busy>
+        <MessagesSkeleton />
+      </main>
+    );
+  }
   return (
     <>
       <ConversationScreen key={conversationId} conversationId={conversationId} route={route} />
@@ -122,8 +140,7 @@ function Place({ route }: { route: Route }) {
   );
 }
 
-function Screen({ route }: { route: Route }) {
-  const community = useSelectedCommunity();
+function Screen({ route, community }: PlaceProps) {
   // Beside the direct conversations stand the people they are with.
   const section = route.section === "dms" ? "friends" : route.section;
   if (!hasScreen(section)) return <CommunityWelcome community={community} />;

@@ -69,7 +69,7 @@ export function useMissingConversation(route: Route): void {
   useEffect(() => {
     if (!isMissing) return;
     engine.notice("info", "That conversation isn't available to you.");
-    navigateTo({ section: isSettingsSection(section) ? "home" : section }, true);
+    navigateTo({ section }, true);
   }, [engine, isMissing, section]);
 }
 

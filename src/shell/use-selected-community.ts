@@ -1,5 +1,5 @@
 /** Which community the frame shows. The choice is this browser's, and follows the user to their other devices. */
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import { selectWorkspace, workspaces } from "../application/api/account-api";
 import { getPreferences, updatePreferences, usePreferences } from "../application/prefs";
 import type { Org } from "../application/records/conversations";
@@ -22,7 +22,7 @@ export function useSelectedCommunity(): Org | null {
 function useSharedSelection(synced: boolean, selectedId: string | null): void {
   const engine = useEngine();
   /** What the service knows; undefined until it was asked. */
-  const shared = useRef<string | null>(undefined);
+  const [shared, setShared] = useState<string | null>();
   const latest = useRef(selectedId);
   latest.current = selectedId;
 
@@ -32,25 +32,23 @@ function useSharedSelection(synced: boolean, selectedId: string | null): void {
     let wanted = true;
     const takeOver = async () => {
       const { selectedWorkspaceId } = await workspaces(engine);
-      if (!wanted) return;
-      shared.current = latest.current;
       const isKnown = engine.state.get().orgs.some(({ id }) => id === selectedWorkspaceId);
       // Whoever has chosen another community meanwhile meant it.
-      if (!isKnown || latest.current !== asked) return;
-      shared.current = selectedWorkspaceId;
+      if (!wanted || !isKnown || latest.current !== asked) return asked;
       updatePreferences({ orgId: selectedWorkspaceId });
+      return selectedWorkspaceId;
     };
-    takeOver().catch(() => {
-      shared.current = latest.current;
-    });
+    void takeOver()
+      .catch(() => asked)
+      .then((id) => wanted && setShared(id));
     return () => {
       wanted = false;
     };
   }, [engine, synced]);
 
   useEffect(() => {
-    if (shared.current === undefined || shared.current === selectedId) return;
-    shared.current = selectedId;
+    if (shared === undefined || shared === selectedId) return;
+    setShared(selectedId);
     selectWorkspace(engine, selectedId ?? PERSONAL_WORKSPACE).catch(() => {});
-  }, [engine, selectedId]);
+  }, [engine, shared, selectedId]);
 }

@@ -11,10 +11,10 @@ import { usePhotoUrl } from "../application/ui/user-photos";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
-import { themeColorsOf } from "../people/profile-theme";
 import { useUserLook } from "../people/user-look";
 import { UserDisplayName } from "../people/user-name";
 import { CONNECTION_TEXTS } from "./connection-texts";
+import { useRedrawAt } from "./redraw-at";
 import "./user-panel.css";
 
 export function UserPanel() {
@@ -23,6 +23,8 @@ export function UserPanel() {
   const connection = useAppState((state) => state.connection);
   const menu = useProfileMenu();
   const style = usePanelStyle(engine.device.userId);
+  useRedrawAt(me?.presenceUntil);
+  useRedrawAt(me?.statusExpiresAt);
   if (!me) return null;
   const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
   const isOnline = connection === "online";
@@ -113,8 +115,8 @@ function usePanelStyle(userId: string): CSSProperties {
     banner?.rev,
     banner ? `image/${banner.kind}` : undefined,
   );
-  const colors = themeColorsOf(profileStyle) ?? profileStyle?.nameColors;
-  const [first, second = first] = colors ?? [];
+  const { themeColors, nameColors, accent } = profileStyle ?? {};
+  const [first, second = first] = themeColors ?? nameColors ?? [accent];
   const picture = bannerUrl ? `url("${bannerUrl}")` : first && `linear-gradient(120deg, ${first}, ${second})`;
   return { "--user-panel-picture": picture } as CSSProperties;
 }

@@ -24,6 +24,8 @@ export function Setting({ title, hint, children }: SettingProps) {
 
 interface SwitchSettingProps {
   title: string;
+  /** What it is called by those who don't see the list around it. */
+  label?: string;
   hint?: string;
   on: boolean;
   disabled?: boolean;
@@ -31,7 +33,7 @@ interface SwitchSettingProps {
 }
 
 /** The whole line switches. */
-export function SwitchSetting({ title, hint, on, disabled, onChange }: SwitchSettingProps) {
+export function SwitchSetting({ title, label, hint, on, disabled, onChange }: SwitchSettingProps) {
   const id = useId();
   return (
     <label className="setting">
@@ -40,7 +42,8 @@ export function SwitchSetting({ title, hint, on, disabled, onChange }: SwitchSet
         type="checkbox"
         role="switch"
         className="switch"
-        aria-labelledby={id}
+        aria-label={label}
+        aria-labelledby={label ? undefined : id}
         aria-describedby={hint && `${id}-hint`}
         aria-checked={on}
         checked={on}

@@ -10,13 +10,16 @@ const SHOWN_AFTER = 1500;
 export function ConnectionBanner() {
   const engine = useEngine();
   const connection = useAppState((state) => state.connection);
-  /** The connection that has lasted long enough. */
-  const [settled, setSettled] = useState<typeof connection | null>(null);
+  const [hasLasted, setHasLasted] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setSettled(connection), SHOWN_AFTER);
+    if (connection === "online") {
+      setHasLasted(false);
+      return;
+    }
+    const timer = setTimeout(() => setHasLasted(true), SHOWN_AFTER);
     return () => clearTimeout(timer);
   }, [connection]);
-  if (connection === "online" || settled !== connection) return null;
+  if (connection === "online" || !hasLasted) return null;
   return (
     <div className="connection-banner" role="status">
       <WifiOff size={16} aria-hidden />

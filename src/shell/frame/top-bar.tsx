@@ -6,7 +6,7 @@ import type { Org } from "../../application/records/conversations";
 import { navigateTo, type RouteSection } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { useShellDialogs } from "../../application/shell-dialogs";
-import { comboKeyLabels, shortcutCombo } from "../../application/shortcuts";
+import { comboKeyLabels, isApplePlatform, shortcutCombo } from "../../application/shortcuts";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
@@ -31,10 +31,11 @@ const COMMUNITY_SECTIONS: readonly RouteSection[] = ["home", "workspace", "lobby
 interface TopBarProps {
   section: RouteSection;
   community: Org | null;
+  isDrawerOpen: boolean;
   onMenu: () => void;
 }
 
-export function TopBar({ section, community, onMenu }: TopBarProps) {
+export function TopBar({ section, community, isDrawerOpen, onMenu }: TopBarProps) {
   const text = useText();
   const dialogs = useShellDialogs();
   const named = COMMUNITY_SECTIONS.includes(section) ? community?.name : undefined;
@@ -44,6 +45,7 @@ export function TopBar({ section, community, onMenu }: TopBarProps) {
         type="button"
         className="icon-button top-bar-menu"
         aria-label="Show conversations"
+        aria-expanded={isDrawerOpen}
         onClick={onMenu}
       >
         <Menu size={18} aria-hidden />
@@ -76,13 +78,14 @@ export function TopBar({ section, community, onMenu }: TopBarProps) {
 
 function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) {
   const combo = shortcutCombo(usePreferences().keybinds, "search");
-  const keys = comboKeyLabels(combo).join(" ");
+  const isApple = isApplePlatform();
+  const keys = comboKeyLabels(combo).join(isApple ? "" : " ");
   return (
     <button
       type="button"
       className="top-bar-search"
       aria-label="Search Vantro"
-      aria-keyshortcuts={combo.replace("Mod", "Control") || undefined}
+      aria-keyshortcuts={combo.replace("Mod", isApple ? "Meta" : "Control") || undefined}
       onClick={onClick}
     >
       <Search size={14} aria-hidden />

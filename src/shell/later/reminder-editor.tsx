@@ -1,4 +1,4 @@
-import { useId, useState } from "react";
+import { type KeyboardEvent, useId, useState } from "react";
 import {
   defaultReminderTime,
   isValidReminderTitle,
@@ -12,9 +12,9 @@ import { createReminder, editReminder } from "../../application/reminders/remind
 import { parseDateTimeLocal, toDateTimeLocal } from "../../application/reminders/reminder-times";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { Form, FormField, SubmitButton, TextField } from "../../application/ui/forms";
+import { FormField, TextField } from "../../application/ui/forms";
 import { describeWith } from "../../community/describe-failure";
+import { FormDialog } from "../../community/form-dialog";
 import { SelectField } from "../../community/select-field";
 
 const REPEAT_LABELS: Readonly<Record<ReminderRecurrence | "", string>> = {
@@ -62,37 +62,45 @@ export function ReminderEditor({ reminder, onClose }: ReminderEditorProps) {
       } else await createReminder(engine, { ...given, dueAt: time, recurrence });
       onClose();
     });
+  /** While the button is off, the form doesn't hear of the key. */
+  const explain = ({ key }: KeyboardEvent) => {
+    if (key === "Enter") saving.setError(problem());
+  };
   return (
-    <ModalDialog title={reminder ? "Edit reminder" : "New reminder"} onClose={onClose}>
-      <Form onSubmit={save}>
-        <TextField
-          label="Title"
-          maxLength={LONGEST_REMINDER_TITLE}
-          value={title}
-          onValue={setTitle}
+    <FormDialog
+      title={reminder ? "Edit reminder" : "New reminder"}
+      submit={{ label: "Save", busyLabel: "Saving…", disabled: problem() !== null }}
+      action={saving}
+      onSubmit={save}
+      onClose={onClose}
+    >
+      <TextField
+        label="Title"
+        maxLength={LONGEST_REMINDER_TITLE}
+        value={title}
+        onValue={setTitle}
+        dir="auto"
+        first
+        onKeyDown={explain}
+      />
+      <FormField id={noteId} label="Note">
+        <textarea
+          id={noteId}
+          className="input"
+          rows={3}
+          placeholder="Optional"
+          maxLength={LONGEST_REMINDER_NOTE}
           dir="auto"
-          first
+          value={note}
+          onChange={(event) => setNote(event.target.value)}
         />
-        <FormField id={noteId} label="Note">
-          <textarea
-            id={noteId}
-            className="input"
-            rows={3}
-            placeholder="Optional"
-            maxLength={LONGEST_REMINDER_NOTE}
-            dir="auto"
-            value={note}
-            onChange={(event) => setNote(event.target.value)}
-          />
-        </FormField>
-        <TextField label="When" type="datetime-local" value={when} onValue={setWhen} />
-        <SelectField label="Repeat" value={repeat} options={REPEAT_OPTIONS} onValue={setRepeat} />
-        <p className="muted">
-          What it says is encrypted on this browser; the server only knows when it's due. It goes off on all
-          your devices.
-        </p>
-        <SubmitButton label="Save" busyLabel="Saving…" action={saving} disabled={problem() !== null} />
-      </Form>
-    </ModalDialog>
+      </FormField>
+      <TextField label="When" type="datetime-local" value={when} onValue={setWhen} onKeyDown={explain} />
+      <SelectField label="Repeat" value={repeat} options={REPEAT_OPTIONS} onValue={setRepeat} />
+      <p className="muted">
+        What it says is encrypted on this browser; the server only knows when it's due. It goes off on all
+        your devices.
+      </p>
+    </FormDialog>
   );
 }

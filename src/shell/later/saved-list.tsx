@@ -8,10 +8,16 @@ import { navigateTo } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { EmptyState } from "../../application/ui/empty-state";
-import { openSavedItems, PERSONAL_WORKSPACE, type SavedItem } from "../../application/workspace-prefs";
+import {
+  doneSavedItems,
+  openSavedItems,
+  PERSONAL_WORKSPACE,
+  type SavedItem,
+} from "../../application/workspace-prefs";
 import { later } from "../../application/workspace-prefs-sync";
 import { useServerFeature } from "../../community/access";
 import { conversationTitle } from "../../community/conversation-title";
+import { useRedrawAt } from "../redraw-at";
 
 export function SavedList() {
   const isKept = useServerFeature("saved-items");
@@ -20,7 +26,7 @@ export function SavedList() {
   const [showsDone, setShowsDone] = useState(false);
   if (!isKept) return <p className="muted">This Vantro server doesn't keep saved messages yet.</p>;
   const open = openSavedItems(prefs);
-  const done = (prefs?.saved ?? []).filter((item) => item.done);
+  const done = doneSavedItems(prefs);
   if (open.length + done.length === 0) {
     return (
       <EmptyState
@@ -79,6 +85,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
     setPicking(false);
     void later(engine, { op: "remind", messageId, remindAt: time });
   };
+  useRedrawAt(remindAt);
   const isDue = remindAt !== null && remindAt <= Date.now();
   return (
     <li className={done ? "later-row done" : "later-row"}>

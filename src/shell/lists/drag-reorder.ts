@@ -172,9 +172,7 @@ class DragReorder {
     this.end();
     if (!drag) return;
     this.swallowsClick = true;
-    setTimeout(() => {
-      this.swallowsClick = false;
-    });
+    this.letClicksPass();
     const { source, isTouch, start, last } = press;
     const { x: clientX, y: clientY } = last;
     // Held in one place: that asks for the item's menu.
@@ -195,6 +193,16 @@ class DragReorder {
     if (!this.drag || event.key !== "Escape") return;
     event.stopPropagation();
     this.end();
+    // The button is still down, and letting go of it would click on what lies there.
+    this.swallowsClick = true;
+    window.addEventListener("pointerup", this.letClicksPass, { signal: this.life.signal, once: true });
+  };
+
+  /** From the next task on: the click of the button that was let go comes before it. */
+  private readonly letClicksPass = () => {
+    setTimeout(() => {
+      this.swallowsClick = false;
+    });
   };
 
   private readonly swallowClick = (event: Event) => {

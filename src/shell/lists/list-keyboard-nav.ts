@@ -16,7 +16,7 @@ export function useListKeyboardNav(list: RefObject<HTMLElement | null>, currentK
       element.classList.toggle("can-scroll-end", scrollHeight - clientHeight - scrollTop > TOLERANCE);
     };
     const resized = new ResizeObserver(shade);
-    resized.observe(element);
+    for (const part of [element, ...element.children]) resized.observe(part);
     element.addEventListener("scroll", shade, { signal, passive: true });
     element.addEventListener("keydown", (event) => moveFocus(element, event), { signal });
     return () => {

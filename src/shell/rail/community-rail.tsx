@@ -132,9 +132,11 @@ function unreadDirectConversations(state: AppState): Conversation[] {
   );
 }
 
-function useCommunityEntries(): MenuEntry[] {
+/** The ways to another community. */
+function useNewCommunityMenu(label: string) {
   const text = useText();
   const dialogs = useShellDialogs();
+  const { anchor, point, openAt, close } = useMenuAnchor();
   const entries: MenuEntry[] = [];
   if (dialogs.has("createWorkspace")) {
     entries.push({ label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) });
@@ -145,16 +147,18 @@ function useCommunityEntries(): MenuEntry[] {
   if (hasScreen("discover")) {
     entries.push({ label: text("rail_discover"), onSelect: () => navigateTo({ section: "discover" }) });
   }
-  return entries;
+  const ui = anchor && (
+    <PopupMenu anchor={anchor} point={point} label={label} entries={entries} onClose={close} onDone={close} />
+  );
+  return { openAt, ui };
 }
 
 function NewCommunityButton() {
   const text = useText();
   const dialogs = useShellDialogs();
-  const menu = useMenuAnchor();
-  const entries = useCommunityEntries();
-  if (!dialogs.has("createWorkspace")) return null;
   const name = text("rail_create");
+  const menu = useNewCommunityMenu(name);
+  if (!dialogs.has("createWorkspace")) return null;
   return (
     <>
       <button
@@ -167,16 +171,7 @@ function NewCommunityButton() {
       >
         <Plus size={20} aria-hidden />
       </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          point={menu.point}
-          label={name}
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
+      {menu.ui}
     </>
   );
 }
@@ -184,15 +179,20 @@ function NewCommunityButton() {
 function DiscoverLink({ isCurrent }: { isCurrent: boolean }) {
   const text = useText();
   const name = text("rail_discover");
+  const menu = useNewCommunityMenu(name);
   return (
-    <a
-      className="rail-item"
-      href={routePath({ section: "discover" })}
-      title={name}
-      aria-label={name}
-      aria-current={isCurrent ? "page" : undefined}
-    >
-      <Compass size={20} aria-hidden />
-    </a>
+    <>
+      <a
+        className="rail-item"
+        href={routePath({ section: "discover" })}
+        title={name}
+        aria-label={name}
+        aria-current={isCurrent ? "page" : undefined}
+        {...contextMenuHandlers(menu.openAt)}
+      >
+        <Compass size={20} aria-hidden />
+      </a>
+      {menu.ui}
+    </>
   );
 }

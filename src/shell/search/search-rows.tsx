@@ -7,6 +7,7 @@ import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { goToMessage } from "../../application/jump-to-message";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { messagePreviewText } from "../../application/messages/message-preview";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { navigateTo } from "../../application/routes";
@@ -73,12 +74,10 @@ export function searchSections(
   return sections;
 }
 
-function findConversations({ device }: Engine, state: AppState, query: string): Conversation[] {
+function findConversations(engine: Engine, state: AppState, query: string): Conversation[] {
   const words = query.toLowerCase();
   return Object.values(state.conversations)
-    .filter((conversation) =>
-      conversationDisplayName(conversation, device.userId, state.users).toLowerCase().includes(words),
-    )
+    .filter((conversation) => titleOf(engine, state, conversation).toLowerCase().includes(words))
     .sort(byRecentActivity(state))
     .slice(0, MOST_CONVERSATIONS);
 }
@@ -152,7 +151,8 @@ function messageRows(
   isPinned = false,
 ): SearchRow[] {
   return inKnown(state, messages).map(({ message, conversation }) => {
-    const { id, conversationId, senderUserId, sortTs, text } = message;
+    const { id, conversationId, senderUserId, sortTs } = message;
+    const text = message.text || messagePreviewText(message);
     const sender = state.users[senderUserId];
     const place = `${titleOf(engine, state, conversation)} · ${formatListTime(sortTs)}`;
     return {

@@ -10,6 +10,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
 import { ConversationIcon } from "../../community/conversation-title";
 import { formatListTime } from "../../i18n/dates";
+import { formatMemberCount } from "../../i18n/numbers";
 import { useText } from "../../i18n/text";
 import { UserDisplayName } from "../../people/user-name";
 import { ConversationArrangeMenu, NewSectionDialog } from "./arrange-menu";
@@ -187,7 +188,7 @@ function Preview({ conversation }: { conversation: Conversation }) {
   const isShown = listPreview === "all" || (listPreview === "unread" && (summary?.unread ?? 0) > 0);
   const { lastPreview, lastSenderName } = summary ?? {};
   let words = text("row_no_messages");
-  if (conversation.type === "GROUP") words = `${conversation.memberCount} members`;
+  if (conversation.type === "GROUP") words = formatMemberCount(conversation.memberCount);
   if (lastPreview) {
     const isNamed = lastSenderName && (conversation.type !== "DM" || lastSenderName === "You");
     words = isNamed ? `${lastSenderName}: ${lastPreview}` : lastPreview;

@@ -8,6 +8,7 @@ import { hasScreen } from "../../application/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
+import { useServerFeature } from "../../community/access";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { activeDirectIds } from "../lists/direct-order";
@@ -23,10 +24,11 @@ export function DirectMessageHub({ section }: { section: RouteSection }) {
   const text = useText();
   const dialogs = useShellDialogs();
   const waiting = useIncomingRequestCount();
+  const hasFriends = useServerFeature("connections");
   return (
     <>
       <nav aria-label="People">
-        {hasScreen("friends") && (
+        {hasFriends && hasScreen("friends") && (
           <button
             type="button"
             className="list-row"

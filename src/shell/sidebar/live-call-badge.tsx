@@ -9,12 +9,13 @@ import { withLiveChannels } from "../lists/shown-conversations";
 
 const sameCall = (one: CallSummary | null, other: CallSummary | null) => keepUnchanged(one, other) === one;
 
+export function useLiveCall(conversationId: string): CallSummary | null {
+  return useAppState((state) => summarizeConversationCall(withLiveChannels(state), conversationId), sameCall);
+}
+
 export function LiveCallBadge({ conversationId }: { conversationId: string }) {
   const text = useText();
-  const call = useAppState(
-    (state) => summarizeConversationCall(withLiveChannels(state), conversationId),
-    sameCall,
-  );
+  const call = useLiveCall(conversationId);
   const sharers = useAppState(({ users }) =>
     (call?.sharing ?? []).map((id) => users[id]?.displayName ?? "Someone").join(", "),
   );

@@ -2,10 +2,15 @@
  * A list that may have thousands of rows. It draws as many as the user has scrolled to, so that opening it costs the
  * same for ten conversations as for five thousand.
  */
-import { type ReactNode, useCallback, useState } from "react";
+import { createContext, type ReactNode, useCallback, useContext, useState } from "react";
+import { scrollPositionOf } from "./scroll-positions";
 import "./long-list.css";
 
 const STEP = 30;
+const LOWEST_ROW = 32;
+
+/** What the scrolled list around shows, by which it finds back to where it was. */
+export const ListPlace = createContext("");
 
 interface LongListProps {
   ids: readonly string[];
@@ -13,7 +18,8 @@ interface LongListProps {
 }
 
 export function LongList({ ids, row }: LongListProps) {
-  const [count, setCount] = useState(STEP);
+  const place = useContext(ListPlace);
+  const [count, setCount] = useState(() => STEP + Math.ceil(scrollPositionOf(place) / LOWEST_ROW));
   const watchEnd = useCallback((end: HTMLElement | null) => {
     if (!end) return;
     const observer = new IntersectionObserver(

@@ -21,10 +21,7 @@ interface OwnSectionsProps {
 
 export function OwnSections({ orgId, unreadOnly }: OwnSectionsProps) {
   const { starred, sections } = useAppState(
-    (state) => {
-      const collected = collectStarredAndSections(state, orgId);
-      return { starred: collected.starred, sections: collected.sections };
-    },
+    (state) => collectStarredAndSections(state, orgId),
     (one, other) => keepUnchanged(one, other) === one,
   );
   return (
@@ -78,18 +75,20 @@ function OwnSection({ section, unreadOnly }: { section: SectionView; unreadOnly:
     </button>
   );
   return (
-    <CollapsibleSection
-      id={`section:${id}`}
-      title={name}
-      count={count}
-      menu={more}
-      synced={{ workspaceId, collapsed, sectionId: id }}
-    >
-      {ids.length > 0 ? (
-        <Rows ids={ids} unreadOnly={unreadOnly} />
-      ) : (
-        <p className="sidebar-note">Empty. Use a conversation's … menu to move it here.</p>
-      )}
+    <>
+      <CollapsibleSection
+        id={`section:${id}`}
+        title={name}
+        count={count}
+        menu={more}
+        synced={{ workspaceId, collapsed, sectionId: id }}
+      >
+        {ids.length > 0 ? (
+          <Rows ids={ids} unreadOnly={unreadOnly} />
+        ) : (
+          <p className="sidebar-note">Empty. Use a conversation's … menu to move it here.</p>
+        )}
+      </CollapsibleSection>
       {menu.anchor && (
         <PopupMenu
           anchor={menu.anchor}
@@ -115,6 +114,6 @@ function OwnSection({ section, unreadOnly }: { section: SectionView; unreadOnly:
           onClose={() => setRenaming(false)}
         />
       )}
-    </CollapsibleSection>
+    </>
   );
 }

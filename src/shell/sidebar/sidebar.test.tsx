@@ -1,10 +1,11 @@
 import { fireEvent, screen, within } from "@testing-library/react";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { AppState } from "../../application/state/app-state";
 import { EMPTY_WORKSPACE_PREFS } from "../../application/workspace-prefs";
 import { serverWith } from "../../community/testing/server";
-import { byId, makeConversation, makeOrg } from "../../testing/records";
+import { byId, knownUsers, makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
+import { keepScrollPosition } from "./scroll-positions";
 import { Sidebar } from "./sidebar";
 
 const channel = (id: string, name: string, scope: string | null = null, scopeName: string | null = null) =>
@@ -62,4 +63,43 @@ test.each([
   const name = "Community: none. Switch community";
   expect(screen.queryAllByRole("button", { name })).toHaveLength(switches);
   expect(screen.getByRole("link", { name: "Family" })).toBeTruthy();
+});
+
+const WITH_CATEGORIES = { ...STATE, server: serverWith("community-channels") };
+
+test("a folded section of the user's own still has its menu", async () => {
+  const section = { id: "s1", name: "Plans", items: ["c1"], collapsed: true };
+  const nav = { club: { ...EMPTY_WORKSPACE_PREFS, sections: [section] } };
+  await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, {
+    state: { ...WITH_CATEGORIES, nav },
+  });
+  expect(screen.queryByRole("link", { name: "Channel zoo" })).toBeNull();
+  fireEvent.click(screen.getByRole("button", { name: "More for section Plans" }));
+  fireEvent.click(screen.getByRole("menuitem", { name: "Rename…" }));
+  expect(screen.getByRole<HTMLInputElement>("textbox", { name: "Section name" }).value).toBe("Plans");
+});
+
+test("who talks in a voice channel shows also before the user has joined it", async () => {
+  const activeCall = { id: "call", video: false, state: "ACTIVE", startedAt: 1, participantIds: ["ben"] };
+  const porch = { ...channel("c9", "porch"), voice: true, joined: false, activeCall };
+  await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, {
+    state: {
+      ...WITH_CATEGORIES,
+      communities: { club: { categories: [], channels: [porch], loadedAt: 1 } },
+      users: knownUsers(makeUser("ben")),
+    },
+  });
+  expect(screen.getByRole("list", { name: "1 in porch" }).textContent).toContain("Ben");
+});
+
+test("a list that was scrolled far down comes back with the rows that stood there", async () => {
+  const people = Array.from({ length: 300 }, (_, at) => makeConversation(`g${at}`, { type: "GROUP" }));
+  keepScrollPosition("dms", 5000);
+  onTestFinished(() => keepScrollPosition("dms", 0));
+  await renderSignedIn(<Sidebar community={null} section="dms" isPhone={false} />, {
+    state: { ...WITH_CATEGORIES, conversations: byId(...people) },
+  });
+  const rowHeight = 56;
+  expect(document.querySelectorAll(".conversation-row").length).toBeGreaterThan(5000 / rowHeight);
+  expect(document.querySelector(".sidebar-list")?.scrollTop).toBe(5000);
 });

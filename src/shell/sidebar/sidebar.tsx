@@ -7,7 +7,7 @@ import { type ShellDialog, useShellDialogs } from "../../application/shell-dialo
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { computeAccentStyle } from "../../community/accent";
+import { accentTintStyle, computeAccentStyle } from "../../community/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
 import { ChannelPanel } from "./community/channel-panel";
@@ -15,6 +15,7 @@ import { CommunitySwitch, CommunityTop } from "./community/community-head";
 import { useCommunityMenu } from "./community/community-menu";
 import { ArchivedConversations, DirectMessageHub, DirectMessageList } from "./direct-messages";
 import { useListFilters } from "./list-filters";
+import { ListPlace } from "./long-list";
 import { OwnSections } from "./own-sections";
 import { keepScrollPosition, scrollPositionOf } from "./scroll-positions";
 import { WorkspaceLists } from "./workspace/workspace-lists";
@@ -68,16 +69,10 @@ function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isP
         <strong>{text("side_direct_messages")}</strong>
         {isPhone && <PhoneButtons isDirect />}
       </header>
-      <ScrolledList place="dms" onMenu={menu.openAt}>
-        {isLoading ? (
-          <SkeletonRows count={8} />
-        ) : (
-          <>
-            <DirectMessageHub section={section} />
-            <DirectMessageList />
-            <ArchivedConversations />
-          </>
-        )}
+      <ScrolledList place="dms" isLoading={isLoading} onMenu={menu.openAt}>
+        <DirectMessageHub section={section} />
+        <DirectMessageList />
+        <ArchivedConversations />
       </ScrolledList>
       {menu.ui}
     </div>
@@ -100,8 +95,8 @@ function WorkspaceSidebar({ org, isPhone }: WorkspaceSidebarProps) {
         <WorkspaceSwitch org={org} />
         {isPhone && <PhoneButtons />}
       </header>
-      <ScrolledList place={org?.id ?? "none"} onMenu={menu.openAt}>
-        {isLoading ? <SkeletonRows count={8} /> : <WorkspaceLists key={org?.id} orgId={org?.id ?? null} />}
+      <ScrolledList place={org?.id ?? "none"} isLoading={isLoading} onMenu={menu.openAt}>
+        <WorkspaceLists key={org?.id} orgId={org?.id ?? null} />
       </ScrolledList>
       {menu.ui}
     </div>
@@ -119,25 +114,24 @@ function CommunitySidebar({ org, section, isPhone }: CommunitySidebarProps) {
   const knowsServer = useAppState(({ server }) => server !== null);
   const { unreadOnly } = useListFilters(org.id);
   const accent = themes.on ? computeAccentStyle(org.accent) : {};
+  const tint = themes.on ? accentTintStyle(org.background) : {};
   return (
     <div
       className={Object.keys(accent).length > 0 ? "sidebar c-accent" : "sidebar"}
-      style={accent as CSSProperties}
+      style={{ ...tint, ...accent } as CSSProperties}
     >
       <header className="sidebar-head">
         <CommunitySwitch org={org} menu={menu} />
         {isPhone && <PhoneButtons />}
       </header>
-      <ScrolledList place={org.id} onMenu={menu.openAt}>
-        <CommunityTop org={org} section={section} hasLook={themes.on} />
-        {isLoading || !knowsServer ? (
-          <SkeletonRows count={8} />
-        ) : (
-          <>
-            <OwnSections orgId={org.id} unreadOnly={unreadOnly} />
-            <ChannelPanel orgId={org.id} />
-          </>
-        )}
+      <ScrolledList
+        place={org.id}
+        top={<CommunityTop org={org} section={section} hasLook={themes.on} />}
+        isLoading={isLoading || !knowsServer}
+        onMenu={menu.openAt}
+      >
+        <OwnSections orgId={org.id} unreadOnly={unreadOnly} />
+        <ChannelPanel orgId={org.id} />
       </ScrolledList>
       {menu.ui}
     </div>
@@ -148,15 +142,21 @@ function CommunitySidebar({ org, section, isPhone }: CommunitySidebarProps) {
 function PhoneButtons({ isDirect = false }: { isDirect?: boolean }) {
   const text = useText();
   const dialogs = useShellDialogs();
-  const button = (dialog: ShellDialog, label: string, icon: ReactNode) =>
+  const button = (dialog: ShellDialog, label: string, icon: ReactNode, title = label) =>
     dialogs.has(dialog.kind) && (
-      <button type="button" className="icon-button" aria-label={label} onClick={() => dialogs.open(dialog)}>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={label}
+        title={title}
+        onClick={() => dialogs.open(dialog)}
+      >
         {icon}
       </button>
     );
   return (
     <>
-      {button({ kind: "search" }, "Search Vantro", <Search size={18} aria-hidden />)}
+      {button({ kind: "search" }, "Search Vantro", <Search size={18} aria-hidden />, "Search")}
       {isDirect && button({ kind: "new" }, text("side_new_message"), <PenSquare size={18} aria-hidden />)}
     </>
   );
@@ -166,17 +166,20 @@ const OWN_MENU = "a, button, input, textarea, summary, .list-row, .group-heading
 
 interface ScrolledListProps {
   place: string;
+  /** Stands there also while the list loads. */
+  top?: ReactNode;
+  isLoading: boolean;
   /** For the empty space. */
   onMenu: ReturnType<typeof useMenuAnchor>["openAt"];
   children: ReactNode;
 }
 
 /** Comes back to where it was scrolled, for each place of its own. */
-function ScrolledList({ place, onMenu, children }: ScrolledListProps) {
+function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListProps) {
   const list = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    if (list.current) list.current.scrollTop = scrollPositionOf(place);
-  }, [place]);
+    if (list.current && !isLoading) list.current.scrollTop = scrollPositionOf(place);
+  }, [place, isLoading]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the same menu opens from the head
     <div
@@ -190,7 +193,8 @@ function ScrolledList({ place, onMenu, children }: ScrolledListProps) {
         onMenu(event.currentTarget, event);
       }}
     >
-      {children}
+      {top}
+      {isLoading ? <SkeletonRows count={8} /> : <ListPlace value={place}>{children}</ListPlace>}
     </div>
   );
 }

@@ -2,9 +2,10 @@ import { useState } from "react";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ModalDialog } from "../../../application/ui/dialog";
-import { ErrorBanner, Form, SubmitButton, TextField } from "../../../application/ui/forms";
+import { ErrorBanner, TextField } from "../../../application/ui/forms";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels-api";
 import { describeWith } from "../../../community/describe-failure";
+import { FormDialog } from "../../../community/form-dialog";
 
 const LONGEST_NAME = 60;
 const describeSaving = describeWith("Couldn't save the category.");
@@ -33,21 +34,24 @@ export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps
       onClose();
     });
   return (
-    <ModalDialog title={category ? "Rename category" : "Create category"} onClose={onClose}>
-      <Form onSubmit={save}>
-        <TextField
-          label="Category name"
-          hint="Channels you put in it can follow its permissions, so you can open or close a whole group at once."
-          placeholder="e.g. Projects"
-          maxLength={LONGEST_NAME}
-          value={name}
-          onValue={setName}
-          dir="auto"
-          first
-        />
-        <SubmitButton label={category ? "Save" : "Create category"} busyLabel="Saving…" action={action} />
-      </Form>
-    </ModalDialog>
+    <FormDialog
+      title={category ? "Rename category" : "Create category"}
+      submit={{ label: category ? "Save" : "Create category", busyLabel: "Saving…" }}
+      action={action}
+      onSubmit={save}
+      onClose={onClose}
+    >
+      <TextField
+        label="Category name"
+        hint="Channels you put in it can follow its permissions, so you can open or close a whole group at once."
+        placeholder="e.g. Projects"
+        maxLength={LONGEST_NAME}
+        value={name}
+        onValue={setName}
+        dir="auto"
+        first
+      />
+    </FormDialog>
   );
 }
 

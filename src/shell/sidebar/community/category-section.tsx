@@ -52,7 +52,7 @@ export function CategorySection({ group, place, children }: CategorySectionProps
     getCommunityCategories(state, orgId).find(({ id }) => id === categoryId),
   );
   const categories = useAppState((state) => getCommunityCategories(state, orgId));
-  const canCreate = category ? category.canCreateChannels : perms.canCreateTop;
+  const canCreate = categoryId ? category?.canCreateChannels : perms.canCreateTop;
   const create = () =>
     show((onClose) => (
       <CreateChannelDialog

@@ -1,7 +1,6 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
 import { BellOff, Ellipsis } from "lucide-react";
 import type { MouseEvent } from "react";
-import { callParticipantIds, summarizeConversationCall } from "../../../application/conversation-lists";
 import { errorMessageOr } from "../../../application/readable-error";
 import { navigateTo, routePath, useRoute } from "../../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
@@ -12,7 +11,7 @@ import type { ChannelRow } from "../../../community/channel-tree";
 import { joinCommunityChannel } from "../../../community/channels-api";
 import { useText } from "../../../i18n/text";
 import { UserAvatar } from "../../../people/user-avatar";
-import { LiveCallBadge } from "../live-call-badge";
+import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "../unread-marker";
 import { useChannelMenuEntries } from "./channel-menu";
 import type { PanelPlace } from "./place";
@@ -113,14 +112,14 @@ function ChannelMenu({ row, place, anchor, point, onClose }: ChannelMenuProps) {
 
 function VoicePeople({ id, name }: { id: string; name: string }) {
   const text = useText();
-  const people = useAppState((state) => callParticipantIds(state, id), shallowEqual);
-  const sharing = useAppState((state) => summarizeConversationCall(state, id)?.sharing ?? [], shallowEqual);
-  const users = useAppState((state) => state.users);
+  const { people = [], sharing = [] } = useLiveCall(id) ?? {};
+  const shownIds = people.slice(0, SHOWN_PEOPLE);
+  const users = useAppState((state) => shownIds.map((userId) => state.users[userId]), shallowEqual);
   if (people.length === 0) return null;
   return (
     <ul className="channel-panel-voice" aria-label={`${people.length} in ${name}`}>
-      {people.slice(0, SHOWN_PEOPLE).map((userId) => {
-        const user = users[userId];
+      {shownIds.map((userId, at) => {
+        const user = users[at];
         const shown = user?.displayName ?? "Someone";
         return (
           <li key={userId}>

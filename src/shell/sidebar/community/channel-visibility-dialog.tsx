@@ -49,6 +49,7 @@ export function ChannelVisibilityDialog({ orgId, onClose }: ChannelVisibilityDia
             <SwitchSetting
               key={id}
               title={voice ? name : `#${name}`}
+              label={`Show ${name}`}
               on={!hidden.includes(id)}
               onChange={(isShown) => setHidden(id, !isShown)}
             />

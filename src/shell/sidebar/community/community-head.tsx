@@ -6,54 +6,33 @@ import { navigateTo, type RouteSection } from "../../../application/routes";
 import { hasScreen } from "../../../application/screens";
 import { useShellDialogs } from "../../../application/shell-dialogs";
 import { useAppState } from "../../../application/state/engine-context";
-import { contextMenuHandlers, PopupMenu } from "../../../application/ui/menu";
+import { contextMenuHandlers } from "../../../application/ui/menu";
 import { usePhotoUrl } from "../../../application/ui/user-photos";
 import { useOrgDetail } from "../../../community/access";
-import { useText } from "../../../i18n/text";
+import { formatMemberCount } from "../../../i18n/numbers";
 import type { useCommunityMenu } from "./community-menu";
 
 interface CommunitySwitchProps {
-  org: Org | null;
+  org: Org;
   menu: ReturnType<typeof useCommunityMenu>;
 }
 
 export function CommunitySwitch({ org, menu }: CommunitySwitchProps) {
-  const text = useText();
-  const dialogs = useShellDialogs();
-  const members = org
-    ? text(org.memberCount === 1 ? "members_one" : "members_n", { n: org.memberCount })
-    : "";
-  const facts =
-    org && [org.name, members, org.visibility === "public" && "Public"].filter(Boolean).join(" · ");
+  const facts = [org.name, formatMemberCount(org.memberCount), org.visibility === "public" && "Public"];
   return (
-    <>
-      <button
-        type="button"
-        className="sidebar-switch"
-        title={facts ?? undefined}
-        aria-label={`Community: ${org?.name ?? "none"}. Community menu`}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-        {...contextMenuHandlers(menu.openAt)}
-      >
-        <span dir="auto">{org?.name ?? "Vantro"}</span>
-        <ChevronDown size={14} aria-hidden />
-      </button>
-      {menu.anchor && !org && (
-        <PopupMenu
-          anchor={menu.anchor}
-          label="Communities"
-          onClose={menu.close}
-          onDone={menu.close}
-          entries={[
-            { heading: "You're not in a community yet." },
-            { label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) },
-            { label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) },
-          ]}
-        />
-      )}
-    </>
+    <button
+      type="button"
+      className="sidebar-switch"
+      title={facts.filter(Boolean).join(" · ")}
+      aria-label={`Community: ${org.name}. Community menu`}
+      aria-haspopup="menu"
+      aria-expanded={menu.anchor !== null}
+      onClick={(event) => menu.open(event.currentTarget)}
+      {...contextMenuHandlers(menu.openAt)}
+    >
+      <span dir="auto">{org.name}</span>
+      <ChevronDown size={14} aria-hidden />
+    </button>
   );
 }
 

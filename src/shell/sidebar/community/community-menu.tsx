@@ -5,7 +5,9 @@ import {
   BellOff,
   CheckCheck,
   Copy,
+  EyeOff,
   FolderPlus,
+  ListFilter,
   Lock,
   LockOpen,
   LogIn,
@@ -160,17 +162,18 @@ function CommunityMenu({ org, show, anchor, point, onClose }: CommunityMenuProps
     "separator",
     {
       label: "Hide muted channels",
+      icon: <EyeOff size={ICON} />,
       toggle: true,
       checked: filters.hideMuted,
       onSelect: () => toggleCollapsedHere(hideMutedKey(orgId)),
     },
     {
       label: "Show only unread",
+      icon: <ListFilter size={ICON} />,
       toggle: true,
       checked: filters.unreadOnly,
       onSelect: () => toggleCollapsedHere(UNREAD_ONLY_KEY),
     },
-    "separator",
   );
   if (hasSettingsPage("security")) {
     entries.push({

@@ -1,5 +1,6 @@
 /** A community's channels and the user's people in one list, for a service without categories. */
 import { Compass, PenSquare, UserPlus, UsersRound } from "lucide-react";
+import { Fragment } from "react";
 import { unreadCount } from "../../../application/conversation-lists";
 import { useShellDialogs } from "../../../application/shell-dialogs";
 import { useAppState } from "../../../application/state/engine-context";
@@ -65,22 +66,23 @@ function SidebarChannelList({ orgId, placed, unreadOnly }: SidebarChannelListPro
     );
   }
   return groups.map(({ key, title, ids, news }, at) => (
-    <CollapsibleSection
-      key={key}
-      id={key}
-      title={title}
-      count={news.filter((id) => !placed.has(id)).length}
-      synced={{ workspaceId: orgId, collapsed: collapsed?.includes(key) ?? false }}
-    >
-      <ul className="plain-list">
-        {ids
-          .filter((id) => !placed.has(id))
-          .map((id) => (
-            <ConversationRow key={id} id={id} hideRead={unreadOnly} />
-          ))}
-      </ul>
+    <Fragment key={key}>
+      <CollapsibleSection
+        id={key}
+        title={title}
+        count={news.filter((id) => !placed.has(id)).length}
+        synced={{ workspaceId: orgId, collapsed: collapsed?.includes(key) ?? false }}
+      >
+        <ul className="plain-list">
+          {ids
+            .filter((id) => !placed.has(id))
+            .map((id) => (
+              <ConversationRow key={id} id={id} hideRead={unreadOnly} />
+            ))}
+        </ul>
+      </CollapsibleSection>
       {at === 0 && browse}
-    </CollapsibleSection>
+    </Fragment>
   ));
 }
 
