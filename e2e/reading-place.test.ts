@@ -136,6 +136,16 @@ test("it opens at the newest message, follows it, and counts what comes while it
   expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
 });
 
+test("a conversation that is little higher than its window opens at its very end", async () => {
+  const page = await open("n=8&still&whole");
+  await stillness(page);
+  const overflow = await page
+    .locator(".message-list-log")
+    .evaluate((log) => log.scrollHeight - log.clientHeight);
+  expect(overflow).toBeGreaterThan(16);
+  expect(await pixelsBelow(page)).toBe(0);
+});
+
 test("whoever is at the end stays there while a panel opens beside it and wraps the lines anew", async () => {
   const page = await open("n=120&still");
   await page.evaluate(() => window.timeline.change("m119", { text: "and many more lines ".repeat(60) }));

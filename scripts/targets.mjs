@@ -22,7 +22,11 @@ const DOCUMENT = join(ROOT, "src/pages/_document.html");
 const STEPS = {
   page: ["src/pages/mount.tsx"],
   start: ["src/application/start/app-root.tsx"],
-  account: ["src/application/start/open-account.tsx", "src/conversation/conversation-screen.tsx"],
+  account: [
+    "src/application/start/open-account.tsx",
+    "src/conversation/conversation-screen.tsx",
+    "src/conversation/panels/side-panel.tsx",
+  ],
 };
 
 /** @type {Record<"page" | "chromium" | "electron" | "service", () => Promise<unknown>>} */

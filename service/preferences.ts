@@ -26,15 +26,30 @@ export interface PreferencesRecord {
   prefs: WorkspacePrefs;
 }
 
+function preferenceTable({ store }: Service) {
+  return store.table<PreferencesRecord>("preferences");
+}
+
+/** Undefined for somebody who has arranged nothing there. */
+export function preferencesOf(
+  service: Service,
+  userId: string,
+  workspaceId: string,
+): WorkspacePrefs | undefined {
+  return preferenceTable(service).get(recordId(userId, workspaceId))?.prefs;
+}
+
+const recordId = (userId: string, workspaceId: string) => `${userId}:${workspaceId}`;
+
 const putBody = v.object({ baseRev: v.pipe(v.number(), v.integer()), prefs: WorkspacePrefs });
 
 export function preferenceRoutes(service: Service): Routes {
-  const documents = service.store.table<PreferencesRecord>("preferences");
+  const documents = preferenceTable(service);
 
   const documentOf = (call: Call, { id: userId }: UserRecord): PreferencesRecord => {
     const workspaceId = call.param("workspace");
     if (workspaceId !== PERSONAL_WORKSPACE) standingIn(service, workspaceId, userId);
-    const id = `${userId}:${workspaceId}`;
+    const id = recordId(userId, workspaceId);
     return documents.get(id) ?? { id, userId, workspaceId, rev: 0, prefs: EMPTY_WORKSPACE_PREFS };
   };
 

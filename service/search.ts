@@ -19,6 +19,8 @@ import type { Service } from "./service";
 
 const LONGEST_QUERY = 200;
 const MOST_MESSAGES = 100;
+/** Of the messages that have the words, how many are looked at for the text itself. */
+const MOST_CANDIDATES = 3000;
 const MOST_RESULTS = 50;
 const SEARCHES = { times: 120, withinMs: 60_000 };
 
@@ -86,7 +88,7 @@ function findMessages(service: Service, places: readonly MemberRecord[], text: s
   };
   const size = new AnswerSize();
   const found: MessageRecord[] = [];
-  for (const { place, lane, serverTs } of candidates) {
+  for (const { place, lane, serverTs } of candidates.slice(0, MOST_CANDIDATES)) {
     const viewer = viewerOfPlace(place);
     const moment = { after: { serverTs: serverTs - 1 }, before: { serverTs: serverTs + 1 } };
     const said = viewer ? history.list(lane, moment) : [];

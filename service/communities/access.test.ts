@@ -148,6 +148,22 @@ test("whoever looks after a community sees and revokes the invitations of others
   expect((await ask(service, ida, `GET ${org}/invites`)).invites).toEqual([]);
 });
 
+test("the link that stays is taken back by whoever manages invitations, and lets nobody in from then on", async () => {
+  const community = await newCommunity(service, ada, "Lea", "Leo");
+  const [lea, leo] = community.members as [Person, Person];
+  await newRole(service, community, "Doorkeeper", ["members.invites.manage"], leo);
+  await newRole(service, community, "Host", ["members.invite"], lea);
+  const org = `/v1/orgs/${community.orgId}`;
+  const { invite } = await ask(service, lea, `POST ${org}/invites/standard`);
+  expect((await ask(service, lea, `GET ${org}/invites`)).invites).toEqual([]);
+  const { invites } = await ask(service, leo, `GET ${org}/invites`);
+  expect(invites).toMatchObject([{ id: invite.id, status: "active", maxUses: null }]);
+  await ask(service, leo, `DELETE /v1/invites/${invite.id}`);
+  await ask(service, ada, `DELETE ${org}/members/${lea.userId}`);
+  expect((await send(lea, "POST /v1/invites/accept", { code: invite.code })).status).toBe(404);
+  expect((await ask(service, ada, `POST ${org}/invites/standard`)).invite.code).not.toBe(invite.code);
+});
+
 test("whoever tries many codes isn't let in by a right one among them", async () => {
   const { orgId } = await newCommunity(service, ada);
   const { invite } = await ask(service, ada, `POST /v1/orgs/${orgId}/invites/standard`);

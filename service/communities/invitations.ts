@@ -42,8 +42,9 @@ export function invitationRoutes(service: Service): Routes {
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       const seesAll = managesInvitations(rights);
       const known = invitationsOf.list({ orgId: org.id }, { descending: true, limit: 1000 });
+      // The standing invitation is the community's, whoever was the first to need it.
       const shown = known.filter(({ sealedCode, createdBy }) => {
-        return sealedCode === null && (seesAll || createdBy === user.id);
+        return seesAll || (sealedCode === null && createdBy === user.id);
       });
       return { invites: shown.map((invitation) => describe(service, invitation)) };
     },

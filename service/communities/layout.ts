@@ -5,7 +5,7 @@ import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import type { Routes } from "../router";
-import { newId } from "../secrets";
+import { idOfRequest, newId } from "../secrets";
 import type { Service } from "../service";
 import { log } from "./activity";
 import { describeCategories } from "./describe-org";
@@ -18,6 +18,10 @@ import { communityTables } from "./tables";
 const MOST_CATEGORIES = 50;
 
 const nameBody = v.object({ name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)) });
+const newCategoryBody = v.object({
+  ...nameBody.entries,
+  requestId: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(64))),
+});
 
 const place = v.object({
   id: v.string(),
@@ -46,19 +50,23 @@ export function layoutRoutes(service: Service): Routes {
     },
 
     "POST /v1/orgs/:org/categories": async (call) => {
-      const { name } = await call.json(nameBody);
+      const { name, requestId } = await call.json(newCategoryBody);
       const { user } = signedInUser(service, call);
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "channels.create", "You can't create categories here.");
       const known = categories.filter(({ orgId }) => orgId === org.id);
+      const id = requestId ? idOfRequest("cat", user.id, requestId) : newId("cat");
+      // The answer to the first attempt may have been lost.
+      const made = known.find((category) => category.id === id);
+      if (made) return { category: { id, name: made.name, position: made.position } };
       if (known.length >= MOST_CATEGORIES) {
         throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CATEGORIES} categories.`);
       }
       const position = Math.max(0, ...known.map((category) => category.position + 1));
-      const category = categories.put({ id: newId("cat"), orgId: org.id, name, position, overwrites: [] });
+      categories.put({ id, orgId: org.id, name, position, overwrites: [] });
       log(service, org.id, user.id, { action: "category.create", detail: name });
       announceOrg(service, org.id);
-      return { category: { id: category.id, name, position } };
+      return { category: { id, name, position } };
     },
 
     "PATCH /v1/categories/:category": async (call) => {

@@ -4,6 +4,7 @@ import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { showDirect } from "./membership";
 
 interface BlockRecord {
   /** The blocker's and the blocked person's. */
@@ -37,7 +38,7 @@ export function blockRoutes(service: Service): Routes {
         throw new ApiFailure(403, "limit_reached", "You can't block more people.");
       }
       block(service, user.id, userId);
-      showAnew(service, user.id, userId);
+      announceBlock(service, user.id, userId);
       return { ok: true };
     },
 
@@ -46,15 +47,20 @@ export function blockRoutes(service: Service): Routes {
       const userId = call.param("user");
       if (!hasBlocked(service, user.id, userId)) return { ok: true };
       blockTables(service).blocks.remove(blockId(user.id, userId));
-      showAnew(service, user.id, userId);
+      showDirect(service, user.id, userId);
+      announceBlock(service, user.id, userId);
       return { ok: true };
     },
   };
 }
 
-/** The other's pages ask again for what they may see of the blocker. Nothing says why. */
-function showAnew(service: Service, blockerId: string, userId: string): void {
+/**
+ * After a block and after its end. The other's pages ask again for what they may see of the blocker, and nothing says
+ * why. The blocker's lists lose the other's wish to connect, or show it again.
+ */
+export function announceBlock(service: Service, blockerId: string, userId: string): void {
   service.realtime.sendToUsers([userId], { t: "user.updated", userId: blockerId });
+  service.realtime.sendToUsers([blockerId], { t: "connections.updated" });
 }
 
 const blockId = (blockerId: string, userId: string) => `${blockerId}:${userId}`;
@@ -81,4 +87,9 @@ export function blockersOf(service: Service, userId: string): ReadonlySet<string
       .blocksOf.list({ userId })
       .map(({ blockerId }) => blockerId),
   );
+}
+
+/** For an account that ends. What others have blocked of it stays out of their sight. */
+export function removeBlocksBy(service: Service, userId: string): void {
+  blockTables(service).blocksBy.removeAll({ blockerId: userId });
 }

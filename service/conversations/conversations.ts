@@ -7,14 +7,15 @@ import { communityTables } from "../communities/tables";
 import { ApiFailure } from "../failure";
 import { describeDevices } from "../people";
 import type { Routes } from "../router";
-import { newId } from "../secrets";
+import { idOfRequest, newId } from "../secrets";
 import type { Service } from "../service";
-import { memberIdsOf, visibleConversation } from "./access";
+import { memberId, memberIdsOf, visibleConversation } from "./access";
 import { announceConversation } from "./announce";
+import { hasBlocked } from "./blocks";
 import { ConversationView, describeFor } from "./describe";
 import { directId } from "./direct";
 import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
-import { openConversation } from "./membership";
+import { openConversation, showDirect } from "./membership";
 import { wayTo } from "./messaging-privacy";
 import type { ConversationRecord } from "./records";
 import { acceptRequest } from "./requests";
@@ -25,6 +26,7 @@ const OPENINGS = { times: 60, withinMs: 60_000 };
 const groupBody = v.object({
   name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)),
   memberIds: v.pipe(v.array(v.string()), v.minLength(1), v.maxLength(MOST_GROUP_MEMBERS - 1)),
+  requestId: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(64))),
 });
 
 export function conversationRoutes(service: Service): Routes {
@@ -74,13 +76,19 @@ export function conversationRoutes(service: Service): Routes {
     },
 
     "POST /v1/conversations/group": async (call) => {
-      const { name, memberIds } = await call.json(groupBody);
+      const { name, memberIds, requestId } = await call.json(groupBody);
       const { user } = signedInUser(service, call);
+      const id = requestId ? idOfRequest("grp", user.id, requestId) : newId("grp");
+      // The answer to the first attempt may have been lost.
+      if (conversationTables(service).conversations.get(id)) {
+        const { conversation } = visibleConversation(service, id, user.id);
+        return { conversation: describeFor(service, conversation, user.id) };
+      }
       const others = [...new Set(memberIds)].filter((id) => id !== user.id);
       checkAddable(service, user.id, others);
       service.limits.attempt(`open ${user.id}`, OPENINGS);
       const members = others.map((userId) => ({ userId, role: "MEMBER" as const }));
-      const group = openConversation(service, { id: newId("grp"), type: "GROUP", name }, [
+      const group = openConversation(service, { id, type: "GROUP", name }, [
         { userId: user.id, role: "ADMIN" },
         ...members,
       ]);
@@ -101,7 +109,9 @@ function openDirect(service: Service, userId: string, otherId: string): Conversa
   const known = conversationTables(service).conversations.get(id);
   if (known) {
     // Writing to somebody is as good as letting them write.
-    return known.request && known.request.from !== userId ? acceptRequest(service, known) : known;
+    if (known.request && known.request.from !== userId) return acceptRequest(service, known);
+    showDirect(service, userId, otherId);
+    return known;
   }
   const way = wayTo(service, otherId, userId);
   if (way === "none") {
@@ -112,6 +122,9 @@ function openDirect(service: Service, userId: string, otherId: string): Conversa
   const request = way === "request" ? { from: userId, sent: 0 } : null;
   const members = [userId, otherId].map((id) => ({ userId: id, role: "MEMBER" as const }));
   const opened = openConversation(service, { id, type: "DM", name: null, request }, members);
+  if (hasBlocked(service, otherId, userId)) {
+    conversationTables(service).members.update(memberId(id, otherId), { isHidden: true });
+  }
   announceConversation(service, id);
   return opened;
 }

@@ -1,7 +1,8 @@
 /** Opening conversations, and letting people in and out. */
 import type { Service } from "../service";
-import { memberId } from "./access";
+import { memberId, membershipOf } from "./access";
 import { announceConversation, announceTo } from "./announce";
+import { directId } from "./direct";
 import { removePicture } from "./pictures";
 import type { ConversationRecord, MemberRecord } from "./records";
 import { conversationTables } from "./tables";
@@ -52,6 +53,15 @@ export function letIn(
     hasOwnMessages: false,
     isHidden: false,
   });
+}
+
+/** Brings back the conversation with somebody whom the person had declined, or blocked before it began. */
+export function showDirect(service: Service, userId: string, otherId: string): void {
+  const conversationId = directId(userId, otherId);
+  const member = membershipOf(service, conversationId, userId);
+  if (!member?.isHidden) return;
+  conversationTables(service).members.update(member.id, { isHidden: false });
+  announceTo(service, conversationId, [userId]);
 }
 
 /** The last one out of a group takes it with them, and it never stays without somebody who leads it. */

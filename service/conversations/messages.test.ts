@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { MessagePage, type ServerMessage } from "../../src/application/records/messages";
 import { newPerson, type Person } from "../testing/people";
 import { startTestService, type TestService } from "../testing/running";
-import { ask, openDirect, post, say } from "../testing/talk";
+import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 
 let service: TestService;
 let ada: Person;
@@ -206,6 +206,34 @@ test("search finds words and their beginnings, as the messages stand now and onl
   expect(await find(ben, "marzipan", `&conversationId=${id}`)).toEqual(["marzipan party tonight"]);
   await say(service, ada, id, { type: "delete", target: first });
   expect(await find(ben, "nougat")).toEqual([]);
+});
+
+test("search finds what stands behind many common words", async () => {
+  const id = await newGroup();
+  const find = async (q: string) =>
+    textsOf((await ask(service, ben, `GET /v2/messages/search?limit=5&q=${encodeURIComponent(q)}`)).messages);
+  await say(service, ada, id, "We take the canoe");
+  const long = `${Array.from({ length: 200 }, (_, number) => `word${number}`).join(" ")} umbrella`;
+  await say(service, ada, id, long);
+  for (let number = 0; number < 7; number++) await say(service, ada, id, `the other, and take ${number}`);
+  expect(await find("take the")).toEqual(["We take the canoe"]);
+  expect(await find("the canoe")).toEqual(["We take the canoe"]);
+  expect(await find("umbrella")).toEqual([long]);
+});
+
+test("a call to everybody counts only for those who want to hear it", async () => {
+  const { orgId, owner, members, channels } = await newCommunity(service, ada, "Nora", "Otto");
+  const [nora, otto] = members as [Person, Person];
+  const prefs = { community: { suppressEveryone: true } };
+  await ask(service, otto, `PUT /v1/me/preferences/${orgId}`, { baseRev: 0, prefs });
+  const id = channels.general ?? "";
+  const everybody = { type: "text", text: "@everyone hello", mentionAll: true };
+  await say(service, owner, id, everybody, { mentionAll: true });
+  const mentions = async (person: Person) => {
+    const { conversations } = await ask(service, person, "GET /v2/messages/summary");
+    return conversations.find((entry: { conversationId: string }) => entry.conversationId === id)?.mentions;
+  };
+  expect([await mentions(nora), await mentions(otto)]).toEqual([1, 0]);
 });
 
 test("whoever brings messages from an older client sees them alone", async () => {

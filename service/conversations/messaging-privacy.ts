@@ -49,13 +49,21 @@ function privacyOf(service: Service, userId: string): MessagingPrivacy {
 
 /** How a first message from somebody arrives: as any other, as a request, or not at all. */
 export function wayTo(service: Service, userId: string, fromUserId: string): "direct" | "request" | "none" {
-  const { dmPolicy, requestPolicy } = privacyOf(service, userId);
-  const isNear = (policy: string) =>
+  if (isWithin(service, privacyOf(service, userId).dmPolicy, userId, fromUserId)) return "direct";
+  return acceptsRequests(service, userId, fromUserId) ? "request" : "none";
+}
+
+/** To write, and to connect. */
+export function acceptsRequests(service: Service, userId: string, fromUserId: string): boolean {
+  return isWithin(service, privacyOf(service, userId).requestPolicy, userId, fromUserId);
+}
+
+function isWithin(service: Service, policy: string, userId: string, fromUserId: string): boolean {
+  return (
     policy === "everyone" ||
     areConnected(service, userId, fromUserId) ||
-    (policy === "communities" && communityMates(service, userId)(fromUserId));
-  if (isNear(dmPolicy)) return "direct";
-  return isNear(requestPolicy) ? "request" : "none";
+    (policy === "communities" && communityMates(service, userId)(fromUserId))
+  );
 }
 
 export function allowsGroups(service: Service, userId: string, fromUserId: string): boolean {
@@ -80,4 +88,9 @@ export function communityMates(service: Service, userId: string): (otherId: stri
       const other = members.get(orgMemberId(orgId, otherId));
       return other !== undefined && other.role !== "GUEST";
     });
+}
+
+/** For an account that ends. */
+export function removeMessagingPrivacy(service: Service, userId: string): void {
+  privacyTable(service).remove(userId);
 }

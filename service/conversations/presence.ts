@@ -1,10 +1,10 @@
 /**
- * Who is there. People who share a conversation or a community hear of each other; who is blocked hears nothing,
- * and neither does anybody while a person shows nobody when they were last there.
+ * Who is there. Friends hear of each other, and so do people who share a conversation or a community; who is blocked
+ * hears nothing, and neither does anybody while a person shows nobody when they were last there.
  */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { contactsOf } from "../people/contacts";
+import { contactsOf, onlookersOf } from "../people/contacts";
 import { profileOf } from "../people/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -98,10 +98,10 @@ export function invisibleSince(service: Service, userId: string): number | null 
 }
 
 function announce(service: Service, userId: string): void {
-  const isContact = contactsOf(service, userId);
-  const isHidden = profileOf(service, userId).privacy.lastSeen === "nobody";
+  const { lastSeen } = profileOf(service, userId).privacy;
+  const isNear = (lastSeen === "everyone" ? onlookersOf : contactsOf)(service, userId);
   const mayKnow = (otherId: string) =>
-    otherId === userId || (!isHidden && isContact(otherId) && !hasBlocked(service, userId, otherId));
+    otherId === userId || (lastSeen !== "nobody" && isNear(otherId) && !hasBlocked(service, userId, otherId));
   const frame = { t: "presence", userId, ...presenceOf(service, userId) };
   service.realtime.send(frame, (receiver) => receiver.userId !== null && mayKnow(receiver.userId));
   const attended = attendanceOf(service).get(userId);
@@ -110,4 +110,9 @@ function announce(service: Service, userId: string): void {
   const wait = (presenceTable(service).get(userId)?.until ?? 0) - service.now();
   // Nobody is told of the end while the person is away, so no timer outlives the service.
   if (wait > 0) attended.end = setTimeout(() => announce(service, userId), Math.min(wait, LONGEST_TIMER));
+}
+
+/** For an account that ends. */
+export function removePresence(service: Service, userId: string): void {
+  presenceTable(service).remove(userId);
 }

@@ -36,7 +36,7 @@ export interface MemberRecord {
   readUpTo: number;
   /** Some messages here are for this member alone. */
   hasOwnMessages: boolean;
-  /** This person has declined the request: to them there is no such conversation. */
+  /** This person has declined the request, or had blocked who wrote: to them there is no such conversation. */
   isHidden: boolean;
 }
 

@@ -6,7 +6,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { memberAccess, memberId } from "./access";
 import { announceConversation, announceTo } from "./announce";
-import { block } from "./blocks";
+import { announceBlock, block } from "./blocks";
 import type { ConversationRecord } from "./records";
 import { conversationTables } from "./tables";
 
@@ -30,6 +30,7 @@ export function requestRoutes(service: Service): Routes {
         conversationTables(service).members.update(member.id, { isHidden: true });
         if (action === "block") block(service, user.id, request.from);
       });
+      if (action === "block") announceBlock(service, user.id, request.from);
       announceTo(service, conversation.id, [user.id]);
       return { ok: true };
     },

@@ -1,6 +1,8 @@
 /** The last message of each conversation, and what its reader hasn't read. */
+import { everyoneMentionsAllowed } from "../../src/application/workspace-prefs";
 import { signedInUser } from "../accounts/sessions";
 import { dismissGuests } from "../communities/guests";
+import { preferencesOf } from "../preferences";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { blockedBy } from "./blocks";
@@ -24,14 +26,19 @@ export function summaryRoutes(service: Service): Routes {
       const places = tables.placesOf.list({ userId: user.id }).filter(({ isHidden }) => !isHidden);
       // What a blocked person wrote directly before that stays.
       const summaries = places.map((member) =>
-        summarize(tables, member, member.type === "DM" ? NOBODY : blocked),
+        summarize(service, tables, member, member.type === "DM" ? NOBODY : blocked),
       );
       return { conversations: summaries };
     },
   };
 }
 
-function summarize(tables: ConversationTables, member: MemberRecord, blocked: ReadonlySet<string>) {
+function summarize(
+  service: Service,
+  tables: ConversationTables,
+  member: MemberRecord,
+  blocked: ReadonlySet<string>,
+) {
   const { conversationId, readUpTo } = member;
   const last = lastMessage(tables, member, blocked);
   const hasNews = last !== null && last.serverTs > readUpTo;
@@ -41,7 +48,7 @@ function summarize(tables: ConversationTables, member: MemberRecord, blocked: Re
     readUpTo,
     unread: hasNews ? countUnread(tables, member, blocked) : 0,
     // Between two people every message is meant for the other.
-    mentions: hasNews && member.type !== "DM" ? countCalls(tables, member) : 0,
+    mentions: hasNews && member.type !== "DM" ? countCalls(service, tables, member, blocked) : 0,
   };
 }
 
@@ -80,10 +87,19 @@ function countUnread(
   return ignored.reduce((unread, count) => unread - count, history.count(shared, range));
 }
 
-/** How often the reader, or everybody, is called by name. */
-function countCalls({ mentionsOf }: ConversationTables, member: MemberRecord): number {
+/** How often the reader is called by name, or with everybody, unless they don't want to hear that. */
+function countCalls(
+  service: Service,
+  { conversations, mentionsOf }: ConversationTables,
+  member: MemberRecord,
+  blocked: ReadonlySet<string>,
+): number {
   const { id, conversationId, userId, readUpTo } = member;
+  const orgId = conversations.get(conversationId)?.orgId;
+  const hearsAll = !orgId || everyoneMentionsAllowed(preferencesOf(service, userId, orgId));
   const range = { after: { serverTs: readUpTo }, limit: MOST_CALLS };
-  const calls = [id, conversationId].flatMap((called) => mentionsOf.list({ called }, range));
-  return calls.filter(({ senderUserId }) => senderUserId !== userId).length;
+  const calls = (hearsAll ? [id, conversationId] : [id]).flatMap((called) =>
+    mentionsOf.list({ called }, range),
+  );
+  return calls.filter(({ senderUserId }) => senderUserId !== userId && !blocked.has(senderUserId)).length;
 }

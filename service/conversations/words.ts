@@ -7,7 +7,7 @@ import type { Service } from "../service";
 import type { EventRecord } from "./records";
 
 /** What a message can be found by: nobody searches for the end of a book. */
-const MOST_WORDS = 64;
+const MOST_WORDS = 500;
 const LONGEST_WORD = 32;
 /** Digits of a time in base 36, enough for the next fifty thousand years. */
 const TIME_LENGTH = 10;
@@ -61,23 +61,43 @@ function rangeOf(start: string) {
   return { after: { id: start }, before: { id: `${start}\u{10FFFF}` } };
 }
 
+/** How far back common words are followed, to find the messages that have all of them. */
+const MOST_COMMON = 1000;
+
+type Find = (start: string, limit: number) => number[];
+
 /** Gives the times of messages that have the words of a text, the last of which may still be growing. */
 export function wordFinder(service: Service, text: string): (lane: Lane, limit: number) => number[] {
-  const { inOrder } = wordTables(service);
   const words = wordsOf(text);
-  const last = words.pop() ?? "";
-  // A longer word is in fewer messages.
-  const [whole] = words.sort((one, other) => other.length - one.length);
-  const find = (start: string, limit: number) =>
-    inOrder
-      .list({}, { ...rangeOf(start), limit, descending: true })
-      .map(({ id }) => Number.parseInt(id.slice(-TIME_LENGTH), 36));
+  const last = words.pop();
+  if (last === undefined) return () => [];
+  const starts = [last, ...words.map((word) => `${word} `)];
   return (lane, limit) => {
-    const place = placeOf(lane);
-    if (whole !== undefined) return find(`${place} ${whole} `, limit);
-    if (last === "") return [];
-    const begun = find(`${place} ${last}`, limit);
-    // With too many longer words, those messages come first that have exactly this one.
-    return begun.length < limit ? begun : [...new Set([...find(`${place} ${last} `, limit), ...begun])];
+    const find = finderIn(service, lane);
+    let rarest = find(last, limit);
+    for (const start of starts.slice(1)) {
+      if (rarest.length === 0) return [];
+      const times = find(start, limit);
+      if (times.length < rarest.length) rarest = times;
+    }
+    if (rarest.length < limit) return [...new Set(rarest)];
+    if (words.length > 0) return timesOfAll(find, starts);
+    // With too many longer words, those messages count that have exactly this one.
+    return [...new Set([...find(`${last} `, limit), ...rarest])];
   };
+}
+
+/** Newest first, as far as one word goes. */
+function finderIn(service: Service, lane: Lane): Find {
+  const { inOrder } = wordTables(service);
+  const place = placeOf(lane);
+  return (start, limit) =>
+    inOrder
+      .list({}, { ...rangeOf(`${place} ${start}`), limit, descending: true })
+      .map(({ id }) => Number.parseInt(id.slice(-TIME_LENGTH), 36));
+}
+
+function timesOfAll(find: Find, starts: readonly string[]): number[] {
+  const [first, ...others] = starts.map((start) => new Set(find(start, MOST_COMMON)));
+  return [...(first ?? [])].filter((time) => others.every((times) => times.has(time)));
 }

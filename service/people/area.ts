@@ -1,4 +1,7 @@
 /** Everything that the service answers about people. */
+import { removeBlocksBy } from "../conversations/blocks";
+import { removeMessagingPrivacy } from "../conversations/messaging-privacy";
+import { removePresence } from "../conversations/presence";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { collectibleRoutes, removeInventory } from "./collectibles";
@@ -29,12 +32,15 @@ export function peopleArea(service: Service): Routes {
   return Object.assign({}, ...PARTS.map((routes) => routes(service)));
 }
 
-/** For an account that ends: what the person told, drew and collected. */
+/** For an account that ends: what the person told, drew and collected, and how they wished to be met. */
 export function forgetPerson(service: Service, userId: string): void {
   removeFriendships(service, userId);
   removeInventory(service, userId);
   removeDecorations(service, userId);
   removeCommunityProfiles(service, userId);
   removePictures(service, userId);
+  removeBlocksBy(service, userId);
+  removeMessagingPrivacy(service, userId);
+  removePresence(service, userId);
   profileTable(service).remove(userId);
 }

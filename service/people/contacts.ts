@@ -5,6 +5,7 @@ import { directId } from "../conversations/direct";
 import { communityMates } from "../conversations/messaging-privacy";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
+import { areConnected } from "./friendship-records";
 
 /**
  * The people with whom somebody shares a conversation, or a community in which neither is a guest. Asked one by one:
@@ -25,4 +26,10 @@ export function contactsOf(service: Service, userId: string): (otherId: string) 
     known.set(otherId, answer);
     return answer;
   };
+}
+
+/** Who has somebody on their pages: contacts, and friends who share no more than their friendship. */
+export function onlookersOf(service: Service, userId: string): (otherId: string) => boolean {
+  const isContact = contactsOf(service, userId);
+  return (otherId) => isContact(otherId) || areConnected(service, userId, otherId);
 }

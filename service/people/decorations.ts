@@ -20,7 +20,7 @@ import {
 } from "./decoration-records";
 import { decorationTemplate } from "./decoration-template";
 import { pictureForm } from "./picture-form";
-import { changeProfile, profileTable } from "./records";
+import { changeProfile, profileOf, profileTable } from "./records";
 import { sightOf } from "./sight";
 
 const LARGEST = 1.5 * 1024 * 1024;
@@ -110,8 +110,9 @@ export function decorationRoutes(service: Service): Routes {
     "DELETE /v2/decorations/mine/:id": (call) => {
       const { user } = signedInUser(service, call);
       const id = call.param("id");
-      if (decorations.get(id)?.userId !== user.id) throw notFound();
-      withdraw(service, id);
+      const made = decorations.get(id);
+      if (made?.userId !== user.id) throw notFound();
+      withdraw(service, made);
       return { ok: true };
     },
 
@@ -216,8 +217,8 @@ function describeSubmission(service: Service, decoration: DecorationRecord) {
   };
 }
 
-/** Whoever wears it goes back to none. */
-function withdraw(service: Service, id: string): void {
+/** Whoever wears it goes back to none, and a maker without any other loses their badge. */
+function withdraw(service: Service, { id, userId: makerId }: DecorationRecord): void {
   const wearers = wearersOf(service, id);
   service.store.together(() => {
     decorationTable(service).decorations.remove(id);
@@ -225,12 +226,18 @@ function withdraw(service: Service, id: string): void {
     for (const { id: userId, style, styleRev } of wearers) {
       changeProfile(service, userId, { style: { ...style, decoration: null }, styleRev: styleRev + 1 });
     }
+    const { style, styleRev } = profileOf(service, makerId);
+    if (style.shownBadge === "artist" && !isArtist(service, makerId)) {
+      changeProfile(service, makerId, { style: { ...style, shownBadge: null }, styleRev: styleRev + 1 });
+    }
   });
-  for (const { id: userId } of wearers) announcePerson(service, userId);
+  for (const userId of new Set([makerId, ...wearers.map((wearer) => wearer.id)])) {
+    announcePerson(service, userId);
+  }
 }
 
 /** For an account that ends. */
 export function removeDecorations(service: Service, userId: string): void {
-  for (const { id } of decorationTable(service).decorationsOf.list({ userId })) withdraw(service, id);
+  for (const made of decorationTable(service).decorationsOf.list({ userId })) withdraw(service, made);
   favoritesTable(service).remove(userId);
 }

@@ -22,6 +22,7 @@ function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sigh
   const profile = profileOf(service, id);
   const { statusText, statusEmoji, notificationsPausedUntil, photoRev, avatarMedia, pronouns, style } =
     profile;
+  const showsPresence = sees("lastSeen");
   return {
     id,
     username,
@@ -29,8 +30,8 @@ function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sigh
     avatarColor,
     statusText: sees("bio") ? statusText : null,
     statusEmoji: sees("bio") ? statusEmoji : null,
-    ...(sees("lastSeen") ? presenceOf(service, id) : AWAY),
-    notificationsPaused: sees("lastSeen") && notificationsPausedUntil !== null,
+    ...(showsPresence ? presenceOf(service, id) : AWAY),
+    notificationsPaused: showsPresence && notificationsPausedUntil !== null,
     photoRev: sees("photo") ? photoRev : null,
     avatarMedia: sees("photo") ? avatarMedia : null,
     pronouns: isBlocked ? null : pronouns,

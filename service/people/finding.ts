@@ -5,7 +5,7 @@ import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { contactsOf } from "./contacts";
+import { onlookersOf } from "./contacts";
 import { describePerson, describeProfile } from "./describe";
 import { describeDevices } from "./devices";
 import { profileTable } from "./records";
@@ -30,10 +30,15 @@ export function findingRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       service.limits.attempt(`find by phone ${user.id}`, PHONE_SEARCHES);
       const phone = (call.url.searchParams.get("phone") ?? "").replace(/[^+\d]/g, "");
-      const profile = phone === "" ? undefined : profileTable(service).find((other) => other.phone === phone);
+      // Nobody has to prove a number, so several people may have given the same.
+      const profile = profileTable(service).find(
+        (other) =>
+          other.phone === phone &&
+          other.id !== user.id &&
+          sightOf(service, other.id, user.id).sees("findByPhone"),
+      );
       const found = profile && service.users.get(profile.id);
-      const isOpen = found && sightOf(service, found.id, user.id).sees("findByPhone");
-      return { user: isOpen ? describePerson(service, found, user.id) : null };
+      return { user: found ? describePerson(service, found, user.id) : null };
     },
 
     "GET /v1/users/:id": async (call) => {
@@ -55,13 +60,16 @@ export function findingRoutes(service: Service): Routes {
 
 /** Strangers are found by their whole username alone. The words are in lower case, without an "@" before them. */
 export function findPeople(service: Service, viewerId: string, words: string): UserRecord[] {
-  const isContact = contactsOf(service, viewerId);
+  const isKnown = onlookersOf(service, viewerId);
   return service.users.filter(({ id, username, displayName }) => {
     const isNamed = username === words;
     const isMeant = isNamed || username.includes(words) || displayName.toLowerCase().includes(words);
-    if (id === viewerId || !isMeant || !(isNamed || isContact(id))) return false;
-    const { isBlocked, sees } = sightOf(service, id, viewerId);
-    // Who is blocked goes on finding the other: a search that suddenly fails would tell them.
-    return isBlocked || sees("findByUsername");
+    if (id === viewerId || !isMeant || !(isNamed || isKnown(id))) return false;
+    return sightOf(service, id, viewerId).sees("findByUsername");
   });
+}
+
+export function findByUsername(service: Service, viewerId: string, username: string): UserRecord | undefined {
+  const user = service.users.find((other) => other.username === username);
+  return user && sightOf(service, user.id, viewerId).sees("findByUsername") ? user : undefined;
 }

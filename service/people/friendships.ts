@@ -3,11 +3,15 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { communityTables } from "../communities/tables";
 import { hasBlocked } from "../conversations/blocks";
-import { isSuggestable, wayTo } from "../conversations/messaging-privacy";
+import { directId } from "../conversations/direct";
+import { acceptsRequests, isSuggestable } from "../conversations/messaging-privacy";
+import { acceptRequest } from "../conversations/requests";
+import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describePerson } from "./describe";
+import { findByUsername } from "./finding";
 import { type FriendshipRecord, friendshipId, friendshipTable } from "./friendship-records";
 
 const REQUESTS = { times: 60, withinMs: 60 * 60_000 };
@@ -44,9 +48,7 @@ export function friendshipRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       service.limits.attempt(`connect ${user.id}`, REQUESTS);
       const other =
-        "userId" in body
-          ? service.users.get(body.userId)
-          : service.users.find(({ username }) => username === body.username);
+        "userId" in body ? service.users.get(body.userId) : findByUsername(service, user.id, body.username);
       if (!other) throw new ApiFailure(404, "not_found", "There is nobody with that username.");
       if (other.id === user.id)
         throw new ApiFailure(400, "invalid_request", "You can't connect with yourself.");
@@ -59,7 +61,7 @@ export function friendshipRoutes(service: Service): Routes {
       if (friendships.get(friendshipId(user.id, otherId))?.state !== "received") {
         throw new ApiFailure(409, "no_request", "That request isn't there any more.");
       }
-      keepBoth(service, user.id, otherId, "connected", "connected");
+      befriend(service, user.id, otherId);
       return { ok: true };
     },
 
@@ -82,15 +84,22 @@ function connect(service: Service, userId: string, otherId: string, name: string
   if (known === "connected") return "accepted";
   if (known === "sent") return "pending";
   if (known === "received") {
-    keepBoth(service, userId, otherId, "connected", "connected");
+    befriend(service, userId, otherId);
     return "accepted";
   }
-  if (wayTo(service, otherId, userId) === "none") {
+  if (!acceptsRequests(service, otherId, userId)) {
     const message = `${name} only accepts messages from people they're connected with.`;
     throw new ApiFailure(403, "requests_not_allowed", message);
   }
   keepBoth(service, userId, otherId, "sent", "received");
   return "pending";
+}
+
+function befriend(service: Service, userId: string, otherId: string): void {
+  keepBoth(service, userId, otherId, "connected", "connected");
+  // Friends needn't ask whether they may write.
+  const talk = conversationTables(service).conversations.get(directId(userId, otherId));
+  if (talk?.request) acceptRequest(service, talk);
 }
 
 type State = FriendshipRecord["state"];
@@ -124,14 +133,15 @@ function announceBoth(service: Service, userId: string, otherId: string): void {
   service.realtime.sendToUsers([userId, otherId], { t: "connections.updated" });
 }
 
-/** People from one's communities, those first with whom one shares the most. */
+/** People from one's communities, those first with whom one shares the most. Guests meet nobody there. */
 function suggestedFor(service: Service, userId: string) {
   const { orgsOf, membersOf } = communityTables(service);
   const { friendships } = friendshipTable(service);
   const shared = new Map<string, number>();
-  for (const { orgId } of orgsOf.list({ userId })) {
-    for (const { userId: otherId } of membersOf.list({ orgId })) {
-      shared.set(otherId, (shared.get(otherId) ?? 0) + 1);
+  for (const { orgId, role: ownRole } of orgsOf.list({ userId })) {
+    if (ownRole === "GUEST") continue;
+    for (const { userId: otherId, role } of membersOf.list({ orgId })) {
+      if (role !== "GUEST") shared.set(otherId, (shared.get(otherId) ?? 0) + 1);
     }
   }
   const isOpen = (otherId: string) =>

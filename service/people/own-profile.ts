@@ -79,8 +79,11 @@ export function ownProfileRoutes(service: Service): Routes {
       const profileRev = profile.profileRev + (isPause ? 0 : 1);
       const isRenamed = names.username !== user.username;
       const usernameChangedAt = isRenamed ? service.now() : profile.usernameChangedAt;
+      // A new bio takes the place of a status that is only for a while, with its emoji and its end.
+      const isNewBio = fields.statusText && fields.statusText !== profile.statusText;
+      const passing = isNewBio && profile.statusExpiresAt && { statusEmoji: null, statusExpiresAt: null };
       const renamed = service.store.together(() => {
-        changeProfile(service, user.id, { ...fields, profileRev, usernameChangedAt });
+        changeProfile(service, user.id, { ...passing, ...fields, profileRev, usernameChangedAt });
         return service.users.update(user.id, names);
       });
       announcePerson(service, user.id);

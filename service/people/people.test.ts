@@ -98,6 +98,16 @@ describe("the own profile", () => {
     await expect.poll(() => profileAs(ben, ada)).toMatchObject({ statusText: null });
     await page.close();
   });
+
+  it("keeps a new bio longer than the status before it", async () => {
+    const statusExpiresAt = Date.now() + 60 * 60_000;
+    const status = { statusText: "Lunch", statusEmoji: "🥪", statusExpiresAt };
+    await ask(service, ada, "PATCH /v1/users/me", status);
+    const saved = async (statusText: string) =>
+      (await ask(service, ada, "PATCH /v1/users/me", { statusText, firstName: "Ada" })).user;
+    expect(await saved("Lunch")).toMatchObject(status);
+    expect(await saved("I like numbers")).toMatchObject({ statusEmoji: null, statusExpiresAt: null });
+  });
 });
 
 describe("privacy", () => {
@@ -291,7 +301,9 @@ it("lets people draw decorations for others, and take them back", async () => {
     { status: "approved", wearers: 1 },
   ]);
   expect((await profileAs(ben, ada)).decorationArtist).toBe(true);
+  await ask(service, ada, "PUT /v1/users/me/profile-style", { shownBadge: "artist" });
   await ask(service, ada, `DELETE /v2/decorations/mine/${submission.id}`);
+  expect((await profileAs(ben, ada)).profileStyle?.shownBadge).toBeNull();
   expect((await profileAs(ada, ben)).profileStyle?.decoration).toBeNull();
 });
 

@@ -1,8 +1,13 @@
 /** What one person may see of another: the rules that people set for themselves, and their blocks. */
 import { hasBlocked } from "../conversations/blocks";
+import { directId } from "../conversations/direct";
+import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
 import { contactsOf } from "./contacts";
 import { type PrivacyField, profileOf } from "./records";
+
+/** A search that suddenly fails would tell people that they are blocked. */
+const FINDING: readonly PrivacyField[] = ["findByPhone", "findByUsername"];
 
 export interface Sight {
   /** Who is blocked sees the name alone, and isn't told why. */
@@ -15,15 +20,25 @@ export function sightOf(service: Service, userId: string, viewerId: string | nul
   if (viewerId === userId) return { isBlocked: false, sees: () => true };
   const isBlocked = viewerId !== null && hasBlocked(service, userId, viewerId);
   const { privacy } = profileOf(service, userId);
-  let isContact: boolean | undefined;
+  let contact: boolean | undefined;
+  const isContact = () => {
+    contact ??= viewerId !== null && contactsOf(service, userId)(viewerId);
+    return contact;
+  };
   return {
     isBlocked,
     sees(field) {
       const audience = privacy[field];
-      if (isBlocked || audience === "nobody") return false;
-      if (audience === "everyone") return true;
-      isContact ??= viewerId !== null && contactsOf(service, userId)(viewerId);
-      return isContact;
+      if (audience === "nobody" || (isBlocked && !FINDING.includes(field))) return false;
+      if (audience === "contacts") return isContact();
+      return field !== "lastSeen" || !asksToWrite(service, viewerId, userId) || isContact();
     },
   };
+}
+
+/** Until they are accepted, they don't learn whether the other has been there since. */
+function asksToWrite(service: Service, viewerId: string | null, userId: string): boolean {
+  if (viewerId === null) return false;
+  const talk = conversationTables(service).conversations.get(directId(viewerId, userId));
+  return talk?.request?.from === viewerId;
 }

@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
+import { makeEngine } from "../testing/engine";
 import { makeMessage } from "../testing/local-message";
-import { matchesSearchQuery, parseSearchQuery } from "./message-search";
+import { byId, makeConversation, makeUser } from "../testing/records";
+import { matchesSearchQuery, parseSearchQuery, searchMessages } from "./message-search";
 
 const midnight = (year: number, month: number, day: number) => new Date(year, month - 1, day).getTime();
 const none = { text: "", from: null, has: [], before: null, after: null };
@@ -33,4 +35,24 @@ test.each([
   const message = makeMessage("m", midnight(2024, 5, 4) + 1000, { text: "Lunch: http://x.test" });
   const sender = { displayName: "Ann", username: "a.lee" };
   expect(matchesSearchQuery(message, parseSearchQuery(typed), sender)).toBe(expected);
+});
+
+test("messages are found by the name of somebody whom this device hasn't met", async () => {
+  const said = {
+    id: "m",
+    conversationId: "c",
+    senderUserId: "anna",
+    senderDeviceId: "phone",
+    cls: "message",
+  };
+  const kept = { payload: { type: "text", text: "The report" }, sentAt: 5, serverTs: 5, mentionAll: false };
+  const anna = { ...makeUser("anna", { displayName: "Anna" }), identityKey: "key", fingerprint: "1" };
+  const engine = await makeEngine({
+    state: { conversations: byId(makeConversation("c", { type: "CHANNEL" })) },
+    answers: {
+      "GET /v2/messages/search": { messages: [{ ...said, ...kept }] },
+      "GET /v1/users/anna": { user: anna },
+    },
+  });
+  expect(await searchMessages(engine, "from:anna report")).toMatchObject([{ id: "m" }]);
 });

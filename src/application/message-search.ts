@@ -5,6 +5,7 @@
 import * as v from "valibot";
 import { path } from "./api/path";
 import type { Engine } from "./engine/engine";
+import { ensureUsers } from "./engine/people";
 import { ingest } from "./engine/receive";
 import type { LocalMessage } from "./messages/local-message";
 import { mediaKindOf } from "./messages/message-preview";
@@ -118,5 +119,11 @@ async function fetchMatches(engine: Engine, text: string, conversationId?: strin
   const place = path`/v2/messages/search?q=${words}&limit=${100}`;
   const within = conversationId ? path`&conversationId=${conversationId}` : "";
   const answer = await engine.api.json("GET", place + within, SearchAnswer).catch(() => null);
-  for (const message of answer?.messages ?? []) await ingest(engine, message, { history: true });
+  const messages = answer?.messages ?? [];
+  for (const message of messages) await ingest(engine, message, { history: true });
+  // Results show their senders, and `from:` looks at their names.
+  await ensureUsers(
+    engine,
+    messages.map(({ senderUserId }) => senderUserId),
+  );
 }

@@ -4,9 +4,10 @@ import { expect, it, vi } from "vitest";
 import { ApiError } from "../application/api/api";
 import { makeConversation, makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
+import { DEFAULT_CHANNEL_OPTIONS } from "./channels-api";
 import { CreateChannelDialog } from "./create-channel-dialog";
+import { EditChannelDialog } from "./edit-channel-dialog";
 import type { PermissionOverwrite } from "./overwrites-api";
-import { OverwritesEditor } from "./overwrites-editor";
 import { serverWith } from "./testing/server";
 
 const server = serverWith("community-channels", "community-permissions");
@@ -65,50 +66,26 @@ it("closes a channel that was made, and doesn't make another one, when it is ask
   ]);
 });
 
-it("takes all rules of a channel back, and tells the first that couldn't be", async () => {
-  const rule = { label: "x", color: null, allow: [], deny: ["channels.view"] };
-  const overwrites: PermissionOverwrite[] = [
-    { ...rule, subject: "user:me", kind: "member" },
-    { ...rule, subject: "everyone", kind: "everyone" },
-    { ...rule, subject: "r1", kind: "role" },
-  ];
-  const saves = [DOWN, overwritesAnswer(overwrites.slice(0, 2)), overwritesAnswer(overwrites.slice(1, 2))];
-  const engine = await renderSignedIn(
-    <OverwritesEditor orgId="o1" target={{ type: "channel", id: "c1" }} />,
-    {
-      state: { server, orgs: [makeOrg("o1")] },
-      answers: {
-        "GET /v1/conversations/c1/overwrites": overwritesAnswer(overwrites),
-        "PUT /v1/conversations/c1/overwrites": () => saves.shift(),
-      },
-    },
-  );
-  await userEvent.click(await screen.findByRole("button", { name: "Sync with category" }));
-  expect((await screen.findByRole("alert")).textContent).toContain(DOWN.message);
-  expect(engine.requests.filter(({ route }) => route.startsWith("PUT")).map(({ body }) => body)).toEqual([
-    { subject: "everyone", allow: [], deny: [] },
-    { subject: "r1", allow: [], deny: [] },
-    { subject: "user:me", allow: [], deny: [] },
-  ]);
-});
-
-it("says that a channel is private to which people are added, and opens it to all", async () => {
-  const channel = makeConversation("c1", { type: "CHANNEL", name: "plans", orgId: "o1", kind: "PRIVATE" });
-  const engine = await renderSignedIn(
-    <OverwritesEditor orgId="o1" target={{ type: "channel", id: "c1" }} />,
-    {
-      state: { server, orgs: [makeOrg("o1")], conversations: { c1: channel } },
-      answers: {
-        "GET /v1/conversations/c1/overwrites": overwritesAnswer([]),
-        "PATCH /v1/conversations/c1": { conversation: { ...channel, kind: "PUBLIC" } },
-      },
-    },
-  );
-  const isPrivate = await screen.findByRole("switch", { name: "Private channel", checked: true });
-  expect(screen.getByText("The people who were added to it.")).toBeDefined();
-  await userEvent.click(isPrivate);
-  const isSent = ({ route }: { route: string }) => !route.startsWith("GET");
-  await vi.waitFor(() =>
-    expect(engine.requests.filter(isSent)).toMatchObject([{ body: { kind: "PUBLIC" } }]),
-  );
+it("sends only what was changed, so that what somebody else has saved since stays", async () => {
+  const onClose = vi.fn();
+  const options = { ...DEFAULT_CHANNEL_OPTIONS, speakerIds: [], posterRoleIds: ["r1"] };
+  const channel = makeConversation("c1", {
+    type: "CHANNEL",
+    name: "shed",
+    topic: "Tools",
+    orgId: "o1",
+    options,
+  });
+  const engine = await renderSignedIn(<EditChannelDialog channel={channel} onClose={onClose} />, {
+    state: { server, orgs: [makeOrg("o1")] },
+    answers: { "GET /v1/orgs/o1/roles": roles, "PATCH /v1/conversations/c1": { conversation: channel } },
+  });
+  await userEvent.type(screen.getByLabelText("Name"), "s");
+  await userEvent.click(screen.getByRole("switch", { name: "Read-only" }));
+  // It was in the channel's record, but counted for nothing until now.
+  await userEvent.click(await screen.findByRole("button", { name: "@Gardeners", pressed: true }));
+  await press("Save");
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  const sent = engine.requests.find(({ route }) => route.startsWith("PATCH"));
+  expect(sent?.body).toEqual({ name: "sheds", readOnly: true, posterRoleIds: [] });
 });

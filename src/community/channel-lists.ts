@@ -6,6 +6,7 @@ import { type Engine, type EngineArea, engineMemory } from "../application/engin
 import { refreshAll } from "../application/engine/refresh";
 import { SharedLoad } from "../application/engine/shared-load";
 import { record } from "../application/records/reading";
+import { goHomeFrom } from "./leaving";
 import { CategoryRecord } from "./org-records";
 
 const CategoriesAnswer = record({ categories: v.array(CategoryRecord) });
@@ -74,6 +75,9 @@ export const COMMUNITY_CHANNELS: EngineArea = {
     // Nobody told what changed while the line was down.
     hello: (engine) => void refreshAll(engine).then(() => reloadOpened(engine)),
     "org.updated": reloadOpened,
-    "org.deleted": forgetLeft,
+    "org.deleted": (engine, { orgId }) => {
+      goHomeFrom(engine, orgId);
+      forgetLeft(engine);
+    },
   },
 };

@@ -1,6 +1,6 @@
 /** Making, changing, ordering and deleting the channels and categories of a community. */
 import * as v from "valibot";
-import { ApiError } from "../application/api/api";
+import { ApiError, type ApiOwner } from "../application/api/api";
 import { requestToJoin } from "../application/api/conversation-api";
 import { path } from "../application/api/path";
 import type { Engine } from "../application/engine/engine";
@@ -102,10 +102,7 @@ export async function deleteChannel(
   confirmName: string,
 ): Promise<void> {
   const place = path`/v1/conversations/${channelId}`;
-  await engine.api.call("DELETE", place, { body: { confirmName } }).catch((error) => {
-    // Gone already: the answer to an earlier attempt was lost, or somebody else was faster.
-    if (!(error instanceof ApiError) || error.status !== 404) throw error;
-  });
+  await engine.api.call("DELETE", place, { body: { confirmName } }).catch(acceptGone);
   // In one step, so that nobody is told that the channel they are in has gone.
   if (parseRoute(location.pathname).conversationId === channelId) navigateTo({ section: "home" }, true);
   engine.state.update((state) => {
@@ -113,6 +110,19 @@ export async function deleteChannel(
     return { ...state, conversations };
   });
   await showChange(engine, orgId);
+}
+
+/** The answer to an earlier attempt was lost, or somebody else was faster. */
+function acceptGone(error: unknown): void {
+  if (!(error instanceof ApiError) || error.status !== 404) throw error;
+}
+
+export async function removeChannelMember(
+  { api }: ApiOwner,
+  channelId: string,
+  userId: string,
+): Promise<void> {
+  await api.call("DELETE", path`/v1/conversations/${channelId}/members/${userId}`).catch(acceptGone);
 }
 
 export async function joinCommunityChannel(engine: Engine, orgId: string, channelId: string): Promise<void> {
@@ -139,8 +149,15 @@ export async function saveCommunityLayout(
   return removed;
 }
 
-export async function createCategory(engine: Engine, orgId: string, name: string): Promise<void> {
-  await engine.api.call("POST", path`/v1/orgs/${orgId}/categories`, { body: { name: name.trim() } });
+/** `requestId` stays the same while one category is being tried for. */
+export async function createCategory(
+  engine: Engine,
+  orgId: string,
+  name: string,
+  requestId: string,
+): Promise<void> {
+  const body = { name: name.trim(), requestId };
+  await engine.api.call("POST", path`/v1/orgs/${orgId}/categories`, { body });
   await showChange(engine, orgId);
 }
 

@@ -2,6 +2,7 @@ import { X } from "lucide-react";
 import { type KeyboardEvent, useId, useState } from "react";
 import type { Conversation, ForumTag } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
+import { keepUnchanged } from "../application/state/unchanged";
 import { useAction } from "../application/ui/action";
 import { ModalDialog } from "../application/ui/dialog";
 import { ErrorBanner, FormField, TextField } from "../application/ui/forms";
@@ -97,21 +98,24 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
   const [guidelines, setGuidelines] = useState(channel.guidelines ?? "");
   const hasPostingOptions = voice || (!isForum && channel.kind !== "ANNOUNCEMENT");
 
-  const changes = (): ChannelChanges => {
-    const { stage, textOnly, noGifs, readOnly, posterRoleIds } = options;
-    const posting = { textOnly, noGifs, readOnly, posterRoleIds: readOnly ? posterRoleIds : [] };
-    return {
-      name: cleanChannelName(name),
-      topic: topic.trim() || null,
-      ...(withSlowMode && { slowmodeSec }),
-      ...(mayBeForum && { format: isForum ? "forum" : "text" }),
-      ...(mayBeForum && isForum && withTags && { forumTags: tags }),
-      ...(mayBeForum && isForum && withGuidelines && { guidelines: guidelines.trim() || null }),
-      ...(withPermissions && (voice ? { stage } : posting)),
-    };
+  const { stage, textOnly, noGifs, readOnly, posterRoleIds } = options;
+  const fields: ChannelChanges = {
+    name: cleanChannelName(name),
+    topic: topic.trim() || null,
+    slowmodeSec,
+    format: isForum ? "forum" : "text",
+    forumTags: tags,
+    guidelines: guidelines.trim() || null,
+    stage,
+    textOnly,
+    noGifs,
+    readOnly,
+    posterRoleIds: readOnly ? posterRoleIds : [],
   };
+  const [opened] = useState({ ...fields, posterRoleIds });
   const save = async () => {
-    await updateChannel(engine, channel.id, changes());
+    const changes = changedFields(opened, fields);
+    if (Object.keys(changes).length > 0) await updateChannel(engine, channel.id, changes);
     onClose();
   };
   return (
@@ -167,6 +171,15 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
       )}
     </form>
   );
+}
+
+/** What was left as it was isn't sent: somebody else may have changed it since. */
+function changedFields(opened: ChannelChanges, fields: ChannelChanges): ChannelChanges {
+  const before: Readonly<Record<string, unknown>> = { ...opened };
+  const changed = Object.entries(keepUnchanged(opened, fields)).filter(
+    ([key, value]) => value !== before[key],
+  );
+  return Object.fromEntries(changed);
 }
 
 interface TextAreaProps {

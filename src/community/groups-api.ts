@@ -8,13 +8,14 @@ import { record } from "../application/records/reading";
 
 const ConversationAnswer = record({ conversation: Conversation });
 
-/** Answers the new group's id. */
+/** Answers the new group's id. `requestId` stays the same while one group is being tried for. */
 export async function createGroup(
   engine: Engine,
   name: string,
   memberIds: readonly string[],
+  requestId: string,
 ): Promise<string> {
-  const body = { name: name.trim(), memberIds };
+  const body = { name: name.trim(), memberIds, requestId };
   const place = "/v1/conversations/group";
   const { conversation } = await engine.api.json("POST", place, ConversationAnswer, { body });
   await ensureConversation(engine, conversation.id);

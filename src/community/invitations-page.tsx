@@ -2,9 +2,10 @@
 import { useState } from "react";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
-import { type AsyncData, useAsyncData } from "../application/ui/async-data";
+import type { AsyncData } from "../application/ui/async-data";
 import { ErrorBanner, TextField } from "../application/ui/forms";
 import { Loaded } from "../application/ui/loaded";
+import { useOnlineData } from "../application/ui/online-data";
 import { formatListTime, formatTimeUntil } from "../i18n/dates";
 import { holdsPermission, useServerFeature } from "./access";
 import { getRoleLabel, inviteRoleChoices } from "./base-roles";
@@ -30,7 +31,7 @@ export default function InvitationsPage({ detail }: { detail: OrgDetail }) {
   const engine = useEngine();
   const { canInvite } = detail.permissions;
   // The detail is a new one after each change in the community, such as somebody's coming.
-  const invites = useAsyncData(() => fetchInvites(engine, detail.org.id), [engine, detail]);
+  const invites = useOnlineData(() => fetchInvites(engine, detail.org.id), [engine, detail]);
   return (
     <div className="invitations-page">
       {canInvite ? (
@@ -153,7 +154,7 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
   const [days, setDays] = useState("");
   const [invite, setInvite] = useState<NewInvite | null>(null);
   const mayGiveRoles = withChannels && permissions.canAssignRoles;
-  const given = useAsyncData(async () => {
+  const given = useOnlineData(async () => {
     if (!mayGiveRoles) return [];
     const { roles } = await fetchCommunityRoles(engine, org.id);
     return roles.filter(({ archived, canAssign }) => canAssign && !archived);

@@ -1,7 +1,9 @@
 /** How the members of a community are shown in it: by nickname, in the colours of their roles, with a mark for bots. */
 import { useEffect, useSyncExternalStore } from "react";
 import { type Engine, engineMemory } from "../application/engine/engine";
-import { useEngine } from "../application/state/engine-context";
+import type { Org } from "../application/records/conversations";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { keepUnchanged } from "../application/state/unchanged";
 import { fetchCommunityMembers } from "./members-api";
 import type { MemberRecord, MemberRole } from "./org-records";
 
@@ -26,8 +28,15 @@ export function memberDisplayInfo(members: readonly MemberRecord[]): MemberDispl
   };
 }
 
+/** Maps can't be compared, their entries can. */
+function contentsOf({ roles, nicknames, bots }: MemberDisplayInfo) {
+  return [[...roles], [...nicknames], bots];
+}
+
 class MemberDisplays {
   private readonly known = new Map<string, { info: MemberDisplayInfo; at: number }>();
+  /** The communities' records that were asked about last. With a new one, somebody's roles may have changed too. */
+  private readonly asked = new Map<string, Org | undefined>();
   private readonly loads = new Map<string, object>();
   private readonly listeners = new Set<() => void>();
 
@@ -42,10 +51,12 @@ class MemberDisplays {
     return (orgId !== null && this.known.get(orgId)?.info) || NOTHING_KNOWN;
   }
 
-  want(orgId: string): void {
+  want(orgId: string, org: Org | undefined): void {
     const known = this.known.get(orgId);
     const isFresh = known !== undefined && Date.now() - known.at < FRESH_MS;
-    if (!isFresh && !this.loads.has(orgId)) void this.load(orgId);
+    const isNew = this.asked.get(orgId) !== org;
+    this.asked.set(orgId, org);
+    if (isNew || (!isFresh && !this.loads.has(orgId))) void this.load(orgId);
   }
 
   async load(orgId: string): Promise<void> {
@@ -56,21 +67,26 @@ class MemberDisplays {
     if (this.loads.get(orgId) !== load) return;
     this.loads.delete(orgId);
     if (!members) return;
-    this.known.set(orgId, { info: memberDisplayInfo(members), at: Date.now() });
+    const before = this.get(orgId);
+    const info = memberDisplayInfo(members);
+    const contents = contentsOf(before);
+    const isSame = keepUnchanged(contents, contentsOf(info)) === contents;
+    this.known.set(orgId, { info: isSame ? before : info, at: Date.now() });
     for (const listener of [...this.listeners]) listener();
   }
 }
 
 const displays = engineMemory((engine) => new MemberDisplays(engine));
 
-/** A new `refreshKey` asks again once the known answer is a minute old. */
+/** Asks again with each new record of the community, and with a new `refreshKey` once the answer is a minute old. */
 export function useCommunityMemberDisplay(orgId: string | null, refreshKey = 0): MemberDisplayInfo {
   const known = displays(useEngine());
   const info = useSyncExternalStore(known.subscribe, () => known.get(orgId));
+  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key only says when to ask again
   useEffect(() => {
-    if (orgId !== null) known.want(orgId);
-  }, [known, orgId, refreshKey]);
+    if (orgId !== null) known.want(orgId, org);
+  }, [known, orgId, org, refreshKey]);
   return info;
 }
 

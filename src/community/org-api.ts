@@ -70,11 +70,6 @@ export async function transferOwnership(
   await api.call("POST", path`/v1/orgs/${orgId}/ownership`, { body: { userId, confirmName } });
 }
 
-export async function leaveCommunity(engine: Engine, orgId: string): Promise<void> {
-  await engine.api.call("DELETE", path`/v1/orgs/${orgId}/members/${engine.device.userId}`);
-  await refreshAfterChange(engine);
-}
-
 const LeaveResult = record({
   left: v.array(v.string()),
   /** The user's own stay. */

@@ -2,25 +2,33 @@
 import { useState } from "react";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
-import { useAsyncData } from "../application/ui/async-data";
 import { ModalDialog } from "../application/ui/dialog";
 import { ErrorBanner } from "../application/ui/forms";
 import { Loaded } from "../application/ui/loaded";
+import { useOnlineData } from "../application/ui/online-data";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { Tabs } from "../application/ui/tabs";
 import { useServerFeature } from "./access";
-import { updateChannel } from "./channels-api";
+import { removeChannelMember, updateChannel } from "./channels-api";
 import { describeWith } from "./describe-failure";
 import { EffectivePermissionPreview } from "./effective-permission-preview";
-import { everyoneViewOverride, isChannelPrivate, memberSubject, overriddenSubjects } from "./overwrites";
+import {
+  channelViewOverrideFor,
+  everyoneViewOverride,
+  isChannelPrivate,
+  memberOfSubject,
+  memberSubject,
+  type OverwriteChange,
+  overriddenSubjects,
+  withoutRules,
+} from "./overwrites";
 import {
   fetchOverwrites,
-  type Override,
   type OverwritesAnswer,
   type OverwriteTarget,
   saveOverwrite,
 } from "./overwrites-api";
-import { OverwritesGrid } from "./overwrites-grid";
+import { EVERYBODY, OverwritesGrid } from "./overwrites-grid";
 import { peopleText } from "./people-text";
 import { PrivateAccessPanel } from "./private-access-panel";
 import "./overwrites-editor.css";
@@ -33,7 +41,7 @@ interface OverwritesEditorProps {
 export function OverwritesEditor({ orgId, target }: OverwritesEditorProps) {
   const engine = useEngine();
   const { type, id } = target;
-  const loaded = useAsyncData(() => fetchOverwrites(engine, { type, id }), [engine, type, id]);
+  const loaded = useOnlineData(() => fetchOverwrites(engine, { type, id }), [engine, type, id]);
   return (
     <Loaded from={loaded} shape={<SkeletonRows count={6} />}>
       {(answer) => <LoadedEditor key={id} orgId={orgId} target={target} loaded={answer} />}
@@ -59,20 +67,30 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
   const withPreview = useServerFeature("permission-preview");
   const [view, setView] = useState<View>("basic");
   const [answer, setAnswer] = useState(loaded);
+  const [chosen, setChosen] = useState([EVERYBODY]);
   const isForAdded = useIsForAdded(orgId, target);
 
-  const save = async (override: Override) => {
-    const saved = await saveOverwrite(engine, orgId, target, override);
+  const save = async (change: OverwriteChange) => {
+    const current = await fetchOverwrites(engine, target);
+    const override = change(current.overwrites);
+    const saved = override ? await saveOverwrite(engine, orgId, target, override) : current;
     setAnswer(saved);
     if (saved.removed > 0) engine.notice("info", `${peopleText(saved.removed)} lost access.`);
   };
-  const write = (override: Override) => void action.run(() => save(override));
+  const write = (change: OverwriteChange) => void action.run(() => save(change));
   const setPrivate = (isPrivate: boolean) =>
     void action.run(async () => {
       if (isForAdded && !isPrivate) await updateChannel(engine, target.id, { kind: "PUBLIC" });
-      if (isPrivate !== isChannelPrivate(answer.overwrites)) {
-        await save(everyoneViewOverride(answer.overwrites, isPrivate));
-      }
+      await save((overwrites) =>
+        isPrivate === isChannelPrivate(overwrites) ? null : everyoneViewOverride(overwrites, isPrivate),
+      );
+    });
+  const shutOut = (subject: string) =>
+    void action.run(async () => {
+      const userId = memberOfSubject(subject);
+      // Whoever is in a channel for people who are added reads on, whatever the rules say.
+      if (isForAdded && userId !== null) await removeChannelMember(engine, target.id, userId);
+      await save((overwrites) => channelViewOverrideFor(overwrites, subject, false));
     });
   /** What can be taken back is taken back, and the first failure is told. */
   const syncWithCategory = () =>
@@ -80,11 +98,13 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
       const failures: unknown[] = [];
       const own = memberSubject(engine.device.userId);
       // The user's own comes last: it may be what lets them take back the others.
-      const subjects = overriddenSubjects(answer.overwrites).sort(
-        (one, other) => Number(one === own) - Number(other === own),
+      const seen = answer.overwrites.toSorted(
+        (one, other) => Number(one.subject === own) - Number(other.subject === own),
       );
-      for (const subject of subjects) {
-        await save({ subject, allow: [], deny: [] }).catch((failure) => failures.push(failure));
+      for (const rules of seen) {
+        await save((overwrites) => withoutRules(overwrites, rules)).catch((failure) =>
+          failures.push(failure),
+        );
       }
       if (failures.length > 0) throw failures[0];
     });
@@ -119,10 +139,11 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
           targetType={target.type}
           isForAdded={isForAdded}
           onPrivate={setPrivate}
+          onRemove={shutOut}
           {...shared}
         />
       )}
-      {view === "advanced" && <OverwritesGrid {...shared} />}
+      {view === "advanced" && <OverwritesGrid chosen={chosen} onChosen={setChosen} {...shared} />}
       {view === "preview" && (
         <EffectivePermissionPreview orgId={orgId} target={target} roles={answer.roles} revision={answer} />
       )}

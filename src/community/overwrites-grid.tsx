@@ -7,6 +7,7 @@ import { groupCapabilities, searchCapabilities } from "./capabilities";
 import {
   EVERYONE,
   type OverrideState,
+  type OverwriteChange,
   overriddenSubjects,
   overrideStateOf,
   overwriteFor,
@@ -14,49 +15,58 @@ import {
   sortOverrideSubjects,
   TRI_STATE_CHOICES,
 } from "./overwrites";
-import type { Override, OverwritesAnswer } from "./overwrites-api";
+import type { OverwritesAnswer } from "./overwrites-api";
 import { toneStyle } from "./posting-options";
+
+interface Subject {
+  id: string;
+  label: string;
+  color: string | null;
+}
+
+export const EVERYBODY: Subject = { id: EVERYONE, label: "@everyone", color: null };
 
 interface OverwritesGridProps {
   answer: OverwritesAnswer;
+  /** Whoever was chosen so far, the present one last. They stay listed when their last rule goes. */
+  chosen: readonly Subject[];
+  onChosen: (chosen: Subject[]) => void;
   busy: boolean;
-  write: (override: Override) => void;
+  write: (change: OverwriteChange) => void;
 }
 
-export function OverwritesGrid({ answer, busy, write }: OverwritesGridProps) {
+export function OverwritesGrid({ answer, chosen, onChosen, busy, write }: OverwritesGridProps) {
   const { overwrites, roles, canManage } = answer;
-  const [chosen, setChosen] = useState(EVERYONE);
-  const [added, setAdded] = useState<readonly string[]>([]);
   const [query, setQuery] = useState("");
-  const subjects = listSubjects(answer, added);
-  const subject = subjects.find(({ id }) => id === chosen) ?? subjects[0];
+  const subjects = listSubjects(answer, chosen);
+  const subject = chosen.at(-1) ?? EVERYBODY;
   const withRules = overriddenSubjects(overwrites);
   const others = roles.filter(({ id }) => !subjects.some((listed) => listed.id === id));
   const groups = groupCapabilities(searchCapabilities(answer.capabilities, query));
-  const overwrite = overwriteFor(overwrites, subject?.id ?? EVERYONE);
+  const overwrite = overwriteFor(overwrites, subject.id);
 
+  const choose = (next: Subject) => onChosen([...chosen.filter(({ id }) => id !== next.id), next]);
   const addRole = (roleId: string) => {
-    if (!roleId) return;
-    setAdded([...added, roleId]);
-    setChosen(roleId);
+    const role = others.find(({ id }) => id === roleId);
+    if (role) choose(roleSubject(role));
   };
   return (
     <div className="overwrites-grid">
       <section className="overwrites-grid-subjects" aria-label="Roles and members">
         <h3>Roles</h3>
-        {subjects.map(({ id, label, color }) => (
+        {subjects.map((listed) => (
           <button
-            key={id}
+            key={listed.id}
             type="button"
             className="list-row"
-            style={toneStyle(color)}
-            aria-current={id === subject?.id || undefined}
-            onClick={() => setChosen(id)}
+            style={toneStyle(listed.color)}
+            aria-current={listed.id === subject.id || undefined}
+            onClick={() => choose(listed)}
           >
             <span className="list-row-name overwrites-editor-name" dir="auto">
-              {label}
+              {listed.label}
             </span>
-            {withRules.includes(id) && (
+            {withRules.includes(listed.id) && (
               <span className="overwrites-grid-dot" role="img" aria-label="has rules" />
             )}
           </button>
@@ -77,8 +87,8 @@ export function OverwritesGrid({ answer, busy, write }: OverwritesGridProps) {
           </select>
         )}
       </section>
-      <section className="overwrites-grid-capabilities" aria-label={subject?.label}>
-        <h3 dir="auto">{subject?.label}</h3>
+      <section className="overwrites-grid-capabilities" aria-label={subject.label}>
+        <h3 dir="auto">{subject.label}</h3>
         <SearchField label="Search permissions" value={query} onValue={setQuery} small />
         {groups.length === 0 && <p className="faint">No permission matches “{query}”.</p>}
         {groups.map(({ key, label, items }) => (
@@ -92,10 +102,10 @@ export function OverwritesGrid({ answer, busy, write }: OverwritesGridProps) {
                   state={overrideStateOf(overwrite, capability.key)}
                   disabled={busy || !canManage}
                   onState={(state) =>
-                    write({
-                      subject: subject?.id ?? EVERYONE,
-                      ...setOverrideState(overwrite, capability.key, state),
-                    })
+                    write((current) => ({
+                      subject: subject.id,
+                      ...setOverrideState(overwriteFor(current, subject.id), capability.key, state),
+                    }))
                   }
                 />
               ))}
@@ -107,21 +117,20 @@ export function OverwritesGrid({ answer, busy, write }: OverwritesGridProps) {
   );
 }
 
-interface Subject {
-  id: string;
-  label: string;
-  color: string | null;
+function roleSubject({ id, name, color }: OverwritesAnswer["roles"][number]): Subject {
+  return { id, label: `@${name}`, color };
 }
 
-/** Everyone, the roles that have rules here or are about to, then the members that have some. */
-function listSubjects({ overwrites, roles }: OverwritesAnswer, added: readonly string[]): Subject[] {
-  const listed = roles.filter(({ id }) => overwriteFor(overwrites, id) || added.includes(id));
+/** Everyone, the roles that have rules here or are about to, then the members that have some or had. */
+function listSubjects({ overwrites, roles }: OverwritesAnswer, chosen: readonly Subject[]): Subject[] {
+  const isChosen = (subject: string) => chosen.some(({ id }) => id === subject);
   const members = sortOverrideSubjects(overwrites.filter(({ kind }) => kind === "member"));
-  return [
-    { id: EVERYONE, label: "@everyone", color: null },
-    ...listed.map(({ id, name, color }) => ({ id, label: `@${name}`, color })),
+  const listed = [
+    EVERYBODY,
+    ...roles.filter(({ id }) => overwriteFor(overwrites, id) || isChosen(id)).map(roleSubject),
     ...members.map(({ subject, label, color }) => ({ id: subject, label, color })),
   ];
+  return [...listed, ...chosen.filter(({ id }) => !listed.some((subject) => subject.id === id))];
 }
 
 const STATE_ICONS = { deny: X, inherit: Minus, allow: Check };

@@ -16,8 +16,21 @@ export const TRI_STATE_CHOICES: readonly { state: OverrideState; label: string }
 type Lists = Pick<Override, "allow" | "deny">;
 type Overwrites = readonly PermissionOverwrite[];
 
+/**
+ * One change to the rules as they are when it is saved. The service takes a subject's rules as a whole, so whoever sent
+ * those that a dialog was opened with would undo what others have changed since. Null when there is nothing to change.
+ */
+export type OverwriteChange = (overwrites: Overwrites) => Override | null;
+
+const MEMBER = "user:";
+
 export function memberSubject(userId: string): string {
-  return `user:${userId}`;
+  return `${MEMBER}${userId}`;
+}
+
+/** Null for everyone and for roles. */
+export function memberOfSubject(subject: string): string | null {
+  return subject.startsWith(MEMBER) ? subject.slice(MEMBER.length) : null;
 }
 
 export function overrideStateOf(overwrite: Lists | undefined, key: string): OverrideState {
@@ -64,6 +77,16 @@ export function channelViewGrantees(overwrites: Overwrites): PermissionOverwrite
 
 export function overwriteFor(overwrites: Overwrites, subject: string): PermissionOverwrite | undefined {
   return overwrites.find((overwrite) => overwrite.subject === subject);
+}
+
+/** Takes back what the user has seen of a subject's rules. A channel that somebody has closed since stays closed. */
+export function withoutRules(overwrites: Overwrites, { subject, allow, deny }: Override): Override {
+  const now = overwriteFor(overwrites, subject);
+  return {
+    subject,
+    allow: now?.allow.filter((key) => !allow.includes(key)) ?? [],
+    deny: now?.deny.filter((key) => !deny.includes(key)) ?? [],
+  };
 }
 
 export function everyoneViewOverride(overwrites: Overwrites, isPrivate: boolean): Override {

@@ -4,8 +4,14 @@ import { SearchField } from "../application/ui/search-field";
 import { SettingsCard, SwitchSetting } from "../application/ui/setting";
 import { PersonSummary } from "../people/person-summary";
 import { useMemberSearch } from "./member-search";
-import { channelViewGrantees, channelViewOverrideFor, isChannelPrivate, memberSubject } from "./overwrites";
-import type { Override, OverwritesAnswer, OverwriteTarget, PermissionOverwrite } from "./overwrites-api";
+import {
+  channelViewGrantees,
+  channelViewOverrideFor,
+  isChannelPrivate,
+  memberSubject,
+  type OverwriteChange,
+} from "./overwrites";
+import type { OverwritesAnswer, OverwriteTarget, PermissionOverwrite } from "./overwrites-api";
 import { toneStyle } from "./posting-options";
 
 const MOST_FOUND = 6;
@@ -17,18 +23,17 @@ interface PrivateAccessPanelProps {
   isForAdded: boolean;
   answer: OverwritesAnswer;
   busy: boolean;
-  write: (override: Override) => void;
+  write: (change: OverwriteChange) => void;
   onPrivate: (isPrivate: boolean) => void;
+  onRemove: (subject: string) => void;
 }
 
 export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
-  const { orgId, targetType, isForAdded, answer, busy, write, onPrivate } = props;
+  const { orgId, targetType, isForAdded, answer, busy, write, onPrivate, onRemove } = props;
   const { overwrites, canManage } = answer;
   const isClosed = isChannelPrivate(overwrites);
   const grantees = channelViewGrantees(overwrites);
   const what = targetType === "category" ? "this category's channels" : "this channel";
-  const grant = (subject: string, isGranted: boolean) =>
-    write(channelViewOverrideFor(overwrites, subject, isGranted));
   return (
     <>
       <SettingsCard>
@@ -59,7 +64,7 @@ export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
                 className="button secondary small"
                 aria-label={`Remove ${grantee.label}`}
                 disabled={busy}
-                onClick={() => grant(grantee.subject, false)}
+                onClick={() => onRemove(grantee.subject)}
               >
                 Remove
               </button>
@@ -73,7 +78,7 @@ export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
           roles={answer.roles}
           taken={grantees.map(({ subject }) => subject)}
           busy={busy}
-          onPick={(subject) => grant(subject, true)}
+          onPick={(subject) => write((current) => channelViewOverrideFor(current, subject, true))}
         />
       )}
     </>

@@ -1,10 +1,14 @@
 import { expect, test, vi } from "vitest";
 import { servePage } from "../application/account/testing/served-page";
 import type { Engine } from "../application/engine/engine";
+import { refreshAll } from "../application/engine/refresh";
+import { navigateTo, parseRoute } from "../application/routes";
 import { liveAccount } from "../testing/two-people";
 import { loadCommunityChannels } from "./channel-lists";
-import { createCommunityChannel, deleteChannel } from "./channels-api";
+import { createCategory, createCommunityChannel, deleteChannel } from "./channels-api";
+import { createGroup } from "./groups-api";
 import { acceptInvite, createStandardInvite, previewInvite } from "./invitations-api";
+import { leaveCommunity } from "./leaving";
 import { createOrg, fetchOrgDetail, newRequestId } from "./org-api";
 import { channelViewOverrideFor, everyoneViewOverride } from "./overwrites";
 import { saveOverwrite } from "./overwrites-api";
@@ -50,6 +54,17 @@ test("who comes by an invitation sees the channels that are for them, also as th
   await deleteChannel(ada, id, shed.id, "#potting-shed");
   await vi.waitFor(() => expect(listed(ben, id)).not.toContain("potting-shed"));
   expect(joined(ben, id)).not.toContain("potting-shed");
+
+  // Whoever leaves is never at a channel that isn't theirs any more.
+  const [open] = Object.values(ben.state.get().conversations);
+  navigateTo({ section: "home", conversationId: open?.id });
+  const lost: string[] = [];
+  ben.state.subscribe(() => {
+    const { conversationId } = parseRoute(location.pathname);
+    if (conversationId && !ben.state.get().conversations[conversationId]) lost.push(conversationId);
+  });
+  await leaveCommunity(ben, id);
+  expect([ben.state.get().orgs, location.pathname, lost]).toEqual([[], "/home", []]);
 });
 
 test("what is asked again after a lost answer happens once", async () => {
@@ -59,6 +74,18 @@ test("what is asked again after a lost answer happens once", async () => {
   await expect(createOrg(engine, club, requestId)).rejects.toMatchObject({ isUnreachable: true });
   const { id } = await createOrg(engine, club, requestId);
   expect(engine.state.get().orgs.map((org) => org.id)).toEqual([id]);
+
+  const { userId } = await liveAccount(page.service, "Cato");
+  const another = newRequestId();
+  for (const _ of ["first", "its answer was lost"]) {
+    await createCategory(engine, id, "Beds", another);
+    await createGroup(engine, "Cress", [userId], another);
+  }
+  const { categories } = await fetchOrgDetail(engine, id);
+  expect(categories.filter(({ name }) => name === "Beds")).toHaveLength(1);
+  await refreshAll(engine);
+  const groups = Object.values(engine.state.get().conversations).filter(({ type }) => type === "GROUP");
+  expect(groups).toHaveLength(1);
 
   const general = Object.values(engine.state.get().conversations).find(({ name }) => name === "general");
   await deleteChannel(engine, id, general?.id ?? "", "general");

@@ -1,6 +1,6 @@
 /** What needs attention in a conversation, between its head and its messages. */
 import { BellOff, KeyRound, LoaderCircle, Lock, Phone, ScreenShare, Video } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import type { ReactNode } from "react";
 import { otherDmMember } from "../application/conversation-names";
 import type { Conversation } from "../application/records/conversations";
 import { useShellDialogs } from "../application/shell-dialogs";
@@ -11,24 +11,23 @@ import { type Translate, useText } from "../i18n/text";
 import { ConnectionRequestBanner, MessageRequestSentBanner } from "../people/requests/request-banners";
 import { isInCall } from "./call-buttons";
 import { callControls } from "./call-controls";
+import { useMinutes } from "./use-minutes";
 import "./conversation-banners.css";
 
 interface BannerProps {
   conversation: Conversation;
 }
 
-const MINUTE = 60_000;
-
 /** In their order. Each draws nothing while all is well. */
 export function ConversationBanners({ conversation }: BannerProps) {
   return (
     <>
       <CommunityLockedBanner conversation={conversation} />
+      <MessageRequestSentBanner request={conversation.request} />
+      <Requester conversation={conversation} />
       <PausedBanner conversation={conversation} />
       <ChangedKeys conversation={conversation} />
       <LiveCallBanner conversation={conversation} />
-      <MessageRequestSentBanner request={conversation.request} />
-      <Requester conversation={conversation} />
       <RestoringBanner />
     </>
   );
@@ -53,17 +52,6 @@ function Frame({ kind, role, icon, children }: FrameProps) {
       {children}
     </div>
   );
-}
-
-/** The present, moving with the minutes. */
-function useMinutes(isWanted: boolean): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    if (!isWanted) return;
-    const timer = setInterval(() => setNow(Date.now()), MINUTE);
-    return () => clearInterval(timer);
-  }, [isWanted]);
-  return now;
 }
 
 function CommunityLockedBanner({ conversation }: BannerProps) {

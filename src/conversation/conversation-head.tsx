@@ -165,6 +165,7 @@ function PinsButton({ conversation, route }: HeadProps) {
       type="button"
       className="icon-button conversation-head-wide"
       aria-label={text("conv_pins")}
+      title={text("conv_pins")}
       aria-pressed={route.panel === "pinned"}
       onClick={() => togglePanel(route, conversation.id, "pinned")}
     >

@@ -49,7 +49,8 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const title = useConversationTitle(conversation);
   const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
-  const drop = useFileDrop(conversation.canPost && !conversation.voice && !isForum);
+  const { canPost, voice, format } = conversation;
+  const drop = useFileDrop(canPost && !voice && !isForum && format !== "unknown");
   return (
     <main className="conversation-screen" aria-label={`Conversation: ${title}`} {...drop.handlers}>
       <ConversationHead conversation={conversation} route={route} />
@@ -105,7 +106,10 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
   const messages = useAppState((state) => state.messages[id]);
   const rights = useMessageRights(conversation);
   const isShown =
-    messages?.historyReady === true || (messages?.preview === true && messages.items.length > 0);
+    messages?.historyReady === true ||
+    // What was shown last does until the service answers. Replies stand in their threads: of them alone, nothing would be
+    // seen.
+    messages?.items.some(({ threadRootId }) => threadRootId === null) === true;
   useEffect(() => {
     if (isShown) markStartupMilestone("view");
   }, [isShown]);
@@ -121,7 +125,7 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
     const [alert] = engine.state.get().identityAlerts;
     if (alert) dialogs.open({ kind: "identity", userId: alert.userId });
   };
-  const { items, detached, preview, unreadAfter, historyReady = false, hasMore, opening = 0 } = messages;
+  const { items, detached, unreadAfter, historyReady = false, hasMore, opening = 0 } = messages;
   return (
     <MessageList
       // Every opening of a conversation begins at its newest message.
@@ -129,7 +133,6 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
       conversationId={id}
       items={items}
       detached={detached}
-      preview={preview}
       unreadAfter={unreadAfter}
       historyReady={historyReady}
       hasMore={historyReady && hasMore}

@@ -11,6 +11,7 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { SearchField } from "../application/ui/search-field";
 import { SkeletonRows } from "../application/ui/skeleton";
+import { ReactionEmoji } from "../expressions/reaction-emoji";
 import { formatTimeAgo } from "../i18n/dates";
 import { UserAvatar } from "../people/user-avatar";
 import {
@@ -25,6 +26,7 @@ import {
 } from "./forum-posts";
 import { NewForumPostDialog } from "./new-forum-post-dialog";
 import { TagChips } from "./tag-chips";
+import { useMinutes } from "./use-minutes";
 import "./forum-view.css";
 
 const MOST_MESSAGES = 2000;
@@ -37,7 +39,7 @@ interface ForumViewProps {
 }
 
 export function ForumView({ conversation, section }: ForumViewProps) {
-  const { id, forumTags, guidelines, canPost } = conversation;
+  const { id, orgId, forumTags, guidelines, canPost } = conversation;
   const [words, setWords] = useState("");
   const [tags, setTags] = useState<readonly string[]>([]);
   const [matchAll, setMatchAll] = useState(false);
@@ -87,7 +89,7 @@ export function ForumView({ conversation, section }: ForumViewProps) {
           </fieldset>
         )}
         {shown ? (
-          <Posts posts={shown} tags={forumTags} isFiltered={isFiltered} onOpen={open} />
+          <Posts posts={shown} orgId={orgId} tags={forumTags} isFiltered={isFiltered} onOpen={open} />
         ) : (
           <SkeletonRows of="people" />
         )}
@@ -169,12 +171,14 @@ function Guidelines({ text }: { text: string }) {
 
 interface PostsProps {
   posts: readonly ForumPost[];
+  orgId: string | null;
   tags: readonly ForumTag[];
   isFiltered: boolean;
   onOpen: (postId: string) => void;
 }
 
-function Posts({ posts, tags, isFiltered, onOpen }: PostsProps) {
+function Posts({ posts, orgId, tags, isFiltered, onOpen }: PostsProps) {
+  const now = useMinutes();
   if (posts.length === 0) {
     return (
       <EmptyState
@@ -187,7 +191,7 @@ function Posts({ posts, tags, isFiltered, onOpen }: PostsProps) {
     <ul className="forum-view-posts" aria-label="Posts">
       {posts.map((post) => (
         <li key={post.root.id}>
-          <PostCard post={post} tags={tags} onOpen={() => onOpen(post.root.id)} />
+          <PostCard post={post} orgId={orgId} tags={tags} now={now} onOpen={() => onOpen(post.root.id)} />
         </li>
       ))}
     </ul>
@@ -196,11 +200,14 @@ function Posts({ posts, tags, isFiltered, onOpen }: PostsProps) {
 
 interface PostCardProps {
   post: ForumPost;
+  orgId: string | null;
   tags: readonly ForumTag[];
+  now: number;
   onOpen: () => void;
 }
 
-function PostCard({ post: { root, replies, lastActivity }, tags, onOpen }: PostCardProps) {
+function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
+  const { root, replies, lastActivity } = post;
   const { senderUserId, outgoing, rich } = root;
   const author = useAppState(({ users }) => users[senderUserId]);
   const known = author?.displayName || "Someone";
@@ -233,10 +240,10 @@ function PostCard({ post: { root, replies, lastActivity }, tags, onOpen }: PostC
         />
         <span dir="auto">{outgoing ? "You" : known}</span>
         <span>· {replies === 1 ? "1 reply" : `${replies} replies`}</span>
-        <span>· {formatTimeAgo(lastActivity)}</span>
+        <span>· {formatTimeAgo(lastActivity, now)}</span>
         {emoji && (
           <span className="chip" role="img" aria-label={`${count} reacted ${emoji}`}>
-            {emoji} {count}
+            <ReactionEmoji emoji={emoji} orgId={orgId} /> {count}
           </span>
         )}
       </span>

@@ -6,13 +6,14 @@ import type { Conversation } from "../application/records/conversations";
 import { navigateTo } from "../application/routes";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
-import { useAsyncData } from "../application/ui/async-data";
 import { ModalDialog } from "../application/ui/dialog";
 import { EmptyState } from "../application/ui/empty-state";
 import { ErrorBanner } from "../application/ui/forms";
 import { Loaded } from "../application/ui/loaded";
+import { useOnlineData } from "../application/ui/online-data";
 import { SearchField } from "../application/ui/search-field";
 import { SkeletonRows } from "../application/ui/skeleton";
+import { ArchivedChannels } from "../community/archived-channels";
 import { ChannelKindIcon } from "../community/channel-kinds";
 import { joinCommunityChannel } from "../community/channels-api";
 import { describeWith } from "../community/describe-failure";
@@ -31,7 +32,7 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
   const action = useAction(describe);
   const [joining, setJoining] = useState<string | null>(null);
   const [query, setQuery] = useState("");
-  const channels = useAsyncData(() => listOrgChannels(engine, orgId), [engine, orgId]);
+  const channels = useOnlineData(() => listOrgChannels(engine, orgId), [engine, orgId]);
 
   const open = (conversationId: string) => {
     onClose();
@@ -69,6 +70,7 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
             );
           }}
         </Loaded>
+        <ArchivedChannels orgId={orgId} onRestored={channels.reload} />
       </div>
     </ModalDialog>
   );

@@ -2,9 +2,9 @@
 import { LayoutTemplate, Users } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../application/state/engine-context";
-import { useAsyncData } from "../application/ui/async-data";
 import { ModalDialog } from "../application/ui/dialog";
 import { ErrorBanner, TextField } from "../application/ui/forms";
+import { useOnlineData } from "../application/ui/online-data";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { CommunityAvatar } from "../application/ui/user-photos";
 import { ChannelKindIcon } from "../community/channel-kinds";
@@ -34,7 +34,7 @@ export default function TemplateDialog(props: TemplateDialogProps) {
 
 function LinkedTemplate({ code, onClose }: TemplateDialogProps) {
   const engine = useEngine();
-  const { data, error, reload } = useAsyncData(() => fetchTemplate(engine, code), [engine, code]);
+  const { data, error, reload } = useOnlineData(() => fetchTemplate(engine, code), [engine, code]);
   if (data) return <CreateFromTemplate template={data} onClose={onClose} />;
   return (
     <ModalDialog {...HEAD} onClose={onClose}>

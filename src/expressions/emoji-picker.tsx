@@ -82,7 +82,15 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
           onToggle={() => setChoosingTone(!isChoosingTone)}
         />
       </div>
-      {isChoosingTone && <SkinTones tone={tone} onDone={() => setChoosingTone(false)} />}
+      {isChoosingTone && (
+        <SkinTones
+          tone={tone}
+          onDone={() => {
+            setChoosingTone(false);
+            focusSearch();
+          }}
+        />
+      )}
       {!wanted && (
         <CategoryTabs
           hasCommunity={community !== null}

@@ -1,5 +1,7 @@
 /** Finds GIFs to send. */
 import { type UIEvent, useEffect, useRef, useState } from "react";
+import { ApiError } from "../application/api/api";
+import type { Engine } from "../application/engine/engine";
 import { errorMessageOr } from "../application/readable-error";
 import { useEngine } from "../application/state/engine-context";
 import { useAsyncData } from "../application/ui/async-data";
@@ -11,6 +13,7 @@ import {
   type GifPage,
   type GifProvider,
   type GifResult,
+  type GifStatus,
   loadGifMedia,
 } from "./gifs";
 import { MotionAwareImage } from "./motion-aware-image";
@@ -30,8 +33,9 @@ interface GifPanelProps {
 
 export function GifPanel({ onPick }: GifPanelProps) {
   const engine = useEngine();
-  const { data: status, loading } = useAsyncData(() => fetchGifStatus(engine), [engine]);
+  const { data: status, loading, error, reload } = useAsyncData(() => askForStatus(engine), [engine]);
   if (loading) return <GifSkeleton />;
+  if (error) return <GifFailure text={error} onRetry={reload} />;
   const provider = status?.configured && status.provider;
   if (!provider) {
     return (
@@ -42,6 +46,30 @@ export function GifPanel({ onPick }: GifPanelProps) {
     );
   }
   return <GifSearch attribution={status.attribution} onPick={(gif) => onPick(gif, provider)} />;
+}
+
+/** Null from a service that knows no GIFs. */
+function askForStatus(engine: Engine): Promise<GifStatus | null> {
+  return fetchGifStatus(engine).catch((error: unknown) => {
+    if (error instanceof ApiError && error.isTransient) throw error;
+    return null;
+  });
+}
+
+interface GifFailureProps {
+  text: string;
+  onRetry: () => void;
+}
+
+function GifFailure({ text, onRetry }: GifFailureProps) {
+  return (
+    <div className="gif-panel-note" role="alert">
+      <p>{text}</p>
+      <button type="button" className="button secondary small" onClick={onRetry}>
+        Retry
+      </button>
+    </div>
+  );
 }
 
 interface GifSearchProps {
@@ -72,16 +100,7 @@ function GifSearch({ attribution, onPick }: GifSearchProps) {
 
 function GifResults({ query, onPick }: { query: string; onPick: (gif: GifResult) => void }) {
   const { results, error, retry, more } = useGifs(query);
-  if (error) {
-    return (
-      <div className="gif-panel-note" role="alert">
-        <p>{error}</p>
-        <button type="button" className="button secondary small" onClick={retry}>
-          Retry
-        </button>
-      </div>
-    );
-  }
+  if (error) return <GifFailure text={error} onRetry={retry} />;
   if (!results) return <GifSkeleton />;
   if (results.length === 0) {
     return (

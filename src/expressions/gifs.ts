@@ -11,7 +11,7 @@ const GifStatus = record({
   /** What the provider wants to stand below its pictures. */
   attribution: orNull(v.string()),
 });
-type GifStatus = v.InferOutput<typeof GifStatus>;
+export type GifStatus = v.InferOutput<typeof GifStatus>;
 export type GifProvider = NonNullable<GifStatus["provider"]>;
 
 const GifPicture = record({ url: v.string(), width: v.number(), height: v.number() });

@@ -113,14 +113,18 @@ test("the library has the usable emoji of all communities that are allowed, in t
 
 test("typing on asks for GIFs once, and a failure can be tried again", async () => {
   const gif = { url: "https://media.tenor.com/x.gif", width: 2, height: 1 };
+  const status = { configured: true, provider: "tenor", attribution: "By Tenor" };
+  const states = [new ApiError(0, "network", "No network."), status];
   const { engine, props } = await openPicker(
     { tab: "gifs" },
     {
-      "GET /v1/gifs/status": { configured: true, provider: "tenor", attribution: "By Tenor" },
+      "GET /v1/gifs/status": () => states.shift(),
       "POST /v1/gifs/trending": { results: [], next: null },
       "POST /v1/gifs/search": new ApiError(503, "down", "The search is down."),
     },
   );
+  await screen.findByText("No network.");
+  press("Retry");
   await screen.findByText("No GIFs found.");
   type("Search GIFs", "cat");
   type("Search GIFs", "cats ");

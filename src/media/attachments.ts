@@ -8,9 +8,22 @@ import type { AttachmentRef } from "./attachment-ref";
 import { encryptedAttachmentSize } from "./chunked-format";
 import { discardCiphertext } from "./ciphertext-store";
 import { SINGLE_SHOT_MAX_BYTES } from "./limits";
-import { checkFiles, isReadable, maxAttachmentBytes, type OutgoingFile, refOf } from "./outgoing-file";
+import {
+  checkFiles,
+  isReadable,
+  maxAttachmentBytes,
+  type OutgoingFile,
+  refOf,
+  thumbnailRefOf,
+} from "./outgoing-file";
 import { sniffFile } from "./prepare-upload-file";
-import { AttachmentError, type TransferProgress, throwIfUploadCancelled } from "./transfer-rules";
+import { makePreviewThumbnail } from "./preview-thumbnail";
+import {
+  AttachmentError,
+  isOutOfRoom,
+  type TransferProgress,
+  throwIfUploadCancelled,
+} from "./transfer-rules";
 import { type UploadCheckpoint, uploadCiphertext } from "./upload";
 import { discardUpload, UploadResult } from "./upload-api";
 
@@ -41,10 +54,14 @@ export async function uploadAttachments(
         throw changedFile(file);
       });
       const send = file.size > SINGLE_SHOT_MAX_BYTES ? uploadChunkedFile : uploadSmallFile;
-      refs.push(await send(engine, conversationId, { ...file, type }, options));
+      const ref = await send(engine, conversationId, { ...file, type }, options);
+      refs.push({ ...ref, ...(await sendPreview(engine, conversationId, file, options)) });
       onFileDone(refs.length, files.length);
     }
     return refs;
+  } catch (error) {
+    throwIfUploadCancelled(options.signal);
+    throw error;
   } finally {
     release();
   }
@@ -65,6 +82,28 @@ export async function sendWithAttachments(
   return sendText(engine, conversationId, text, { ...textOptions, attachments });
 }
 
+/** A forwarded picture looks like the one that was sent in the background. */
+async function sendPreview(
+  engine: Engine,
+  conversationId: string,
+  { name, source, voiceDurationMs }: OutgoingFile,
+  options: SendingOptions,
+): Promise<Partial<AttachmentRef>> {
+  if (voiceDurationMs !== undefined) return {};
+  const made = await makePreviewThumbnail(source, name, options.signal ?? engine.live);
+  if (!made) return {};
+  const { file, ...shape } = made;
+  if (!file) return shape;
+  const preview = { name: file.name, type: file.type, size: file.size, lastModified: 0, source: file };
+  try {
+    const sent = await uploadSmallFile(engine, conversationId, preview, options);
+    return { ...shape, thumbnail: thumbnailRefOf(sent) };
+  } catch (error) {
+    if (!isOutOfRoom(error)) throw error;
+    return shape;
+  }
+}
+
 async function uploadSmallFile(
   { api }: Engine,
   conversationId: string,
@@ -75,13 +114,8 @@ async function uploadSmallFile(
   if (bytes.length !== file.size) throw changedFile(file);
   const { ciphertext, ...sealed } = await encryptAttachmentSingleShot(bytes);
   const address = withQuery("/v1/attachments", { conversationId });
-  try {
-    const { id } = await api.json("POST", address, UploadResult, { raw: ciphertext, signal });
-    return refOf(file, id, sealed);
-  } catch (error) {
-    throwIfUploadCancelled(signal);
-    throw error;
-  }
+  const { id } = await api.json("POST", address, UploadResult, { raw: ciphertext, signal });
+  return refOf(file, id, sealed);
 }
 
 export async function uploadChunkedFile(

@@ -1,6 +1,6 @@
 /** A file on its way into a message. */
 import type { Engine } from "../application/engine/engine";
-import type { AttachmentRef } from "./attachment-ref";
+import type { AttachmentRef, AttachmentThumbnailRef } from "./attachment-ref";
 import { safeAttachmentName } from "./file-names";
 import { OPAQUE_TYPE } from "./file-types";
 import { SINGLE_SHOT_MAX_BYTES } from "./limits";
@@ -43,6 +43,16 @@ export function refOf(
     ...voice,
     ...(chunk && { chunk }),
   };
+}
+
+const PREVIEW_TYPES = ["image/jpeg", "image/png", "image/webp"] as const;
+
+/** What the message says of a preview, which is sent like a file. */
+export function thumbnailRefOf(sent: AttachmentRef): AttachmentThumbnailRef {
+  const { id, name, size, key, nonce, sha256 } = sent;
+  const mime = PREVIEW_TYPES.find((type) => type === sent.mime);
+  if (!mime) throw new AttachmentError("The generated preview format is unsupported.");
+  return { id, name, mime, size, key, nonce, sha256 };
 }
 
 /** How large a file this service takes. */

@@ -1,6 +1,9 @@
-/** The small picture that a message shows of a photo or a video before anybody loads it. */
+/** The small picture that a message shows of a photo or a video before anybody loads it, and the room that it takes. */
 
+/** It only moves as a whole, so it has a size but no preview. */
+const MOVING_TYPE = "image/gif";
 const PICTURE_TYPES: ReadonlySet<string> = new Set([
+  MOVING_TYPE,
   "image/jpeg",
   "image/png",
   "image/webp",
@@ -20,7 +23,8 @@ const MOST_PIXELS = 64_000_000;
 const FIRST_FRAME_MS = 8000;
 
 export interface PreviewThumbnail {
-  file: File;
+  /** Absent for an original that is shown itself. */
+  file?: File;
   /** Of the original. */
   w: number;
   h: number;
@@ -47,7 +51,8 @@ async function previewOfPicture(file: Blob, name: string): Promise<PreviewThumbn
   const bitmap = await createImageBitmap(file);
   try {
     const preview = await draw(bitmap, bitmap.width, bitmap.height, name);
-    return preview && preview.file.size < file.size ? preview : null;
+    const isOwnPreview = file.type === MOVING_TYPE || (preview?.file?.size ?? 0) >= file.size;
+    return preview && isOwnPreview ? { ...preview, file: undefined } : preview;
   } finally {
     bitmap.close();
   }
@@ -93,9 +98,9 @@ async function draw(
   const canvas = new OffscreenCanvas(size.width, size.height);
   canvas.getContext("2d")?.drawImage(source, 0, 0, size.width, size.height);
   const picture = await canvas.convertToBlob({ type: "image/webp", quality: PREVIEW_QUALITY });
+  if (picture.size === 0 || picture.size > PREVIEW_MAX_BYTES) return { w, h };
   // A browser that can't write WebP gives a PNG.
   const ending = picture.type === "image/webp" ? "webp" : "png";
-  if (picture.size === 0 || picture.size > PREVIEW_MAX_BYTES) return null;
   const file = new File([picture], `${name.replace(/\.[^.]*$/, "")}-preview.${ending}`, {
     type: picture.type,
   });

@@ -1,23 +1,17 @@
 /** Takes the files of a message to the service one after another, each with its preview, and then sends the message. */
-import { ApiError } from "../application/api/api";
 import { sendText } from "../application/engine/compose";
 import type { Engine } from "../application/engine/engine";
 import { encryptFile } from "./attachment-crypto";
 import type { AttachmentRef, AttachmentThumbnailRef } from "./attachment-ref";
 import { encryptedAttachmentSize } from "./chunked-format";
 import { discardCiphertext } from "./ciphertext-store";
-import { isReadable, refOf } from "./outgoing-file";
+import { isReadable, refOf, thumbnailRefOf } from "./outgoing-file";
 import { makePreviewThumbnail } from "./preview-thumbnail";
 import type { Transfer } from "./transfer";
 import type { TransferKeys } from "./transfer-keys";
 import { FileNeededError, type SealedForm, type StoredFile } from "./transfer-record";
-import { AttachmentError, throwIfUploadCancelled } from "./transfer-rules";
+import { isOutOfRoom, throwIfUploadCancelled } from "./transfer-rules";
 import { uploadCiphertext } from "./upload";
-
-const PREVIEW_TYPES = ["image/jpeg", "image/png", "image/webp"] as const;
-
-/** With these the service says that there is no room. */
-const NO_ROOM: ReadonlySet<string> = new Set(["quota_exceeded", "upload_limit", "storage_full", "too_large"]);
 
 interface Run {
   engine: Engine;
@@ -115,11 +109,14 @@ async function previewOf(run: Run, index: number): Promise<Preview> {
     if (!made) return {};
     const { w, h, durationMs } = made;
     picture = made.file;
-    const { name, type, size } = picture;
-    file = { ...file, w, h, durationMs, thumbnail: { name, type, size, lastModified: 0 } };
+    file = { ...file, w, h, durationMs, thumbnail: picture && factsOf(picture) };
   }
   const { w, h, durationMs } = file;
   return { w, h, durationMs, thumbnail: await sendThumbnail(run, index, file, picture) };
+}
+
+function factsOf({ name, type, size }: File): StoredFile {
+  return { name, type, size, lastModified: 0 };
 }
 
 async function sendThumbnail(
@@ -131,14 +128,11 @@ async function sendThumbnail(
   const { engine, transfer, signal } = run;
   const file = original.thumbnail;
   if (!file) return undefined;
-  const mime = PREVIEW_TYPES.find((type) => type === file.type);
-  if (!mime) throw new AttachmentError("The generated preview format is unsupported.");
   const keep = (thumbnail?: StoredFile) => transfer.keepFile(index, { ...original, thumbnail });
   try {
-    const { id, name, size, key, nonce, sha256 } = await sendFile(run, { file, source, keep });
-    return { id, name, mime, size, key, nonce, sha256 };
+    return thumbnailRefOf(await sendFile(run, { file, source, keep }));
   } catch (error) {
-    if (signal.aborted || !(error instanceof ApiError) || !NO_ROOM.has(error.code)) throw error;
+    if (signal.aborted || !isOutOfRoom(error)) throw error;
     await keep(undefined);
     const text = "The preview could not fit in your storage allowance. The original file is ready.";
     engine.notice("info", text);

@@ -104,6 +104,21 @@ test("a picture goes out with its preview, or without when there is no room for 
   expect(engine.state.get().notices).toMatchObject([{ kind: "info", text }]);
 });
 
+test("what the connection has failed goes on with it, anything else waits for the user", async () => {
+  const { manager, statusOf, messages } = await makeManager();
+  uploading.mockRejectedValueOnce(new ApiError(0, "network", "Offline"));
+  const cutOff = await manager.start("c", [file("a")], "Cut off");
+  await vi.waitFor(() => expect(statusOf(cutOff)).toBe("failed"));
+  uploading.mockRejectedValueOnce(new ApiError(403, "forbidden", "No"));
+  const refused = await manager.start("c", [file("b")], "Refused");
+  await vi.waitFor(() => expect(statusOf(refused)).toBe("failed"));
+  uploading.mockResolvedValue("file");
+  manager.resumeCutOff();
+  await vi.waitFor(() => expect(statusOf(cutOff)).toBe("sent"));
+  expect(statusOf(refused)).toBe("failed");
+  expect(await messages()).toMatchObject([{ text: "Cut off" }]);
+});
+
 test("when the account stops, what runs is interrupted and holds nothing up", async () => {
   const { engine, manager, statusOf } = await makeManager();
   uploading.mockImplementation(

@@ -22,7 +22,10 @@ const PROGRESS_EVERY_MS = 150;
 export const getTransferManager = engineMemory((engine) => new TransferManager(engine));
 
 /** Looks for interrupted transfers as soon as the account is live. */
-export const TRANSFERS: EngineArea = { goLive: (engine) => void getTransferManager(engine) };
+export const TRANSFERS: EngineArea = {
+  goLive: (engine) => void getTransferManager(engine),
+  refreshed: (engine) => getTransferManager(engine).resumeCutOff(),
+};
 
 export class TransferManager {
   private readonly transfers = new Map<string, Transfer>();
@@ -105,10 +108,17 @@ export class TransferManager {
     void this.run(transfer);
   }
 
+  /** The service is there again. The user may have turned to something else, and texts don't wait for them either. */
+  resumeCutOff(): void {
+    for (const { record, job, isCutOff } of [...this.transfers.values()]) {
+      if (isCutOff && job.status === "failed") this.resume(record.id);
+    }
+  }
+
   cancel(id: string): void {
     const transfer = this.transfers.get(id);
     if (transfer?.job.status === "running") transfer.cancel.abort();
-    else if (transfer) void this.finish(transfer, "cancelled");
+    else if (transfer && canGoOn(transfer)) void this.finish(transfer, "cancelled");
   }
 
   /** Takes a job that isn't running off the list. */

@@ -36,6 +36,13 @@ export function isUnreachable(error: unknown): boolean {
   return error instanceof ApiError && error.isUnreachable;
 }
 
+const NO_ROOM: ReadonlySet<string> = new Set(["quota_exceeded", "upload_limit", "storage_full", "too_large"]);
+
+/** The service has no room for what was to be stored. */
+export function isOutOfRoom(error: unknown): boolean {
+  return error instanceof ApiError && NO_ROOM.has(error.code);
+}
+
 export const TRANSFER_ATTEMPTS = 4;
 
 /** One second after the first failure, then twice as long each time. It ends early when the signal aborts. */

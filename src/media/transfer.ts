@@ -6,6 +6,7 @@ import { discardCiphertext } from "./ciphertext-store";
 import { SpeedMeter } from "./speed-meter";
 import { jobOf, type TransferFile, type TransferJob } from "./transfer-job";
 import { FileNeededError, type StoredFile, type StoredTransfer } from "./transfer-record";
+import { isUnreachable } from "./transfer-rules";
 
 export const TRANSFER_PREFIX = "transfer:";
 
@@ -13,6 +14,8 @@ export class Transfer {
   job: TransferJob;
   /** Ends the present run. */
   cancel = new AbortController();
+  /** It has failed for want of a connection. */
+  isCutOff = false;
   private readonly writes = new SerialChains();
   private readonly meters: readonly SpeedMeter[];
 
@@ -29,6 +32,7 @@ export class Transfer {
 
   begin(): void {
     this.cancel = new AbortController();
+    this.isCutOff = false;
     const files = jobOf(this.record).files.map((file) => ({ ...file, needsFile: false }));
     this.show({ status: "running", error: null, files });
   }
@@ -42,6 +46,7 @@ export class Transfer {
 
   /** The files go out one after another, so it was the first that isn't done. */
   fail(error: unknown): void {
+    this.isCutOff = isUnreachable(error);
     const index = this.job.files.findIndex(({ phase }) => phase !== "done");
     const name = this.job.files[index]?.name;
     if (error instanceof FileNeededError) {

@@ -14,13 +14,12 @@ import { resolveUiLanguage, setSystemLanguages } from "../i18n/language";
 import { loadLanguage, useText } from "../i18n/text";
 import "./desktop-root.css";
 
-const loadAppRoot = async () => ({ default: (await import("../application/start/app-root")).AppRoot });
-/** On its way from the first moment, while the launch view is already drawn; a failure shows when the app is due. */
-loadAppRoot().catch(() => {});
-const AppRoot = lazyPiece(loadAppRoot, {
-  loading: <Launching />,
-  failed: () => <LaunchFailure message="" />,
-});
+const AppRoot = lazyPiece(
+  async () => ({ default: (await import("../application/start/app-root")).AppRoot }),
+  { loading: <Launching />, failed: () => <LaunchFailure message="" /> },
+);
+/** On its way from the first moment, while the launch view is already drawn. */
+AppRoot.preload();
 const DesktopSettingsDialog = lazyDialog(() => import("./desktop-settings"));
 
 export function DesktopRoot() {

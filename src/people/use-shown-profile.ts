@@ -6,7 +6,7 @@ import type { Engine } from "../application/engine/engine";
 import { ReadableError } from "../application/readable-error";
 import type { UserProfile } from "../application/records/people";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { useAsyncData } from "../application/ui/async-data";
+import { useOnlineData } from "../application/ui/online-data";
 import { useServerFeature } from "../community/access";
 import { fetchCommunityMembers } from "../community/members-api";
 import type { MemberRecord } from "../community/org-records";
@@ -24,7 +24,7 @@ export function useShownProfile(userId: string, orgId: string | null): ShownProf
   const engine = useEngine();
   const revision = useAppState((state) => state.profilesRev);
   const hasOwnThere = useServerFeature("community-profiles");
-  const { data, error } = useAsyncData(
+  const { data, error } = useOnlineData(
     () => loadProfile(engine, userId, hasOwnThere ? orgId : null),
     [engine, userId, orgId, hasOwnThere, revision],
   );
@@ -48,10 +48,14 @@ async function loadProfile(engine: Engine, userId: string, orgId: string | null)
   }
 }
 
-/** Null until it is known. What the user does on the card shows at once. */
+/** Null until it is known. What the user does on the card shows at once, and what another device does soon after. */
 export function useBlocked(userId: string) {
   const engine = useEngine();
-  return useLoaded<boolean>(async () => (await fetchBlockedUsers(engine)).includes(userId), [engine, userId]);
+  const revision = useAppState((state) => state.connectionsRev);
+  return useLoaded<boolean>(
+    async () => (await fetchBlockedUsers(engine)).includes(userId),
+    [engine, userId, revision],
+  );
 }
 
 export function useConnection(userId: string) {

@@ -131,7 +131,7 @@ function YouCard() {
         />
         <span className="two-lines">
           <strong dir="auto">
-            <UserDisplayName userId={userId} name={displayName} />
+            <UserDisplayName userId={userId} name={displayName} withMarks />
           </strong>
           <small>@{username}</small>
         </span>

@@ -49,6 +49,9 @@ const DIALOGS: DialogTable = {
   },
 };
 
+/** Whoever opens it by its keys types on at once, and the words belong into it. */
+export const preloadSearch = SearchDialog.preload;
+
 export function hasDialog(kind: ShellDialog["kind"]): boolean {
   return kind in DIALOGS;
 }

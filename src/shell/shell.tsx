@@ -8,7 +8,8 @@ import { setReturningFlag } from "../application/splash";
 import { useAppState } from "../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { MessagesSkeleton } from "../conversation/messages-skeleton";
-import { drawDialog, hasDialog } from "./dialogs";
+import { ConversationScreen, SidePanel } from "./conversation-place";
+import { drawDialog, hasDialog, preloadSearch } from "./dialogs";
 import { CommunityWelcome } from "./frame/community-welcome";
 import { ConnectionBanner } from "./frame/connection-banner";
 import { NoticeStack } from "./frame/notice-stack";
@@ -18,7 +19,8 @@ import { TopBar } from "./frame/top-bar";
 import { useWindowBadge } from "./frame/window-badge";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
-import { ConversationScreen, ProfileCard, SCREENS, SidePanel } from "./screens";
+import { ProfileCard, SCREENS } from "./screens";
+import { ShownRoute } from "./shown-route";
 import { Sidebar } from "./sidebar/sidebar";
 import {
   useBackgroundRoute,
@@ -53,7 +55,10 @@ export function Shell() {
   const closeDrawer = () => setDrawerPlace(null);
   const dialogs = useMemo(() => ({ open: setDialog, has: hasDialog }), []);
 
-  useEffect(() => setReturningFlag(true), []);
+  useEffect(() => {
+    setReturningFlag(true);
+    window.requestIdleCallback?.(preloadSearch);
+  }, []);
   useOpenConversation(isSettings ? null : route.conversationId);
   useFocusReports();
   useMissingConversation(route);
@@ -86,7 +91,9 @@ export function Shell() {
           <button type="button" className="shell-scrim" aria-label="Close" onClick={closeDrawer} />
         )}
         <aside className={isDrawerOpen ? "shell-sidebar open" : "shell-sidebar"} aria-label="Conversations">
-          <Sidebar community={community} section={shown.section} isPhone={isPhone} />
+          <ShownRoute value={shown}>
+            <Sidebar community={community} section={shown.section} isPhone={isPhone} />
+          </ShownRoute>
           {!isPhone && <UserPanel />}
         </aside>
         <Place route={shown} community={community} />

@@ -3,6 +3,7 @@ import { navigateTo } from "../application/routes";
 import { COMPOSER_KEYS, comboKeyLabels, SHORTCUTS, shortcutCombo } from "../application/shortcuts";
 import { ModalDialog } from "../application/ui/dialog";
 import { KeyCaps } from "../application/ui/key-caps";
+import "./shortcuts-dialog.css";
 
 export default function ShortcutsDialog({ onClose }: { onClose: () => void }) {
   const { keybinds } = usePreferences();
@@ -25,7 +26,7 @@ export default function ShortcutsDialog({ onClose }: { onClose: () => void }) {
         </button>
       }
     >
-      <ul className="plain-list">
+      <ul className="plain-list shortcuts-dialog">
         {[...own.filter(({ keys }) => keys.length > 0), ...COMPOSER_KEYS].map(({ label, keys }) => (
           <li key={label} className="list-row">
             <span className="list-row-name">{label}</span>

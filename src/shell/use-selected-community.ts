@@ -3,13 +3,19 @@ import { useEffect, useRef, useState } from "react";
 import { selectWorkspace, workspaces } from "../application/api/account-api";
 import { getPreferences, updatePreferences, usePreferences } from "../application/prefs";
 import type { Org } from "../application/records/conversations";
+import { useRoute } from "../application/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
 
 export function useSelectedCommunity(): Org | null {
   const preferred = usePreferences().orgId;
   const synced = useAppState((state) => state.synced);
-  const selected = useAppState(({ orgs }) => orgs.find(({ id }) => id === preferred) ?? orgs[0] ?? null);
+  const { conversationId } = useRoute();
+  const selected = useAppState(({ orgs, conversations }) => {
+    // A channel may be opened from anywhere: the frame around it is its own community's.
+    const openId = conversationId && conversations[conversationId]?.orgId;
+    return orgs.find(({ id }) => id === openId) ?? orgs.find(({ id }) => id === preferred) ?? orgs[0] ?? null;
+  });
   const selectedId = selected?.id ?? null;
   useEffect(() => {
     if (synced && getPreferences().orgId !== selectedId) updatePreferences({ orgId: selectedId });

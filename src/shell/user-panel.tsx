@@ -13,24 +13,23 @@ import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
 import { useUserLook } from "../people/user-look";
 import { UserDisplayName } from "../people/user-name";
-import { CONNECTION_TEXTS } from "./connection-texts";
+import { LOST_CONNECTION_TEXTS, useLostConnection } from "./lost-connection";
 import { useRedrawAt } from "./redraw-at";
 import "./user-panel.css";
 
 export function UserPanel() {
   const engine = useEngine();
   const me = useAppState((state) => state.me);
-  const connection = useAppState((state) => state.connection);
+  const lost = useLostConnection();
   const menu = useProfileMenu();
   const style = usePanelStyle(engine.device.userId);
   useRedrawAt(me?.presenceUntil);
   useRedrawAt(me?.statusExpiresAt);
   if (!me) return null;
   const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
-  const isOnline = connection === "online";
-  const status = isOnline
-    ? (activeStatusText(me) ?? PRESENCE_MODE_TEXTS[mode].label)
-    : CONNECTION_TEXTS[connection];
+  const status = lost
+    ? LOST_CONNECTION_TEXTS[lost]
+    : (activeStatusText(me) ?? PRESENCE_MODE_TEXTS[mode].label);
   return (
     <section className="user-panel" style={style} aria-label="You" {...contextMenuHandlers(menu.openAt)}>
       <button
@@ -41,17 +40,17 @@ export function UserPanel() {
         aria-expanded={menu.expanded}
         onClick={(event) => menu.open(event.currentTarget)}
       >
-        <OwnAvatar me={me} size={36} presence={isOnline ? SHOWN_PRESENCE[mode] : undefined} />
+        <OwnAvatar me={me} size={36} presence={lost ? undefined : SHOWN_PRESENCE[mode]} />
         <span className="two-lines">
           <strong dir="auto">
             <UserDisplayName userId={me.userId} name={me.displayName} hideBadge />
           </strong>
-          <small className={isOnline ? undefined : "user-panel-warning"} dir="auto">
+          <small className={lost ? "user-panel-warning" : undefined} dir="auto">
             {status}
           </small>
         </span>
       </button>
-      {!isOnline && (
+      {lost && (
         <button
           type="button"
           className="icon-button"

@@ -12,7 +12,7 @@ import { type Engine, engineMemory } from "./engine";
 import { whoIsCalled } from "./mentioned";
 import { changeMessage, show } from "./message-status";
 import { isOvertaken, noteChange } from "./newest-change";
-import { noteNews } from "./news";
+import { noteNews, tellNews } from "./news";
 import { ensureUser } from "./people";
 import { recordUnsupported } from "./placeholders";
 import { markReadSoon } from "./reading";
@@ -97,7 +97,8 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
   const conversation = engine.state.get().conversations[conversationId] ?? null;
   const isAllConfirmed = item.payload.mentionAll === true;
   const mentions = mentionsFromPayload(payload, isAllConfirmed, conversation?.type ?? null);
-  const message = messageFromPayload(payload, item, outgoing, serverTs, mentions);
+  const received = messageFromPayload(payload, item, outgoing, serverTs, mentions);
+  const message = history ? withKnownReceipts(engine, received) : received;
   if (mayReplace) await engine.store.putMessage(message);
   else if (!(await engine.store.insertMessageIfAbsent(message))) return;
   if (!history) {
@@ -108,6 +109,15 @@ async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arri
   if (!history) return await announce(engine, message);
   const { readUpTo } = await conversationSummary(engine, conversationId);
   if (!outgoing && serverTs > readUpTo) untold(engine).add(messageId);
+}
+
+/** The history doesn't say whose devices have a message. The copies that the last start left may. */
+function withKnownReceipts({ state }: Engine, message: LocalMessage): LocalMessage {
+  const { items = [] } = state.get().messages[message.conversationId] ?? {};
+  const shown = message.outgoing && items.find(({ id }) => id === message.id);
+  if (!shown || (shown.status !== "DELIVERED" && shown.status !== "READ")) return message;
+  const { status, deliveredTo, readBy } = shown;
+  return { ...message, status, deliveredTo, readBy };
 }
 
 /** The queue brings a message that came with the history a moment ago. */
@@ -125,8 +135,13 @@ async function announce(engine: Engine, message: LocalMessage): Promise<void> {
     mention: calls !== null && !isViewed,
   });
   if (outgoing) return;
-  if (isViewed) markReadSoon(engine, conversationId);
-  else noteNews(engine, message, calls);
+  if (!isViewed) noteNews(engine, message, calls);
+  else markReadSoon(engine, conversationId, () => void announceMissed(engine, message));
+}
+
+async function announceMissed(engine: Engine, message: LocalMessage): Promise<void> {
+  await announce(engine, message);
+  await tellNews(engine);
 }
 
 function isInCommunity({ state }: Engine, conversationId: string): boolean {

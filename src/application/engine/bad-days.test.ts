@@ -225,8 +225,7 @@ test("500 messages arrive at once: all of them, in order, with one notice and th
   });
   await soon(() => expect(back.state.get().local[id]).toMatchObject({ unread: 500, lastPreview: "499" }));
   expect(Math.max(...counts)).toBe(500);
-  expect(vi.mocked(showNotification).mock.calls.length).toBeLessThan(20);
-  expect(vi.mocked(showNotification).mock.lastCall?.[0].body).toBe("499");
+  await soon(() => expect(vi.mocked(showNotification).mock.calls.map(([{ body }]) => body)).toEqual(["499"]));
 });
 
 test("what nobody can read holds up nothing, and shows that something was said", async () => {
@@ -252,6 +251,17 @@ test("what nobody can read holds up nothing, and shows that something was said",
   await sendText(one.engine, id, "Did you get that?");
   const newer = "This message was sent from a newer version of Vantro and can't be shown here.";
   await soon(() => expect(textsIn(other.engine, id)).toEqual([newer, newer, newer, "Did you get that?"]));
+});
+
+test("whose devices have a message still shows after a restart", async () => {
+  const { one, id } = await talking("Vera", "Will");
+  await sendText(one.engine, id, "Hello");
+  await soon(() => expect(statusesIn(one.engine, id)).toEqual(["DELIVERED"]));
+  await one.engine.snapshots.flush();
+  const restarted = await one.restart();
+  await soon(() => expect(restarted.state.get().connection).toBe("online"));
+  await openConversation(restarted, id);
+  expect(statusesIn(restarted, id)).toEqual(["DELIVERED"]);
 });
 
 test("a message goes out once, although its answer was lost and the page then crashed", async () => {

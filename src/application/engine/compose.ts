@@ -12,10 +12,11 @@ import type { Conversation } from "../records/conversations";
 import type { AppState } from "../state/app-state";
 import { bumpSummary } from "./conversation-summaries";
 import { membersOf } from "./conversations";
-import type { Engine } from "./engine";
+import { type Engine, engineMemory } from "./engine";
 import { awaitReplyTarget } from "./live-message";
 import { storeAndShow } from "./message-status";
 import { queueRecord } from "./outbox";
+import { SerialChains } from "./serial-chains";
 
 export interface TextOptions {
   replyTo?: string;
@@ -37,12 +38,24 @@ export function postingStatusIn(state: AppState, conversationId: string): Postin
   return postingStatus(conversation, org, Date.now());
 }
 
+/** Some messages wait for people's names, or for what they answer. The next ones mustn't overtake them. */
+const chains = engineMemory(() => new SerialChains());
+
 /** Answers the message's id. Fails when the user may not post there. */
-export async function sendText(
+export function sendText(
   engine: Engine,
   conversationId: string,
   text: string,
   options: TextOptions = {},
+): Promise<string> {
+  return chains(engine).run(conversationId, () => writeMessage(engine, conversationId, text, options));
+}
+
+async function writeMessage(
+  engine: Engine,
+  conversationId: string,
+  text: string,
+  options: TextOptions,
 ): Promise<string> {
   const { replyTo, threadRoot, attachments = [], rich, forwarded = false } = options;
   const conversation = checkPosting(engine.state.get(), conversationId);

@@ -4,6 +4,8 @@ import { messagePreviewText } from "../messages/message-preview";
 import type { AppState } from "../state/app-state";
 import { keepUnchanged } from "../state/unchanged";
 import { type Engine, engineMemory } from "./engine";
+import { keepWaiting } from "./keep-waiting";
+import { whoIsCalled } from "./mentioned";
 import { SerialChains } from "./serial-chains";
 
 export interface ConversationSummary {
@@ -11,6 +13,8 @@ export interface ConversationSummary {
   id: string;
   unread: number;
   mentions: number;
+  /** Nothing is new, but the user wants to come back to it: that alone is what counts as unread. */
+  isMarkedUnread?: boolean;
   lastMessageId: string | null;
   lastPreview: string | null;
   /** "You" for the user's own messages. */
@@ -21,6 +25,8 @@ export interface ConversationSummary {
   draft: string;
   archivedAt?: number | null;
 }
+
+export const NOTHING_UNREAD = { unread: 0, mentions: 0, isMarkedUnread: false };
 
 const chains = engineMemory(() => new SerialChains());
 
@@ -102,11 +108,15 @@ export function bumpSummary(
   const { conversationId, serverTs, threadRootId, sortTs } = message;
   return updateSummary(engine, conversationId, (summary) => {
     const isNewest = threadRootId === null && sortTs >= summary.lastActivityAt;
-    const isCounted = serverTs !== null && serverTs <= (counted(engine).get(conversationId) ?? 0);
-    const counts = isCounted
-      ? {}
-      : { unread: summary.unread + Number(unread), mentions: summary.mentions + Number(mention) };
-    return { ...(isNewest && lastMessageFields(engine, message)), ...counts };
+    const countedUpTo = Math.max(summary.readUpTo, counted(engine).get(conversationId) ?? 0);
+    const isCounted = serverTs !== null && serverTs <= countedUpTo;
+    const before = unread && summary.isMarkedUnread ? NOTHING_UNREAD : summary;
+    const counts = {
+      unread: before.unread + Number(unread),
+      mentions: before.mentions + Number(mention),
+      isMarkedUnread: before.isMarkedUnread,
+    };
+    return { ...(isNewest && lastMessageFields(engine, message)), ...(!isCounted && counts) };
   });
 }
 
@@ -118,8 +128,12 @@ export async function currentPreview(
   engine: Engine,
   { id, lastMessageId, lastActivityAt }: ConversationSummary,
 ): Promise<Partial<ConversationSummary>> {
-  const last = await engine.store.newestMessage(id, ({ threadRootId }) => threadRootId === null);
-  if (!last) return { lastMessageId: null, lastPreview: null, lastSenderName: null };
+  const { store } = engine;
+  const last =
+    (await store.newestMessage(id, ({ threadRootId }) => threadRootId === null)) ??
+    // Of a conversation that goes on in its threads, a device knows nothing else after the start.
+    (lastMessageId === null ? await store.newestMessage(id, () => true) : null);
+  if (!last) return {};
   const fields = lastMessageFields(engine, last);
   // Until the service had it, an own message stood at the time of this machine's clock.
   if (last.id === lastMessageId) return fields;
@@ -135,25 +149,44 @@ function lastMessageFields({ state }: Engine, message: LocalMessage) {
   };
 }
 
+/** What has come in since a server time, as far as this device knows. */
+export async function newsSince(engine: Engine, conversationId: string, time: number) {
+  const messages = await engine.store.findMessages(
+    ({ outgoing, kind, deleted, serverTs, sortTs }) =>
+      !outgoing && kind !== "call" && !deleted && (serverTs ?? sortTs) > time,
+    Number.POSITIVE_INFINITY,
+    conversationId,
+  );
+  const calls = messages.filter((message) => whoIsCalled(engine, message) !== null);
+  return { messages, unread: messages.length, mentions: calls.length };
+}
+
 /** Another device of the account has read up to a server time. What came later stays unread. */
 export function readElsewhere(engine: Engine, conversationId: string, upTo: number): Promise<void> {
   return updateSummary(engine, conversationId, async (summary) => {
     const readUpTo = Math.max(summary.readUpTo, upTo);
-    const later = await engine.store.newestMessage(
-      conversationId,
-      ({ outgoing, threadRootId, serverTs, sortTs }) =>
-        !outgoing && threadRootId === null && (serverTs ?? sortTs) > upTo,
-    );
-    return later ? { readUpTo } : { readUpTo, unread: 0, mentions: 0 };
+    const { messages, unread, mentions } = await newsSince(engine, conversationId, upTo);
+    if (messages.every(({ threadRootId }) => threadRootId !== null)) return { readUpTo, ...NOTHING_UNREAD };
+    return {
+      readUpTo,
+      unread: Math.min(summary.unread, unread),
+      mentions: Math.min(summary.mentions, mentions),
+    };
   });
 }
 
 export function setUnreadLocally(engine: Engine, conversationId: string, unread: boolean): Promise<void> {
-  return updateSummary(engine, conversationId, (summary) =>
-    unread ? { unread: Math.max(1, summary.unread) } : { unread: 0, mentions: 0 },
-  );
+  return updateSummary(engine, conversationId, (summary) => {
+    if (!unread) return NOTHING_UNREAD;
+    return summary.unread === 0 ? { unread: 1, isMarkedUnread: true } : null;
+  });
 }
 
-export function setArchivedLocally(engine: Engine, conversationId: string, archived: boolean): Promise<void> {
-  return updateSummary(engine, conversationId, () => ({ archivedAt: archived ? Date.now() : null }));
+export async function setArchivedLocally(
+  engine: Engine,
+  conversationId: string,
+  archived: boolean,
+): Promise<void> {
+  await updateSummary(engine, conversationId, () => ({ archivedAt: archived ? Date.now() : null }));
+  await keepWaiting(engine);
 }

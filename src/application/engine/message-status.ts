@@ -67,8 +67,8 @@ export async function markSent(engine: Engine, messageId: string, serverTs: numb
   if (!known) return;
   await keepUnsentBehind(engine, { ...known, sortTs: serverTs });
   await changeMessage(engine, messageId, (message) => {
-    const isNews = message.status === "SENDING" || message.status === "HELD";
-    const status = isNews ? "SENT" : message.status;
+    const isTold = message.status === "DELIVERED" || message.status === "READ";
+    const status = isTold ? message.status : "SENT";
     return { ...message, serverTs, sortTs: serverTs, status, errorText: null };
   });
   await refreshPreview(engine, known.conversationId);

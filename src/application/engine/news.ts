@@ -1,6 +1,7 @@
 /** New messages that deserve a notice. Of those that arrive together, each conversation tells of one. */
 import type { LocalMessage } from "../messages/local-message";
 import { notifyIncoming } from "../notifications/incoming";
+import { conversationSummary } from "./conversation-summaries";
 import { type Engine, engineMemory } from "./engine";
 import type { whoIsCalled } from "./mentioned";
 
@@ -16,11 +17,16 @@ export function noteNews(engine: Engine, message: LocalMessage, calls: Calls): v
   waiting(engine).set(message.conversationId, { message, calls });
 }
 
-export function tellNews(engine: Engine): void {
+/** As the messages are by now: what has been read on another device or deleted is no news any more. */
+export async function tellNews(engine: Engine): Promise<void> {
   const news = [...waiting(engine).values()];
   waiting(engine).clear();
   for (const { message, calls } of news) {
-    const conversation = engine.state.get().conversations[message.conversationId] ?? null;
-    notifyIncoming(engine, message, conversation, calls);
+    const { id, conversationId, sortTs } = message;
+    const { readUpTo } = await conversationSummary(engine, conversationId);
+    const current = (await engine.store.message(id)) ?? message;
+    if (current.deleted || sortTs <= readUpTo) continue;
+    const conversation = engine.state.get().conversations[conversationId] ?? null;
+    notifyIncoming(engine, current, conversation, calls);
   }
 }

@@ -91,6 +91,16 @@ test("without a network nothing else is tried, and all goes out as soon as the s
   expect(posted.map(({ text }) => text)).toEqual(["one", "one"]);
 });
 
+test("a session that can't be renewed for the moment costs no message", async () => {
+  const { engine, posted, waits } = await setUp(new ApiError(401, "unauthorized", "Sign in again."));
+  const id = await sendText(engine, "c1", "hello");
+  expect(await waits()).toEqual([5000]);
+  expect(await engine.store.message(id)).toMatchObject({ status: "SENDING" });
+  await engine.receive({ t: "hello" });
+  expect(await waits()).toEqual([]);
+  expect(posted).toHaveLength(2);
+});
+
 test("a message that has waited for a day is sent as if it were new", async () => {
   const { engine, posted, waits } = await setUp(busy());
   await sendText(engine, "c1", "late");

@@ -10,12 +10,12 @@ import { isJsonObject } from "../records/reading";
 import type { AppState } from "../state/app-state";
 import { setComposerNotice } from "./composer-notice";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
+import { keepWaiting, noteUnsent } from "./keep-waiting";
 import { markFailed, markSent } from "./message-status";
 import { ownChangeBegins, ownChangeEnds } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
 import { postOutgoingMessage } from "./post-message";
 import { SharedLoad } from "./shared-load";
-import { keepWaiting, noteUnsent } from "./waiting";
 
 /** The waits after each failure that a later attempt may mend. After the last one, the next failure is final. */
 export const OUTBOX_RETRY_DELAYS = [2000, 5000, 15_000, 30_000, 60_000];
@@ -113,7 +113,8 @@ async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
 async function handleFailure(engine: Engine, record: OutboxRecord, error: unknown): Promise<Outcome> {
   if (error instanceof ApiError) {
     const { unreached } = memory(engine);
-    if (error.isUnreachable) {
+    // A session that has really ended has stopped the sending; otherwise it only couldn't be renewed yet.
+    if (error.isUnreachable || error.status === 401) {
       unreached.add(record.messageId);
       await putOff(engine, record, error, { nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
       return "unreachable";

@@ -25,8 +25,7 @@ async function addUser(engine: Engine, userId: string): Promise<void> {
   const user = await fetchUserProfile(engine, userId);
   updateSince(engine, began, (state) => {
     const known = state.users[userId];
-    // A profile doesn't say it.
-    const { notificationsPaused = null } = known ?? {};
+    const notificationsPaused = user.notificationsPaused ?? known?.notificationsPaused ?? null;
     const next = mergeUserRecord({ ...user, notificationsPaused }, known);
     return { ...state, users: { ...state.users, [userId]: next } };
   });

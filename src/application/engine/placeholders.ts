@@ -10,7 +10,10 @@ import { viewedConversation } from "./reading-place";
 export async function recordUnsupported(engine: Engine, item: QueueItem, reason: string): Promise<void> {
   const message = newerVersionRecord(item, reason);
   if (!(await insertPlaceholder(engine, item, message))) return;
-  await bumpSummary(engine, message, { unread: viewedConversation(engine) !== item.conversationId });
+  const isOwn = item.senderUserId === engine.device.userId;
+  await bumpSummary(engine, message, {
+    unread: !isOwn && viewedConversation(engine) !== item.conversationId,
+  });
 }
 
 export async function recordUndecryptable(engine: Engine, item: QueueItem, reason: string): Promise<void> {

@@ -2,7 +2,7 @@
 import { getPreferences } from "../prefs";
 import type { Conversation } from "../records/conversations";
 import { enqueueControl } from "./controls";
-import { conversationSummary, updateSummary } from "./conversation-summaries";
+import { conversationSummary, NOTHING_UNREAD, updateSummary } from "./conversation-summaries";
 import { type Engine, engineMemory } from "./engine";
 import { readingPlace, viewedConversation } from "./reading-place";
 
@@ -11,6 +11,8 @@ const MOST_MEMBERS_WITH_RECEIPTS = 20;
 
 const memory = engineMemory(() => ({
   timers: new Map<string, ReturnType<typeof setTimeout>>(),
+  /** By conversation, what to do about messages that came a moment before the user left. */
+  missed: new Map<string, (() => void)[]>(),
   /** By conversation, the last mark that was sent. */
   sent: new Map<string, number>(),
 }));
@@ -29,32 +31,38 @@ export function setFocused(engine: Engine, isFocused: boolean): void {
   if (conversationId) markReadSoon(engine, conversationId);
 }
 
-export function markReadSoon(engine: Engine, conversationId: string): void {
-  const { timers } = memory(engine);
+/** `ifMissed` is called when the user doesn't stay long enough. */
+export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: () => void): void {
+  const { timers, missed } = memory(engine);
+  if (ifMissed) missed.set(conversationId, [...(missed.get(conversationId) ?? []), ifMissed]);
   clearTimeout(timers.get(conversationId));
   const timer = setTimeout(() => {
+    const tellMissed = missed.get(conversationId) ?? [];
+    missed.delete(conversationId);
     timers.delete(conversationId);
-    if (!engine.live.aborted && viewedConversation(engine) === conversationId) {
-      void markRead(engine, conversationId);
-    }
+    if (engine.live.aborted) return;
+    if (viewedConversation(engine) === conversationId) void markRead(engine, conversationId);
+    else for (const tell of tellMissed) tell();
   }, READ_AFTER);
   timers.set(conversationId, timer);
 }
 
 export async function markRead(engine: Engine, conversationId: string): Promise<void> {
-  await updateSummary(engine, conversationId, ({ unread, mentions }) =>
-    unread > 0 || mentions > 0 ? { unread: 0, mentions: 0 } : null,
-  );
+  const { unread, mentions, readUpTo } = await conversationSummary(engine, conversationId);
+  const hasNews = unread > 0 || mentions > 0;
+  if (hasNews) await updateSummary(engine, conversationId, () => NOTHING_UNREAD);
   const audience = audienceOf(engine, conversationId);
   if (!audience) return;
-  const newest = await engine.store.newestMessage(
-    conversationId,
-    ({ outgoing, kind }) => !outgoing && kind === "text",
-  );
+  const newest =
+    (await engine.store.newestMessage(
+      conversationId,
+      ({ outgoing, kind }) => !outgoing && kind === "text",
+    )) ??
+    // Of a conversation that wasn't opened, the device may have only the user's own last message.
+    (hasNews ? await engine.store.newestMessage(conversationId, ({ serverTs }) => serverTs !== null) : null);
   if (!newest) return;
   const mark = newest.serverTs ?? newest.sortTs;
   const { sent } = memory(engine);
-  const { readUpTo } = await conversationSummary(engine, conversationId);
   if (Math.max(sent.get(conversationId) ?? 0, readUpTo) >= mark) return;
   sent.set(conversationId, mark);
   await updateSummary(engine, conversationId, (summary) => ({

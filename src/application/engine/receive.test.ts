@@ -3,8 +3,10 @@ import { utf8 } from "../../crypto/bytes";
 import { generateDeviceKeys } from "../../crypto/device-keys";
 import { sealEnvelope } from "../../crypto/testing/sealing";
 import { makeEngine, type TestEngineOptions } from "../../testing/engine";
+import { makeMessage } from "../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../testing/records";
 import { ApiError } from "../api/api";
+import type { ServerMessage } from "../records/messages";
 import { acceptIdentity } from "./identity-alerts";
 import { ingest, RECEIVING } from "./receive";
 import { WAITING } from "./waiting";
@@ -137,6 +139,28 @@ test("a message that a refresh has brought first still shows and counts, once", 
   await receive(delivered);
   await receive(delivered);
   expect([shown(), engine.state.get().local.c1?.unread]).toEqual([["Hello"], 1]);
+});
+
+test("what another device has read doesn't count any more, and what came later does", async () => {
+  const { engine, receive } = await setUp();
+  await receive(await sealed("message-1", text("one")), await sealed("message-2", text("two")));
+  const readUpTo = lastItem;
+  await receive(await sealed("message-3", text("three")));
+  const read = { id: "read-1", conversationId: "c1", senderUserId: "me", senderDeviceId: "phone", sentAt: 9 };
+  const payload = { type: "read", upTo: readUpTo };
+  const kept = { cls: "control", payload, serverTs: 9, mentionAll: false, importedBy: null };
+  await ingest(engine, { ...read, ...kept } as ServerMessage);
+  expect(engine.state.get().local.c1).toMatchObject({ unread: 1, readUpTo });
+});
+
+test("what this device gave up, but the service has, counts as sent", async () => {
+  const { engine } = await setUp();
+  const own = makeMessage("message-1", 3, { conversationId: "c1", outgoing: true, senderUserId: "me" });
+  await engine.store.putMessage({ ...own, serverTs: null, status: "FAILED", errorText: "No answer" });
+  const said = { id: own.id, conversationId: "c1", senderUserId: "me", senderDeviceId: "here", sentAt: 3 };
+  const kept = { cls: "message", payload: text("Hello"), serverTs: 5, mentionAll: false, importedBy: null };
+  await ingest(engine, { ...said, ...kept } as ServerMessage, { history: true });
+  expect(await engine.store.message(own.id)).toMatchObject({ status: "SENT", serverTs: 5, errorText: null });
 });
 
 test("without a socket, the service hears by a request what has arrived", async () => {

@@ -13,10 +13,10 @@ import { integer, isJsonObject, record } from "../records/reading";
 import { applyPayload, meetAgain } from "./apply-payload";
 import { ensureConversation } from "./conversations";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
-import { changeMessage } from "./message-status";
+import { keepWaiting } from "./keep-waiting";
+import { changeMessage, markSent } from "./message-status";
 import { tellNews } from "./news";
 import { recordUndecryptable, recordUnsupported } from "./placeholders";
-import { keepWaiting } from "./waiting";
 
 /** An item that fails so often, and not because of the network, will never succeed. */
 export const RECEIVE_FAILURE_LIMIT = 3;
@@ -125,7 +125,7 @@ export async function releaseHeld(engine: Engine, senderUserId: string): Promise
     if (await tryItem(engine, item)) await engine.store.releaseHeld(queueId);
   }
   await keepWaiting(engine);
-  tellNews(engine);
+  await tellNews(engine);
 }
 
 const CHANGES_OF_COLLECTIONS = new Set(["text", "edit", "delete", "pin", "reaction", "vote", "poll_close"]);
@@ -151,7 +151,10 @@ export async function ingest(
   const stored = await engine.store.message(id);
   const mayReplace = stored?.kind === "undecryptable";
   if (cls === "message" && stored && !mayReplace) {
-    if (!history) await meetAgain(engine, stored);
+    // Of an own message, the answer to its sending was lost, and it may count as failed here.
+    const isFound = stored.serverTs === null && stored.senderUserId === senderUserId;
+    if (isFound) await markSent(engine, id, serverTs);
+    else if (!history) await meetAgain(engine, stored);
     return;
   }
   const payload = readMessagePayload(message.payload);
@@ -182,7 +185,8 @@ async function noteUnreadable(engine: Engine, raw: unknown): Promise<true> {
 async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: boolean): Promise<void> {
   const draw = engine.state.hold();
   const ids = await receiveQueue(engine, items).finally(draw);
-  tellNews(engine);
+  // The rest of the backlog may say that all of it has been read elsewhere.
+  if (!backlog) await tellNews(engine);
   if (ids.length === 0 && !backlog) return;
   const isSent = engine.socket.send({ t: "ack", ids, backlog: backlog || undefined });
   if (isSent || ids.length === 0) return;
@@ -191,5 +195,8 @@ async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: 
 }
 
 export const RECEIVING: EngineArea = {
-  frames: { queue: (engine, { items, backlog }) => receiveFrame(engine, items, backlog) },
+  frames: {
+    queue: (engine, { items, backlog }) => receiveFrame(engine, items, backlog),
+    "queue.drained": tellNews,
+  },
 };

@@ -5,12 +5,14 @@ import { integer, orNull, record } from "../records/reading";
 import {
   type ConversationSummary,
   currentPreview,
+  NOTHING_UNREAD,
+  newsSince,
   noteCounted,
   publishSummaries,
   storeSummaryChange,
 } from "./conversation-summaries";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
-import { whoIsCalled } from "./mentioned";
+import { ensureUsers } from "./people";
 import { viewedConversation } from "./reading-place";
 import { ingest } from "./receive";
 import { SharedLoad } from "./shared-load";
@@ -46,6 +48,7 @@ async function fetchSummaries(engine: Engine): Promise<void> {
     .json("GET", "/v2/messages/summary", SummaryAnswer, { isLarge: true })
     .catch(() => null);
   const entries = answer?.conversations ?? [];
+  await ensureUsers(engine, groupSenders(engine, entries));
   for (const entry of entries) {
     const { conversationId: id, last } = entry;
     if (last) await ingest(engine, last, { history: true });
@@ -63,26 +66,27 @@ async function fetchSummaries(engine: Engine): Promise<void> {
   memory(engine).isLoaded = true;
 }
 
+/** Lists name whoever wrote last in a group, and a large group doesn't bring its people along. */
+function groupSenders({ state }: Engine, entries: readonly SummaryEntry[]): string[] {
+  const { conversations } = state.get();
+  return entries.flatMap(({ conversationId, last }) =>
+    last && conversations[conversationId]?.type === "GROUP" ? [last.senderUserId] : [],
+  );
+}
+
 /** The answer may be older than what this device has received and read meanwhile. */
 async function countsOf(
   engine: Engine,
   { conversationId, last, unread, mentions }: SummaryEntry,
-  { readUpTo }: ConversationSummary,
-): Promise<Pick<ConversationSummary, "unread" | "mentions">> {
-  if (viewedConversation(engine) === conversationId) return { unread: 0, mentions: 0 };
+  { readUpTo, isMarkedUnread = false }: ConversationSummary,
+): Promise<Partial<ConversationSummary>> {
+  if (viewedConversation(engine) === conversationId) return NOTHING_UNREAD;
   const upTo = last?.serverTs ?? 0;
   const isRead = readUpTo >= upTo;
-  const later = await engine.store.findMessages(
-    ({ outgoing, kind, serverTs }) =>
-      !outgoing && kind !== "call" && (serverTs ?? 0) > Math.max(upTo, readUpTo),
-    Number.POSITIVE_INFINITY,
-    conversationId,
-  );
-  const calls = later.filter((message) => whoIsCalled(engine, message) !== null);
-  return {
-    unread: (isRead ? 0 : unread) + later.length,
-    mentions: (isRead ? 0 : mentions) + calls.length,
-  };
+  const later = await newsSince(engine, conversationId, Math.max(upTo, readUpTo));
+  const count = (isRead ? 0 : unread) + later.unread;
+  if (count === 0 && isMarkedUnread) return {};
+  return { unread: count, mentions: (isRead ? 0 : mentions) + later.mentions, isMarkedUnread: false };
 }
 
 export const SUMMARIES: EngineArea = { refreshed: (engine) => void syncSummaries(engine) };

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import { sendText } from "./compose";
-
+import { setArchivedLocally } from "./conversation-summaries";
 import { openDirectConversation } from "./conversations";
 import { saveDraft } from "./drafts";
 import type { Engine } from "./engine";
@@ -66,16 +66,18 @@ test("a message whose answer was lost arrives once, and in its place", async () 
   expect(textsIn(cleo.engine, id)).toEqual(["one", "two"]);
 });
 
-test("what was written without a network is sent after a crash, and drafts are still there", async () => {
+test("what was written without a network is sent after a crash; drafts and the archive are still there", async () => {
   const { people, id } = await talking("Eve", "Fay");
   const [eve, fay] = people;
   page.service.trouble({ kind: "refuse", path: "/v2/messages", status: 503, code: "down" });
   await sendText(eve.engine, id, "Are you there?");
   await sendText(eve.engine, id, "Hello?");
   await saveDraft(eve.engine, id, "and one more th");
+  await setArchivedLocally(eve.engine, id, true);
   const restarted = await eve.restart();
   await soon(() => expect(textsIn(fay.engine, id)).toEqual(["Are you there?", "Hello?"]));
-  expect(restarted.state.get().local[id]?.draft).toBe("and one more th");
+  const kept = { draft: "and one more th", archivedAt: expect.any(Number) };
+  expect(restarted.state.get().local[id]).toMatchObject(kept);
   await openConversation(restarted, id);
   await soon(() => expect(restarted.state.get().messages[id]?.items[0]?.status).toBe("DELIVERED"));
 });

@@ -1,79 +1,22 @@
-/**
- * What only this device has: messages and changes on their way to the service, drafts, and items that wait for the
- * user's word. It lies sealed on the disk, so that neither a quit nor a crash loses any of it.
- */
-import { utf8 } from "../../crypto/bytes";
+/** Takes up again what the last life of the page has left on the disk. */
 import type { LocalMessage } from "../messages/local-message";
 import { parseMessagePayload } from "../messages/message-payload";
 import { isJsonObject } from "../records/reading";
 import { SealedValues } from "../storage/sealed-values";
-import { pendingChanges, restorePendingChanges } from "../workspace-prefs-documents";
-import { updateSummary } from "./conversation-summaries";
-import { type Engine, type EngineArea, engineMemory } from "./engine";
-import type { HeldItem } from "./held-items";
+import { restorePendingChanges } from "../workspace-prefs-documents";
+import { publishSummaries, storeSummaryChange } from "./conversation-summaries";
+import type { Engine, EngineArea } from "./engine";
+import { noteUnsent, type Waiting } from "./keep-waiting";
 import { ownChangeBegins } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
-import { SharedLoad } from "./shared-load";
-
-interface Waiting {
-  outbox: OutboxRecord[];
-  /** The messages that the records are about, and those that couldn't be sent. */
-  messages: LocalMessage[];
-  held: HeldItem[];
-  /** By conversation. */
-  drafts: Record<string, string>;
-  /** What the user has arranged. */
-  preferences?: ReturnType<typeof pendingChanges>;
-}
-
-const saves = engineMemory((engine) => new SharedLoad(() => saveWaiting(engine)));
-/** The ids of the user's messages that the service may not have. */
-const unsent = engineMemory(() => new Set<string>());
-
-export function noteUnsent(engine: Engine, messageId: string): void {
-  unsent(engine).add(messageId);
-}
-
-/** Ends when the disk has everything that waits at this moment. */
-export function keepWaiting(engine: Engine): Promise<void> {
-  // A full disk must not keep a message from being sent: it only isn't safe from a crash before that.
-  return saves(engine)
-    .again()
-    .catch(() => {});
-}
-
-async function saveWaiting(engine: Engine): Promise<void> {
-  const { store, device } = engine;
-  const waiting: Waiting = {
-    outbox: await store.outbox(),
-    messages: await unsentMessages(engine),
-    held: await store.held(),
-    preferences: pendingChanges(engine),
-    drafts: Object.fromEntries(
-      (await store.conversations()).flatMap(({ id, draft }) => (draft ? [[id, draft]] : [])),
-    ),
-  };
-  const sealed = new SealedValues(store, device.userId);
-  const isEmpty = Object.values(waiting).every((part) => Object.keys(part).length === 0);
-  if (isEmpty) await sealed.erase("waiting");
-  else await sealed.write("waiting", utf8(JSON.stringify(waiting)));
-}
-
-async function unsentMessages(engine: Engine): Promise<LocalMessage[]> {
-  const messages: LocalMessage[] = [];
-  for (const id of unsent(engine)) {
-    const message = await engine.store.message(id);
-    if (message && message.serverTs === null && !message.deleted) messages.push(message);
-    else unsent(engine).delete(id);
-  }
-  return messages;
-}
+import { restoreThreads } from "./thread-memory";
 
 async function restoreWaiting(engine: Engine): Promise<void> {
   const { store, device } = engine;
   const waiting = await new SealedValues(store, device.userId).read("waiting");
   if (!isWaiting(waiting)) return;
   restorePendingChanges(engine, waiting.preferences);
+  restoreThreads(engine, waiting.seenThreads, waiting.followedThreads);
   const queued = new Set(waiting.outbox.map(({ messageId }) => messageId));
   // The page may have ended between the two writes. Its user can still send such a message again.
   const isLost = ({ id, status }: LocalMessage) => status === "SENDING" && !queued.has(id);
@@ -88,9 +31,19 @@ async function restoreWaiting(engine: Engine): Promise<void> {
     await restoreOwnChange(engine, record);
   }
   for (const { item } of waiting.held) await store.hold(item);
-  for (const [id, draft] of Object.entries(waiting.drafts)) {
-    await updateSummary(engine, id, () => ({ draft }));
-  }
+  await restoreSummaries(engine, waiting);
+}
+
+async function restoreSummaries(engine: Engine, { drafts, archived = {} }: Waiting): Promise<void> {
+  const changes = [
+    ...Object.entries(drafts).map(([id, draft]) => ({ id, change: { draft } })),
+    ...Object.entries(archived).map(([id, archivedAt]) => ({ id, change: { archivedAt } })),
+  ];
+  for (const { id, change } of changes) await storeSummaryChange(engine, id, () => change);
+  await publishSummaries(
+    engine,
+    changes.map(({ id }) => id),
+  );
 }
 
 /** The user has seen their change, so it shows again when its message comes. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { makeEngine } from "../../testing/engine";
+import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
 import type { ServerMessage } from "../records/messages";
@@ -94,4 +95,25 @@ test("older pages come one at a time, go on where the last one ended, and say wh
   const pages = engine.requests.filter(({ route }) => route.includes("/messages?"));
   expect(pages.map(({ route }) => route.split("?")[1])).toEqual(["limit=60&before=8&beforeId=a-8"]);
   expect([shown("a"), window("a")?.hasMore]).toEqual([["6", "7", "8", "9"], false]);
+});
+
+test("without the service, a conversation shows what it showed last and what waits to be sent", async () => {
+  const { engine, window, shown } = await setUp();
+  await openConversation(engine, "a");
+  await openConversation(engine, "b");
+  const away = new ApiError(0, "network", "Can't reach the server.");
+  engine.answers["GET /v2/conversations/a/messages"] = away;
+  engine.answers["GET /v2/conversations/b/messages"] = away;
+  await openConversation(engine, "a");
+  expect([shown("a"), window("a")?.historyReady]).toEqual([["11", "12"], false]);
+
+  const preview = { items: [makeMessage("old", 1, { conversationId: "b", text: "old" })], hasMore: true };
+  engine.state.update((state) => ({
+    ...state,
+    messages: { ...state.messages, b: { ...preview, preview: true } },
+  }));
+  const unsent = { conversationId: "b", text: "just written", serverTs: null, outgoing: true };
+  await engine.store.putMessage(makeMessage("new", 20, unsent));
+  await openConversation(engine, "b");
+  expect([shown("b"), window("b")?.preview]).toEqual([["old", "just written"], true]);
 });

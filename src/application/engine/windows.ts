@@ -30,8 +30,10 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const version = moveWindow(engine, id);
   const isOvertaken = () => own.openings !== opening || windowVersion(engine, id) !== version;
   engine.snapshots.opened(id);
+  // What was shown last stays until the newest messages are there, unless it was an older stretch.
   changeWindow(engine, id, (window) => ({
     ...window,
+    items: window.detached ? [] : window.items,
     hasMore: false,
     opening,
     historyReady: false,
@@ -39,6 +41,7 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     preview: window.preview === true && window.items.length > 0,
   }));
   const page = firstPage(engine, id);
+  if (isPreview(engine, id)) await addUnsentToPreview(engine, id);
   await summariesLoaded(engine);
   const { unread, readUpTo } = await conversationSummary(engine, id);
   const first = await page;
@@ -57,6 +60,20 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     preview: false,
   }));
   void syncCalls(engine, id);
+}
+
+/** What was written just before the last quit is newer than the snapshot, and nobody should write it twice. */
+async function addUnsentToPreview(engine: Engine, id: string): Promise<void> {
+  const { items = [], hasMore = false } = engine.state.get().messages[id] ?? {};
+  const all = await withOwnEntries(engine, id, items, hasMore);
+  if (!isPreview(engine, id)) return;
+  changeWindow(engine, id, (window) => {
+    const shown = new Set(window.items.map((message) => message.id));
+    const added = all.filter((message) => !shown.has(message.id));
+    return added.length > 0
+      ? { ...window, items: [...window.items, ...added].sort(compareMessages) }
+      : window;
+  });
 }
 
 function changeWindow(engine: Engine, id: string, change: (window: MessageWindow) => MessageWindow): void {

@@ -6,7 +6,7 @@ import * as v from "valibot";
 import { payloadOfMessage } from "../engine/compose";
 import { saveDraft } from "../engine/drafts";
 import type { Engine } from "../engine/engine";
-import { keepWaiting, noteUnsent } from "../engine/waiting";
+import { keepWaiting, noteUnsent } from "../engine/keep-waiting";
 import type { LocalMessage } from "../messages/local-message";
 import { type SentPayload, serializeMessagePayload } from "../messages/message-payload";
 import { restoreMessage, StoredMessage, storeMessage } from "../messages/stored-message";

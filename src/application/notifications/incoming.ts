@@ -17,8 +17,9 @@ export function notifyIncoming(
   conversation: Conversation | null,
   mention: Mention,
 ): void {
+  const { users, me } = engine.state.get();
+  if ((me?.notificationsPausedUntil ?? 0) > Date.now()) return;
   if (conversation && !isWorthNotice(engine, conversation, mention)) return;
-  const { users } = engine.state.get();
   const sender = users[message.senderUserId]?.displayName ?? "Someone";
   const place = conversation ? placeName(conversation, sender) : sender;
   const preview = messagePreviewText(message);
@@ -31,10 +32,9 @@ export function notifyIncoming(
   );
 }
 
-function isWorthNotice(engine: Engine, conversation: Conversation, mention: Mention): boolean {
-  const { me, nav } = engine.state.get();
+function isWorthNotice({ state }: Engine, conversation: Conversation, mention: Mention): boolean {
+  const { nav } = state.get();
   if (conversation.request?.incoming) return false;
-  if ((me?.notificationsPausedUntil ?? 0) > Date.now()) return false;
   const prefs = nav[workspaceIdFor(conversation)];
   const level = effectiveNotifyLevel(prefs, conversation.id, conversation.categoryId);
   if (!notifiesAtLevel(level, mention)) return false;

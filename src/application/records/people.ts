@@ -219,6 +219,8 @@ export const UserProfile = record({
     [],
   ),
   statusExpiresAt: orNull(v.number()),
+  /** Not every service says it. */
+  notificationsPaused: v.nullish(v.boolean()),
   notificationsPausedUntil: orNull(v.number()),
   firstName: orNull(v.string()),
   lastName: orNull(v.string()),

@@ -1,6 +1,6 @@
 /** Decides what the page shows: a status, the signed-out screens, or the app of the account that is open. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { loadConversationScreen } from "../../shell/first-screen";
+import { ConversationScreen, SidePanel } from "../../shell/conversation-place";
 import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
 import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
@@ -30,7 +30,8 @@ import { UnreadableAccount } from "./unreadable-account";
 const loadOpenAccount = () => import("./open-account");
 /** On their way while the device's records are read. A failure shows when they are due. */
 if (isReturning()) {
-  for (const load of [loadOpenAccount, loadConversationScreen]) load().catch(() => {});
+  loadOpenAccount().catch(() => {});
+  for (const piece of [ConversationScreen, SidePanel]) piece.preload();
 }
 
 /** `over` is aborted when the start that led to the phase has been overtaken. */

@@ -44,10 +44,14 @@ export function stringHash(text: string): number {
   return Math.abs(hash);
 }
 
+/** An emoji of several characters is one of them. */
+const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+const lettersOf = (word: string) => Array.from(letters.segment(word), ({ segment }) => segment);
+
 export function avatarInitials(name: string): string {
   const words = name.trim().split(/\s+/).filter(Boolean);
-  const first = [...(words[0] ?? "?")];
-  const last = [...(words.at(-1) ?? "")];
+  const first = lettersOf(words[0] ?? "?");
+  const last = lettersOf(words.at(-1) ?? "");
   const initials = words.length > 1 ? [first[0], last[0]] : first.slice(0, 2);
   return initials.join("").toUpperCase();
 }

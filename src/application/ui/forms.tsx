@@ -83,6 +83,8 @@ export function TextField({ label, hint, value, onValue, first, ...input }: Text
   return (
     <FormField id={id} label={label} hint={hint}>
       <input
+        // A dialog would put the focus on its cross.
+        data-autofocus={first || undefined}
         {...input}
         id={id}
         className="input"

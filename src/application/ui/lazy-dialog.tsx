@@ -1,12 +1,12 @@
 import type { ComponentType } from "react";
 import { ModalDialog } from "./dialog";
 import { FailedState } from "./empty-state";
-import { lazyPiece } from "./lazy-piece";
+import { type LazyPiece, lazyPiece } from "./lazy-piece";
 
 /** A dialog that is loaded when it first opens. When that fails, a dialog says so, which can be closed like any other. */
 export function lazyDialog<Props extends { onClose: () => void }>(
   load: () => Promise<{ default: ComponentType<Props> }>,
-): ComponentType<Props> {
+): LazyPiece<Props> {
   return lazyPiece(load, {
     failed: (retry, { onClose }) => (
       <ModalDialog title="Vantro" onClose={onClose}>

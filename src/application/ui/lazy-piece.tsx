@@ -13,18 +13,31 @@ interface LazyPieceOptions<Props> {
 }
 
 interface PieceSource<Props> extends LazyPieceOptions<Props> {
-  load: () => Promise<{ default: ComponentType<Props> }>;
+  load: () => Promise<void>;
   /** Once it has been loaded it is drawn at once. */
   loaded: ComponentType<Props> | null;
+}
+
+export interface LazyPiece<Props> {
+  (props: Props): ReactNode;
+  /** Loads it before it is shown. A failure shows when it is due. */
+  preload(): void;
 }
 
 /** `load` imports a module with the component as its default export. Call this once, outside any component. */
 export function lazyPiece<Props extends object>(
   load: () => Promise<{ default: ComponentType<Props> }>,
   options: LazyPieceOptions<Props> = {},
-): ComponentType<Props> {
-  const source: PieceSource<Props> = { ...options, load, loaded: null };
-  return (props) => <LoadedPiece source={source} props={props} />;
+): LazyPiece<Props> {
+  const source: PieceSource<Props> = {
+    ...options,
+    loaded: null,
+    load: async () => {
+      source.loaded = (await load()).default;
+    },
+  };
+  const preload = () => void source.load().catch(() => {});
+  return Object.assign((props: Props) => <LoadedPiece source={source} props={props} />, { preload });
 }
 
 /** Waits by itself: React's own `Suspense` holds back what is there for up to 300 ms after a placeholder was drawn. */
@@ -41,10 +54,7 @@ function LoadedPiece<Props extends object>({ source, props }: { source: PieceSou
       if (wanted) setTried({ Piece: source.loaded, hasFailed: failed, attempt });
     };
     source.load().then(
-      (module) => {
-        source.loaded = module.default;
-        show(false);
-      },
+      () => show(false),
       () => show(true),
     );
     return () => {

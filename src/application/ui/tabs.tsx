@@ -18,6 +18,8 @@ interface TabsProps<Id extends string> {
   onChoose: (id: Id) => void;
   /** The id of the element that shows what the chosen tab is about. */
   panelId?: string;
+  /** A click on a tab leaves the focus where the user types. */
+  keepsFocus?: boolean;
 }
 
 const STEPS: Readonly<Record<string, (index: number, last: number) => number>> = {
@@ -33,7 +35,14 @@ function stepOf(key: string): string {
   return key;
 }
 
-export function Tabs<Id extends string>({ label, tabs, chosen, onChoose, panelId }: TabsProps<Id>) {
+export function Tabs<Id extends string>({
+  label,
+  tabs,
+  chosen,
+  onChoose,
+  panelId,
+  keepsFocus,
+}: TabsProps<Id>) {
   const row = useRef<HTMLDivElement>(null);
   const moveWithKey = (event: KeyboardEvent) => {
     const step = STEPS[stepOf(event.key)];
@@ -57,6 +66,7 @@ export function Tabs<Id extends string>({ label, tabs, chosen, onChoose, panelId
           role="tab"
           aria-selected={id === chosen}
           aria-controls={panelId}
+          onMouseDown={(event) => keepsFocus && event.preventDefault()}
           // The row is one stop for the Tab key.
           tabIndex={id === chosen ? 0 : -1}
           onClick={() => onChoose(id)}

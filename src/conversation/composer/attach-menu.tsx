@@ -1,6 +1,7 @@
 /** What can be sent besides words, behind one button. */
 import { ChartColumnBig, FileUp, MapPin, Plus, UserRound } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { RichContent } from "../../application/messages/rich-content";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
@@ -26,7 +27,8 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
   const { PollBuilderDialog } = PIECES;
   const close = () => setDialog(null);
   const send = (rich: RichContent) => {
-    close();
+    // The dialog gives the focus back first, so that it stays wherever the sending takes it.
+    flushSync(close);
     onRich(rich);
   };
   const entry = (label: string, icon: ReactNode, onSelect: () => void): MenuEntry => ({

@@ -191,6 +191,20 @@ it("counts down after a message in a slow channel", async () => {
   expect(screen.getByText(/^Slowmode is on/)).toBeTruthy();
 });
 
+/** Node counts the characters of a long text for many seconds. */
+vi.mock("../../media/drafts/character-meter", () => ({ CharacterMeter: () => null }));
+
+it("leaves a text that is too long in its field", async () => {
+  const engine = await openComposer(GROUP);
+  type("a".repeat(100_001));
+  press("Enter");
+  expect(screen.getByText(/^This message is too long/)).toBeTruthy();
+  expect(field().value).toHaveLength(100_001);
+  type("a".repeat(100_000));
+  press("Enter");
+  await vi.waitFor(() => expect(sent(engine)).toHaveLength(1));
+});
+
 it("refuses headings where they aren't allowed, and says so until the note is closed", async () => {
   const detail = { org: makeOrg("o1"), permissions: { isOwner: false, effective: [] }, myRoles: [] };
   const engine = await openComposer(CHANNEL, { answers: { "GET /v1/orgs/o1": detail } });

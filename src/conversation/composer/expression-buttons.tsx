@@ -45,9 +45,9 @@ export function ExpressionButtons(props: ExpressionButtonsProps) {
           aria-haspopup="dialog"
           aria-expanded={anchor !== null && tab === button.tab}
           disabled={disabled}
-          onClick={(event) => {
+          onClick={({ currentTarget }) => {
             setTab(button.tab);
-            setAnchor(event.currentTarget);
+            setAnchor(currentTarget === anchor ? null : currentTarget);
           }}
         >
           {button.picture}
@@ -83,6 +83,7 @@ function picksOf(
   };
   const send = (...message: Parameters<Outgoing["sendRich"]>) => {
     close();
+    field.current?.focus();
     void outgoing.sendRich(...message);
   };
   return {

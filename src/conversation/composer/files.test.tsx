@@ -1,4 +1,4 @@
-import { createEvent, fireEvent, render, screen } from "@testing-library/react";
+import { act, createEvent, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import type { ExpressionPickerProps } from "../../expressions/expression-picker";
@@ -48,6 +48,19 @@ it("hands pasted files to the transfers with the text and whom it calls, and bri
   });
 });
 
+it("sends files once, however often Enter is pressed until the transfers have them", async () => {
+  const engine = await openComposer(GROUP);
+  const start = vi.spyOn(getTransferManager(engine), "start").mockReturnValue(new Promise(() => {}));
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  press("Enter");
+  await vi.waitFor(() => expect(start).toHaveBeenCalled());
+  await vi.waitFor(() => expect(field().disabled).toBe(false));
+  press("Enter");
+  await act(async () => {});
+  expect(start).toHaveBeenCalledOnce();
+});
+
 const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };
 const PICKED = { ...PARROT, kind: "emoji" as const, size: 1, createdAt: 1 };
 
@@ -71,14 +84,17 @@ vi.mock("../../expressions/picker", () => ({
   ),
 }));
 
-it("sends a GIF at once, and leaves the text alone", async () => {
+it("sends a GIF at once, and lets the user go on with the text", async () => {
   const engine = await openComposer(GROUP, { props: { threadRoot: "m1" } });
   type("Hello");
   fireEvent.click(screen.getByRole("button", { name: "GIFs" }));
-  fireEvent.click(screen.getByRole("button", { name: "Wave" }));
+  const wave = screen.getByRole("button", { name: "Wave" });
+  wave.focus();
+  fireEvent.click(wave);
   const gif = { provider: "tenor", id: "g1", url: PICTURE.url, width: 320, height: 1 };
   await vi.waitFor(() => expect(sent(engine)).toMatchObject([{ text: PICTURE.url, threadRoot: "m1", gif }]));
   expect(field().value).toBe("Hello");
+  expect(document.activeElement).toBe(field());
 });
 
 it("sends the community's emoji that the text names with it, also beside files", async () => {

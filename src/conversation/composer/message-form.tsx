@@ -5,19 +5,21 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
 import { sendWithAttachments } from "../../media/attachments";
+import { CharacterMeter } from "../../media/drafts/character-meter";
 import { FilesToSend } from "./files-to-send";
 import { MentionList } from "./mention-suggestions";
 import { ComposerNote, hasSlowMode, SlowModeLine } from "./open-notes";
 import { PIECES, type VoiceRecording } from "./pieces";
 import { type MessageFormProps, useMessageForm } from "./use-message-form";
+import { LONGEST_TEXT } from "./use-send-message";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
 import { WritingRow } from "./writing-row";
 
 export function MessageForm(props: MessageFormProps) {
   const { conversation, replyTo, replyName, onCancelReply, posting } = props;
   const engine = useEngine();
-  const form = useMessageForm(props);
   const [isRecording, setRecording] = useState(false);
+  const form = useMessageForm(props, isRecording);
   const { commands, mentions, outgoing, picked, preparation } = form;
   const { running } = preparation;
   const { TransferList, voice } = PIECES;
@@ -57,6 +59,7 @@ export function MessageForm(props: MessageFormProps) {
         ) : (
           <WritingRow {...props} form={form} onRecord={() => setRecording(true)} />
         )}
+        <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
         {running && (
           <p className="composer-status" role="status">
             {running.status}

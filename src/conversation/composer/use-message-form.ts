@@ -53,7 +53,8 @@ export interface MessageForm {
   sendComposerMessage(): Promise<void>;
 }
 
-export function useMessageForm(props: MessageFormProps): MessageForm {
+/** While a voice message is recorded, the text field isn't there. */
+export function useMessageForm(props: MessageFormProps, isRecording: boolean): MessageForm {
   const { conversation, threadRoot, replyTo, onCancelReply, posting } = props;
   const { abilities, roles } = posting;
   const { id: conversationId } = conversation;
@@ -94,7 +95,7 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
     setTyping(engine, conversationId, false);
     mentions.closeIfLeft();
   };
-  useFocus(field, props, preparation.running !== null);
+  useFocus(field, props, isRecording || preparation.running !== null);
   useDroppedFiles(props, addFiles);
   useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
   return {
@@ -114,9 +115,12 @@ export function useMessageForm(props: MessageFormProps): MessageForm {
 function useFocus(
   field: MessageForm["field"],
   { replyTo, threadRoot }: MessageFormProps,
-  isBusy: boolean,
+  isAway: boolean,
 ): void {
   useEffect(() => {
+    // Who comes back to a draft goes on at its end.
+    const end = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(end, end);
     // A thread may open under somebody who is writing in the conversation beside it.
     const isTaken = threadRoot !== undefined && isEditableTarget(document.activeElement);
     if (!isTaken && window.matchMedia(MOUSE_QUERY).matches) field.current?.focus({ preventScroll: true });
@@ -126,12 +130,12 @@ function useFocus(
     if (answered) field.current?.focus();
   }, [field, answered]);
   useEffect(() => {
-    if (!isBusy) return;
+    if (!isAway) return;
     return () => {
-      // Disabled meanwhile, it has lost the focus; perhaps the user has gone on elsewhere.
+      // Disabled or gone meanwhile, it has lost the focus; perhaps the user has gone on elsewhere.
       if (document.activeElement === document.body) field.current?.focus();
     };
-  }, [field, isBusy]);
+  }, [field, isAway]);
 }
 
 function useDroppedFiles(

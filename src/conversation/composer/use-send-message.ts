@@ -1,6 +1,6 @@
 /** Sends what has been written, with the files that wait; what can't be sent comes back. */
 import { useRef } from "react";
-import { sendText } from "../../application/engine/compose";
+import { sendText, type TextOptions } from "../../application/engine/compose";
 import { clearComposerNotice, setComposerNotice } from "../../application/engine/composer-notice";
 import { setTyping } from "../../application/engine/typing";
 import { hasHeadingLine, policyErrorText } from "../../application/messages/posting-rules";
@@ -12,6 +12,10 @@ import type { PickedFiles } from "./picked-files";
 import type { FilePreparation } from "./use-file-preparation";
 import type { Outgoing } from "./use-outgoing";
 import { namedIn, type Writing, writingIn } from "./writing";
+
+/** The service refuses a message with a longer text. */
+export const LONGEST_TEXT = 100_000;
+const TOO_LONG = "This message is too long. Shorten it, or send it as a file.";
 
 interface SendMessageOptions {
   conversationId: string;
@@ -28,13 +32,18 @@ interface SendMessageOptions {
 export function useSendMessage(options: SendMessageOptions): () => Promise<void> {
   const { conversationId, threadRoot, mayUseHeadings, writing, picked, preparation, outgoing } = options;
   const engine = useEngine();
-  const isAsking = useRef(false);
+  /** Whether a command, or the transfers, are just taking over what is in the composer. */
+  const isHandingOver = useRef(false);
+  const handOver = <Result>(taken: Promise<Result>): Promise<Result> => {
+    isHandingOver.current = true;
+    return taken.finally(() => {
+      isHandingOver.current = false;
+    });
+  };
 
   /** Whether the text was a command. */
   const runCommand = async (text: string): Promise<boolean> => {
-    isAsking.current = true;
-    const outcome = await options.commands.run(text);
-    isAsking.current = false;
+    const outcome = await handOver(options.commands.run(text));
     if (outcome === "sent") {
       // Unless the user has gone on writing.
       if (writing.text.trim() === text) writing.take();
@@ -47,11 +56,13 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     const { files, quality } = picked;
     const written = writing.take();
     const text = written.text.trim();
-    const isSent = await outgoing.send(async (reply) => {
-      const answer = { ...reply, ...namedIn(written) };
-      if (files.length === 0) return sendText(engine, conversationId, text, answer);
+    const transfer = async (options: TextOptions) => {
       const ready = await preparation.prepare(files, quality);
-      return getTransferManager(engine).start(conversationId, ready.map(outgoingFile), text, answer);
+      return getTransferManager(engine).start(conversationId, ready.map(outgoingFile), text, options);
+    };
+    const isSent = await outgoing.send((reply) => {
+      const answer = { ...reply, ...namedIn(written) };
+      return files.length > 0 ? handOver(transfer(answer)) : sendText(engine, conversationId, text, answer);
     });
     if (isSent) picked.remove(files);
     else writingIn(engine, conversationId, threadRoot).giveBack(written);
@@ -60,8 +71,11 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
   return async () => {
     const text = writing.text.trim();
     const hasFiles = picked.files.length > 0;
-    if ((!text && !hasFiles) || preparation.running || isAsking.current) return;
-    const refusal = !mayUseHeadings && hasHeadingLine(text) && policyErrorText("headings_not_allowed");
+    if ((!text && !hasFiles) || preparation.running || isHandingOver.current) return;
+    const refusal =
+      text.length > LONGEST_TEXT
+        ? TOO_LONG
+        : !mayUseHeadings && hasHeadingLine(text) && policyErrorText("headings_not_allowed");
     if (refusal) {
       setComposerNotice(conversationId, refusal);
       return;

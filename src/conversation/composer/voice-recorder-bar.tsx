@@ -12,6 +12,11 @@ type Phase =
   | { kind: "ready"; recording: VoiceRecording }
   | { kind: "error"; text: string };
 
+/** In place of the button that was pressed before it, and is gone. Who writes elsewhere goes on there. */
+function takeFocus(button: HTMLButtonElement | null): void {
+  if (document.activeElement === document.body) button?.focus();
+}
+
 interface VoiceRecorderBarProps {
   voice: VoicePiece;
   /** Answers whether it went out. */
@@ -28,7 +33,7 @@ export function VoiceRecorderBar({ voice, onSend, onClose }: VoiceRecorderBarPro
     return (
       <div className="voice-recorder-bar">
         <p role="alert">{phase.text}</p>
-        <button type="button" className="button secondary small" onClick={onClose}>
+        <button ref={takeFocus} type="button" className="button secondary small" onClick={onClose}>
           Close
         </button>
       </div>
@@ -46,7 +51,15 @@ export function VoiceRecorderBar({ voice, onSend, onClose }: VoiceRecorderBarPro
         {isStarting && <LoaderCircle className="forms-spinner" size={16} aria-hidden />}
         {isStarting ? " Starting…" : <time>{clock}</time>}
       </p>
-      <button type="button" className="button secondary small" disabled={isStarting} onClick={stop}>
+      <button
+        // A new element once it can take the focus.
+        key={phase.kind}
+        ref={takeFocus}
+        type="button"
+        className="button secondary small"
+        disabled={isStarting}
+        onClick={stop}
+      >
         <Square size={14} aria-hidden />
         Stop
       </button>
@@ -156,6 +169,7 @@ function HeardBar({ voice, recording, onSend, onClose }: HeardBarProps) {
         <time>{formatVoiceClock(durationMs)}</time>
       </p>
       <button
+        ref={takeFocus}
         type="button"
         className="icon-button go"
         aria-label="Send voice message"

@@ -46,7 +46,10 @@ export function WritingRow(props: WritingRowProps) {
         abilities={abilities}
         disabled={isBusy}
         onFiles={form.addFiles}
-        onRich={(rich) => void outgoing.sendRich(rich)}
+        onRich={(rich) => {
+          field.current?.focus();
+          void outgoing.sendRich(rich);
+        }}
       />
       <MessageField
         field={field}

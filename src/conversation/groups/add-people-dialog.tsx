@@ -6,9 +6,10 @@ import { errorMessageOr, ReadableError } from "../../application/readable-error"
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { type AsyncData, useAsyncData } from "../../application/ui/async-data";
+import type { AsyncData } from "../../application/ui/async-data";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SearchField } from "../../application/ui/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { addGroupMember } from "../../community/groups-api";
@@ -113,7 +114,7 @@ function usePeople({ type, orgId }: Conversation, words: string): AsyncData<read
   const engine = useEngine();
   const settled = useSettled(words);
   const community = type === "CHANNEL" ? orgId : null;
-  return useAsyncData(async () => {
+  return useOnlineData(async () => {
     try {
       return await (community
         ? fetchCommunityMembers(engine, community, settled)

@@ -25,45 +25,42 @@ export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
   const input = useRef<HTMLInputElement>(null);
   const hasPhotos = useServerFeature("group-photos");
   const { id, photoRev, canManage } = group;
-  if (!hasPhotos) return null;
+  // The others see it over the details.
+  if (!hasPhotos || !canManage) return null;
   const pick = async (file: File) => setGroupPhoto(engine, id, await prepareIconImage(file));
   return (
     <DetailsCard>
       <div className="group-photo-card-row">
         <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={52} />
-        {canManage && (
-          <>
-            <input
-              ref={input}
-              type="file"
-              accept="image/*"
-              hidden
-              onChange={({ currentTarget }) => {
-                const [file] = currentTarget.files ?? [];
-                // The same file can be chosen again.
-                currentTarget.value = "";
-                if (file) void run(() => pick(file));
-              }}
-            />
-            <button
-              type="button"
-              className="button secondary small"
-              disabled={busy}
-              onClick={() => input.current?.click()}
-            >
-              {photoRev === null ? "Add a group photo" : "Change group photo"}
-            </button>
-            {photoRev !== null && (
-              <button
-                type="button"
-                className="button secondary small"
-                disabled={busy}
-                onClick={() => void run(() => removeGroupPhoto(engine, id))}
-              >
-                Remove group photo
-              </button>
-            )}
-          </>
+        <input
+          ref={input}
+          type="file"
+          accept="image/*"
+          hidden
+          onChange={({ currentTarget }) => {
+            const [file] = currentTarget.files ?? [];
+            // The same file can be chosen again.
+            currentTarget.value = "";
+            if (file) void run(() => pick(file));
+          }}
+        />
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={busy}
+          onClick={() => input.current?.click()}
+        >
+          {photoRev === null ? "Add a group photo" : "Change group photo"}
+        </button>
+        {photoRev !== null && (
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={busy}
+            onClick={() => void run(() => removeGroupPhoto(engine, id))}
+          >
+            Remove group photo
+          </button>
         )}
       </div>
       <ErrorBanner text={error} />

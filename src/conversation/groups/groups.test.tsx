@@ -58,8 +58,10 @@ test("a group isn't made with somebody who doesn't want it, and what was typed s
   await create(2);
   screen.getByText("Give the group a name.");
   await userEvent.type(screen.getByLabelText("Group name"), "Crew");
-  await userEvent.type(screen.getByLabelText("Find people"), "be");
+  await userEvent.type(screen.getByLabelText("Find people"), "be{Enter}");
   await userEvent.click(await screen.findByRole("button", { name: /@ben/ }));
+  // Nothing was sent yet.
+  screen.getByText("Give the group a name.");
   expect(screen.queryByText("@far")).toBeNull();
   await create(3);
   await screen.findByText("Ben doesn't let you add them to group chats. Take them out to make the group.");

@@ -11,6 +11,7 @@ import { TextField } from "../../application/ui/forms";
 import { SearchField } from "../../application/ui/search-field";
 import { FormDialog } from "../../community/form-dialog";
 import { createGroup } from "../../community/groups-api";
+import { newRequestId } from "../../community/org-api";
 import { useSettled } from "../../community/use-settled";
 import { type Person, PersonContent } from "./person";
 import { groupAddRefusal } from "./refusals";
@@ -30,6 +31,7 @@ interface NewGroupDialogProps {
 export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialogProps) {
   const engine = useEngine();
   const action = useAction();
+  const [requestId] = useState(newRequestId);
   const [name, setName] = useState("");
   const [typed, setTyped] = useState("");
   const [picked, setPicked] = useState(initial);
@@ -42,7 +44,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
   };
   const create = async () => {
     const ids = picked.map(({ id }) => id);
-    const conversationId = await createGroup(engine, name, ids).catch((error) => {
+    const conversationId = await createGroup(engine, name, ids, requestId).catch((error) => {
       const refusal = groupAddRefusal(error, (id) => picked.find((person) => person.id === id)?.displayName);
       const text = refusal ? `${refusal} Take them out to make the group.` : "Couldn't create the group.";
       throw new ReadableError(refusal ? text : errorMessageOr(error, text));
@@ -93,6 +95,8 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
         placeholder="Add people by name or @username"
         value={typed}
         onValue={setTyped}
+        // It would make the group while its people are still looked for.
+        onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
       />
       {found.length > 0 && (
         <ul className="new-group-dialog-found" aria-label="People found">

@@ -9,18 +9,18 @@ import { removeGroupMember } from "../../community/groups-api";
 const describe = describeWith("Couldn't remove them.");
 
 interface RemoveMemberDialogProps {
-  group: Conversation;
+  conversation: Conversation;
   member: KnownUser;
   onRemoved: () => void;
   onClose: () => void;
 }
 
-/** For whoever runs a group. */
-export function RemoveMemberDialog({ group, member, onRemoved, onClose }: RemoveMemberDialogProps) {
+/** For whoever runs a group or a private channel. */
+export function RemoveMemberDialog({ conversation, member, onRemoved, onClose }: RemoveMemberDialogProps) {
   const engine = useEngine();
   const action = useAction(describe);
   const remove = async () => {
-    await removeGroupMember(engine, group.id, member.id);
+    await removeGroupMember(engine, conversation.id, member.id);
     onRemoved();
     onClose();
   };
@@ -32,7 +32,11 @@ export function RemoveMemberDialog({ group, member, onRemoved, onClose }: Remove
       onSubmit={() => void action.run(remove)}
       onClose={onClose}
     >
-      <p>They can't read or write in this group any more. You can add them again.</p>
+      <p>
+        {conversation.type === "GROUP"
+          ? "They can't read or write in this group any more. You can add them again."
+          : "They can't open this channel any more, unless their role lets them. You can add them again."}
+      </p>
     </FormDialog>
   );
 }

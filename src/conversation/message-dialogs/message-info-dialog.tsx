@@ -31,7 +31,7 @@ export default function MessageInfoDialog({ message, onClose }: MessageDialogPro
   facts.push(
     ["Delivered to", people(deliveredTo)],
     ["Read by", people(readBy)],
-    ["Kept", "On Vantro's servers, on all your devices"],
+    ["Encryption", "Kept on Vantro's servers, on all your devices"],
   );
   return (
     <ModalDialog title="Message info" onClose={onClose}>

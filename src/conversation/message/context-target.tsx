@@ -17,7 +17,8 @@ export type ContextTarget =
       media: MediaKind;
       address: string;
       name: string;
-      opener: HTMLElement;
+      /** Null for what shows all it has, such as a sticker. */
+      opener: HTMLElement | null;
       /** The message's file that it shows, perhaps by a preview. */
       fileId?: string;
     }
@@ -43,7 +44,7 @@ function mediaAt(element: Element, body: Element): ContextTarget | null {
   const kind = media && MEDIA_KINDS[media.tagName];
   if (!media || !address || !kind || !body.contains(media)) return null;
   const name = media.getAttribute("alt") || media.ariaLabel || MEDIA_NAMES[kind];
-  const opener = media.closest("button") ?? media;
+  const opener = media.closest<HTMLElement>("button, a");
   return { kind: "media", media: kind, address, name, opener, fileId: media.dataset.file };
 }
 
@@ -92,6 +93,7 @@ export function buildContextMenuEntries(
   const file = files.find(({ id }) => id === target.fileId);
   const media = file && isVideoAttachment(file) ? "video" : target.media;
   const isImage = media === "image";
+  const { opener } = target;
   const save = async () => {
     if (!file) return download(target.address, target.name);
     try {
@@ -107,8 +109,8 @@ export function buildContextMenuEntries(
     say(isCopied ? "Image copied." : "This browser can't copy images. Download it instead.");
   };
   return [
-    ...(isImage
-      ? [{ label: "Open photo", icon: <Image size={18} />, onSelect: () => target.opener.click() }]
+    ...(isImage && opener
+      ? [{ label: "Open photo", icon: <Image size={18} />, onSelect: () => opener.click() }]
       : []),
     {
       label: `Download ${MEDIA_NAMES[media]}`,

@@ -1,10 +1,10 @@
 /** Says that a message was forwarded, and from where. */
-import { Forward } from "lucide-react";
 import { goToMessage } from "../../application/jump-to-message";
 import type { ForwardOrigin } from "../../application/messages/rich-content";
 import { useEngine } from "../../application/state/engine-context";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
+import { ForwardArrow } from "./arrows";
 
 /** The latest moment that a date can hold. The time is the sender's word, and may lie beyond it. */
 const LATEST_TIME = 8.64e15;
@@ -13,7 +13,7 @@ export function ForwardedHeader({ origin }: { origin?: ForwardOrigin }) {
   const text = useText();
   return (
     <p className="message-forwarded">
-      <Forward size={14} aria-hidden />
+      <ForwardArrow size={14} aria-hidden />
       {text("msg_forwarded")}
       {origin && (
         <>

@@ -5,8 +5,6 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useMessagePlace } from "./message-place";
 
-const MOST_LINES = 8;
-
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
   const { edit } = useMessagePlace();
@@ -34,7 +32,6 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
         className="input"
         aria-label="Edit message"
         dir="auto"
-        rows={Math.min(MOST_LINES, text.split("\n").length + 1)}
         // biome-ignore lint/a11y/noAutofocus: whoever asks for the field wants to write in it
         autoFocus
         onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}

@@ -130,6 +130,10 @@ export function MessageActions({ place, find, editing, children }: MessageAction
           press.onPointerCancel(event);
           gestures.onPointerCancel();
         }}
+        onClickCapture={(event) => {
+          press.onClickCapture(event);
+          gestures.onClickCapture(event);
+        }}
         onDoubleClick={gestures.onDoubleClick}
         onContextMenu={(event: MouseEvent) => {
           if (!rowAt(event.target) || isEditableTarget(event.target)) return;
@@ -183,7 +187,8 @@ export function MessageActions({ place, find, editing, children }: MessageAction
       {dialog &&
         drawMessageDialog(dialog.kind, {
           message: find(dialog.message.id) ?? dialog.message,
-          onClose: () => setDialog(null),
+          // It may finish after the user has closed it and opened another one.
+          onClose: () => setDialog((open) => (open === dialog ? null : open)),
         })}
     </MessagePlaceProvider>
   );

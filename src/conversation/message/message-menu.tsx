@@ -5,22 +5,20 @@ import {
   BookmarkX,
   Copy,
   Flag,
-  Forward,
   Hash,
   Info,
   Languages,
   Link,
-  type LucideIcon,
+  type LucideProps,
   MessageSquareText,
   Pencil,
   Pin,
   PinOff,
-  Reply,
   Smile,
   SmilePlus,
   Trash2,
 } from "lucide-react";
-import { useEffect } from "react";
+import { type ComponentType, useEffect } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { react, setPinned } from "../../application/engine/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
@@ -32,6 +30,7 @@ import { PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
 import { later } from "../../application/workspace-prefs-sync";
 import { useServerFeature } from "../../community/access";
 import { useText } from "../../i18n/text";
+import { ForwardArrow, ReplyArrow } from "./arrows";
 import { buildContextMenuEntries, type ContextTarget } from "./context-target";
 import { hasMessageDialog, type MessageDialogKind } from "./message-dialogs";
 import { copyMessageLink, isShareableMessage } from "./message-link";
@@ -84,8 +83,10 @@ export function tidy(entries: readonly MenuEntry[]): MenuEntry[] {
   return kept;
 }
 
+type EntryIcon = ComponentType<LucideProps>;
+
 const entry = (
-  Icon: LucideIcon,
+  Icon: EntryIcon,
   label: string,
   onSelect: () => void,
   more?: Partial<MenuItem>,
@@ -118,7 +119,7 @@ function useEntries(
   const isText = message.kind === "text" && !deleted;
   const isReply = message.threadRootId !== null;
   const hasReactions = Object.values(message.reactions).some((userIds) => userIds.length > 0);
-  const dialog = (kind: MessageDialogKind, icon: LucideIcon, label: string, more?: Partial<MenuItem>) =>
+  const dialog = (kind: MessageDialogKind, icon: EntryIcon, label: string, more?: Partial<MenuItem>) =>
     when(
       hasMessageDialog(kind),
       entry(icon, label, () => onDialog(kind), more),
@@ -147,7 +148,7 @@ function useEntries(
       "separator",
     ),
     ...(fromRow && isText && reply && rights.post
-      ? [entry(Reply, text("msg_reply"), () => reply(message))]
+      ? [entry(ReplyArrow, text("msg_reply"), () => reply(message))]
       : []),
     ...(fromRow && isText && openThread && !isReply
       ? [entry(MessageSquareText, text("msg_reply_thread"), () => openThread(message))]
@@ -178,7 +179,7 @@ function useEntries(
           ...dialog("reminder", AlarmClock, text(saved?.remindAt ? "msg_change_reminder" : "msg_remind")),
         ]
       : []),
-    ...(isText ? dialog("forward", Forward, text("msg_forward_dots")) : []),
+    ...(isText ? dialog("forward", ForwardArrow, text("msg_forward_dots")) : []),
     ...when(
       isText && message.text !== "",
       entry(Copy, text("msg_copy_text"), () => copyQuietly(message.text)),

@@ -127,7 +127,7 @@ function Author({ message, speaker }: SpeakerProps) {
         </button>
       )}
       <ClockTime time={message.sortTs} withDate />
-      {message.pinned && <span className="tag">Pinned</span>}
+      {message.pinned && !message.deleted && <span className="tag">Pinned</span>}
     </div>
   );
 }

@@ -1,18 +1,11 @@
 /** The buttons that stand beside the message that is pointed at, or that has the focus. */
-import {
-  Ellipsis,
-  Forward,
-  type LucideIcon,
-  MessageSquareText,
-  Pencil,
-  Reply,
-  SmilePlus,
-} from "lucide-react";
-import type { MouseEvent } from "react";
+import { Ellipsis, type LucideProps, MessageSquareText, Pencil, SmilePlus } from "lucide-react";
+import type { ComponentType, MouseEvent } from "react";
 import { react } from "../../application/engine/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
+import { ForwardArrow, ReplyArrow } from "./arrows";
 import { hasMessageDialog } from "./message-dialogs";
 import { useMessagePlace } from "./message-place";
 import { QUICK_REACTIONS } from "./quick-reactions";
@@ -55,7 +48,7 @@ export function MessageTools({ message, onForward, onMore }: MessageToolsProps) 
           </>
         )}
         {rights.post && reply && (
-          <Tool icon={Reply} label={text("msg_reply")} onClick={() => reply(message)} />
+          <Tool icon={ReplyArrow} label={text("msg_reply")} onClick={() => reply(message)} />
         )}
         {openThread && message.threadRootId === null && (
           <Tool
@@ -68,7 +61,7 @@ export function MessageTools({ message, onForward, onMore }: MessageToolsProps) 
           <Tool icon={Pencil} label={text("msg_edit")} onClick={() => edit(message.id)} />
         )}
         {hasMessageDialog("forward") && (
-          <Tool icon={Forward} label={text("msg_forward")} onClick={onForward} />
+          <Tool icon={ForwardArrow} label={text("msg_forward")} onClick={onForward} />
         )}
         <Tool icon={Ellipsis} label={text("msg_more")} onClick={(event) => onMore(event.currentTarget)} />
       </div>
@@ -77,7 +70,7 @@ export function MessageTools({ message, onForward, onMore }: MessageToolsProps) 
 }
 
 interface ToolProps {
-  icon: LucideIcon;
+  icon: ComponentType<LucideProps>;
   label: string;
   onClick: (event: MouseEvent<HTMLButtonElement>) => void;
 }

@@ -17,6 +17,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { getDateFormatters } from "../../i18n/dates";
+import { focusMessage } from "./focus-message";
 import { useMessagePlace } from "./message-place";
 import { PollVotesDialog } from "./poll-votes-dialog";
 import "./poll-card.css";
@@ -86,7 +87,8 @@ export function PollCard({ message, poll }: PollCardProps) {
         poll={poll}
         chosen={chosen}
         isClosed={isClosed}
-        isDisabled={!mayVote || voting.busy}
+        isDisabled={!mayVote}
+        isBusy={voting.busy}
         onPress={press}
       />
       <div className="poll-card-foot">
@@ -109,7 +111,7 @@ export function PollCard({ message, poll }: PollCardProps) {
             className="switch"
             aria-label="Vote anonymously"
             checked={anonymous}
-            disabled={voting.busy}
+            aria-disabled={voting.busy}
             onChange={(event) => changeAnonymous(event.target.checked)}
           />
         </label>
@@ -117,12 +119,27 @@ export function PollCard({ message, poll }: PollCardProps) {
       <div className="poll-card-foot">
         <TimeLeft poll={poll} isClosed={isClosed} now={now} />
         {mayVote && chosen.length > 0 && (
-          <button type="button" className="link-button" disabled={voting.busy} onClick={() => send([])}>
+          <button
+            type="button"
+            className="link-button"
+            aria-disabled={voting.busy}
+            onClick={(event) => {
+              focusMessage(event);
+              send([]);
+            }}
+          >
             Remove my vote
           </button>
         )}
         {message.outgoing && rights.post && !isClosed && (
-          <button type="button" className="link-button" onClick={() => setAsking(true)}>
+          <button
+            type="button"
+            className="link-button"
+            onClick={(event) => {
+              focusMessage(event);
+              setAsking(true);
+            }}
+          >
             Close poll
           </button>
         )}
@@ -162,10 +179,12 @@ interface AnswersProps {
   chosen: readonly string[];
   isClosed: boolean;
   isDisabled: boolean;
+  /** Presses do nothing for the moment. The buttons stay enabled, or the one that was pressed would lose the focus. */
+  isBusy: boolean;
   onPress: (id: string) => void;
 }
 
-function Answers({ rich, poll, chosen, isClosed, isDisabled, onPress }: AnswersProps) {
+function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: AnswersProps) {
   const answers = tallyPollVotes(rich);
   const voters = countPollVoters(rich);
   const most = Math.max(...answers.map(({ votes }) => votes));
@@ -185,6 +204,7 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, onPress }: AnswersP
             aria-checked={chosen.includes(id)}
             aria-label={`${text}, ${votes} ${votes === 1 ? "vote" : "votes"}, ${percent}% of voters`}
             disabled={isDisabled}
+            aria-disabled={isBusy || undefined}
             style={{ "--share": `${percent}%` } as CSSProperties}
             onClick={() => onPress(id)}
           >

@@ -62,7 +62,8 @@ function Reactors({ userIds }: { userIds: readonly string[] }) {
         <li key={id} className="person-row">
           <UserAvatar
             userId={id}
-            name={name}
+            // "You" has other initials than the user.
+            name={users[id]?.displayName || name}
             colorIndex={users[id]?.avatarColor ?? 0}
             photoRev={users[id]?.photoRev}
             size={32}

@@ -7,6 +7,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { ReactionEmoji } from "../../expressions/reaction-emoji";
 import { useText } from "../../i18n/text";
 import { parseLoneShortcode } from "../../media/expression-rules";
+import { focusMessage } from "./focus-message";
 import { useMessagePlace } from "./message-place";
 import { ReactionsDialog } from "./reactions-dialog";
 import { ReactorTooltip } from "./reactor-tooltip";
@@ -96,8 +97,11 @@ function ReactionChip({ message, emoji, userIds, onShowAll }: ReactionChipProps)
         keep(event);
         press.onPointerDown(event);
       }}
-      onClick={() => {
-        if (rights.react) void react(engine, message, emoji);
+      onClick={(event) => {
+        if (!rights.react) return;
+        const isOnlyOwn = userIds.length === 1 && userIds[0] === userId;
+        if (isOnlyOwn) focusMessage(event);
+        void react(engine, message, emoji);
       }}
       onDoubleClick={keep}
       onContextMenu={(event) => {

@@ -16,6 +16,7 @@ import { PollCard } from "./poll-card";
 
 const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[] = [
   ({ poll }, message) => poll && <PollCard message={message} poll={poll} />,
+  ({ gif }) => gif && <MessageGif gif={gif} />,
   ({ sticker }, { text }) => sticker && <BuiltInStickerView sticker={sticker} fallback={text} />,
   ({ customSticker }) =>
     customSticker && (
@@ -27,7 +28,6 @@ const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[
       />
     ),
   ({ animoji }) => animoji && <AnimojiView emoji={animoji} />,
-  ({ gif }) => gif && <MessageGif gif={gif} />,
   ({ contact }) => contact?.userId && <ProfileCardMessage card={contact} />,
   ({ contact }) =>
     contact && (

@@ -9,6 +9,15 @@ const INTERACTIVE =
 /** After a finger has left, browsers tell of a double click as well. */
 const SAME_TAP_MS = 600;
 
+/** There, a double click selects a word. Beside the words, their box is as empty as the rest of the row. */
+function isOnWords(target: Element, { clientX: x, clientY: y }: MouseEvent): boolean {
+  if (!target.closest(".message-text")) return false;
+  const words = document.createRange();
+  words.selectNodeContents(target);
+  const lines = [...words.getClientRects()];
+  return lines.some(({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom);
+}
+
 interface RowGestures {
   /** Null where a swipe does nothing. */
   swipe: (row: HTMLElement) => (() => void) | null;
@@ -17,7 +26,12 @@ interface RowGestures {
 }
 
 export function useRowGestures({ swipe, doubleTap, rowAt }: RowGestures) {
-  const tracked = useRef({ swipe: new SwipeTracker(), taps: new DoubleTapTracker(), releasedAt: 0 });
+  const tracked = useRef({
+    swipe: new SwipeTracker(),
+    taps: new DoubleTapTracker(),
+    releasedAt: 0,
+    hasReacted: false,
+  });
   const drawn = useRef<{ row: HTMLElement; reply: () => void; isMoving: boolean } | null>(null);
 
   const shift = (pixels: number) => {
@@ -61,13 +75,23 @@ export function useRowGestures({ swipe, doubleTap, rowAt }: RowGestures) {
       const react = row && doubleTap(row);
       const isTap = !isMoving && target instanceof Element && !target.closest(INTERACTIVE);
       if (!react || !isTap) taps.reset();
-      else if (taps.tap(touchOf(event))) react();
+      else if (taps.tap(touchOf(event))) {
+        tracked.current.hasReacted = true;
+        react();
+      }
+    },
+    onClickCapture: (event: MouseEvent) => {
+      if (!tracked.current.hasReacted) return;
+      tracked.current.hasReacted = false;
+      // By now the new reaction may stand under the finger, whose click would take it back.
+      event.preventDefault();
+      event.stopPropagation();
     },
     onPointerCancel: cancel,
-    onDoubleClick: ({ target, timeStamp }: MouseEvent) => {
+    onDoubleClick: (event: MouseEvent) => {
+      const { target, timeStamp } = event;
       if (timeStamp - tracked.current.releasedAt < SAME_TAP_MS || !(target instanceof Element)) return;
-      // In the text, a double click selects a word.
-      if (target.closest(`${INTERACTIVE}, .message-text`)) return;
+      if (target.closest(INTERACTIVE) || isOnWords(target, event)) return;
       const row = rowAt(target);
       const react = row && doubleTap(row);
       if (!react) return;

@@ -8,6 +8,7 @@ import { openDirectConversation } from "../../application/engine/conversations";
 import { react } from "../../application/engine/own-changes";
 import { isFollowed } from "../../application/engine/threads";
 import { openConversation } from "../../application/engine/windows";
+import { jumpToMessage } from "../../application/jump-to-message";
 import { parseRoute } from "../../application/routes";
 import { EngineProvider } from "../../application/state/engine-context";
 import { liveAccount } from "../../testing/two-people";
@@ -49,9 +50,12 @@ test("a thread goes on in its panel: what comes, what is written, and what is ol
   if (seen) await react(ben, seen, "🍋");
   await thread.findByRole("button", { name: /🍋/ });
 
-  await userEvent.click(thread.getByRole("button", { name: "Next page" }));
+  const first = (await ada.store.threadReplies()).find(({ text }) => text === "Lemon 1");
+  await jumpToMessage(ada, conversationId, first?.id ?? "");
   await thread.findByText("Lemon 1");
   expect(thread.queryByText("One more")).toBeNull();
+  await userEvent.click(thread.getByRole("button", { name: "Previous page" }));
+  await thread.findByText("One more");
   await userEvent.click(thread.getByRole("button", { name: "Follow" }));
   thread.getByRole("button", { name: "Following" });
   expect(isFollowed(ada, root)).toBe(true);

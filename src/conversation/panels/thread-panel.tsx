@@ -1,6 +1,7 @@
 /** One thread: the message that began it, the replies, and a field to add one. */
-import { useEffect, useMemo } from "react";
+import { useEffect, useEffectEvent, useMemo } from "react";
 import { isFollowed, markThreadSeen, setFollowed } from "../../application/engine/threads";
+import { onJumpToMessage } from "../../application/jump-to-message";
 import { compareMessages } from "../../application/messages/local-message";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -27,6 +28,7 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
   const title = useConversationTitle(conversation);
   const collection = useMessageCollection({ conversationId: id, kind: "thread", rootId });
   const { page, supported } = collection;
+  useWayToReply(rootId, collection);
   const root = page?.root;
   const isPost = type === "CHANNEL" && format === "forum" && root;
   return (
@@ -45,6 +47,24 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
         <NoThread collection={collection} />
       )}
     </Panel>
+  );
+}
+
+/** A reply that the user is led to may stand on an older page. */
+function useWayToReply(rootId: string, { page, next }: MessageCollectionView): void {
+  const { store } = useEngine();
+  const turnPage = useEffectEvent(async (messageId: string) => {
+    const [oldest] = page?.messages ?? [];
+    const reply = await store.message(messageId);
+    if (oldest && reply?.threadRootId === rootId && compareMessages(reply, oldest) < 0) next?.();
+  });
+  useEffect(
+    () =>
+      onJumpToMessage((messageId) => {
+        void turnPage(messageId);
+        return false;
+      }),
+    [],
   );
 }
 

@@ -1,8 +1,12 @@
-import { fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { expect, test, vi } from "vitest";
+import type { ComponentProps } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { sendText } from "../../application/engine/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { resetPreferences, updatePreferences } from "../../application/prefs";
 import { useAppState } from "../../application/state/engine-context";
+import { setMessageWindow } from "../../application/state/state-changes";
 import { makeEngine, type TestEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../testing/records";
@@ -13,17 +17,16 @@ import { MessageList } from "./message-list";
 const ALL_RIGHTS: MessageRights = { post: true, react: true, addReactions: true, moderate: true };
 const own = { senderUserId: "me", outgoing: true } as const;
 
-function Timeline({ rights, onReply }: { rights: MessageRights; onReply?: (message: LocalMessage) => void }) {
-  const items = useAppState((state) => state.messages.c1?.items) ?? [];
+function Timeline(given: Partial<ComponentProps<typeof MessageList>>) {
+  const window = useAppState((state) => state.messages.c1) ?? { items: [], hasMore: false };
   return (
     <MessageList
       conversationId="c1"
-      items={items}
-      hasMore={false}
+      {...window}
       onLoadOlder={async () => {}}
-      rights={rights}
-      onReply={onReply}
+      rights={ALL_RIGHTS}
       onThread={() => {}}
+      {...given}
     />
   );
 }
@@ -68,6 +71,17 @@ test("whoever listens hears for each message who speaks, and how far the own one
   ]);
   expect(within(rowOf("3")).getByRole("img", { name: "Read" }).title).toBe("Read by 1");
   expect(within(rowOf("4")).getByRole("img", { name: "Sending" })).toBeTruthy();
+});
+
+test("the times follow the language and the clock style", async () => {
+  onTestFinished(resetPreferences);
+  await show([makeMessage("1", 1)]);
+  const time = () => rowOf("1").querySelector("time")?.textContent;
+  expect(time()).toMatch(/[AP]M$/);
+  act(() => updatePreferences({ language: "de" }));
+  expect(time()).toMatch(/^\d+:\d\d$/);
+  act(() => updatePreferences({ timeFormat: "12" }));
+  expect(time()).toMatch(/[AP]M$/);
 });
 
 const BASIC = ["Copy text", "Copy message link"];
@@ -147,8 +161,27 @@ test("a reaction is given and taken back, and who may not react still sees whose
   const chip = () => screen.getByRole("button", { name: /^👍/ });
   await user.click(chip());
   await waitFor(() => expect(chip().getAttribute("aria-label")).toBe("👍 2, reacted by You, Anna"));
+  fireEvent.contextMenu(chip());
+  const people = within(screen.getByRole("dialog", { name: "Reactions" })).getAllByRole("listitem");
+  expect(people.map((person) => person.textContent)).toEqual(["MEYou", "ANAnna"]);
+  await user.keyboard("{Escape}");
   await user.click(chip());
   await waitFor(() => expect(chip().getAttribute("aria-label")).toBe("👍 1, reacted by Anna"));
+});
+
+test("a double tap reacts, and the click that comes after it takes nothing back", async () => {
+  await show([makeMessage("1", 1)]);
+  const finger = { pointerType: "touch", clientX: 5, clientY: 5 };
+  for (const _tap of [1, 2]) {
+    fireEvent.pointerDown(rowOf("1"), finger);
+    fireEvent.pointerUp(rowOf("1"), finger);
+  }
+  const chip = await screen.findByRole("button", { name: /^👍 1/ });
+  fireEvent.click(chip);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(chip.isConnected).toBe(true);
+  fireEvent.click(chip);
+  await waitFor(() => expect(chip.isConnected).toBe(false));
 });
 
 test("a reader's chips do nothing but open the list of people", async () => {
@@ -160,6 +193,75 @@ test("a reader's chips do nothing but open the list of people", async () => {
   expect((await engine.store.message("1"))?.reactions).toEqual({ "👍": ["anna"] });
   fireEvent.contextMenu(chip);
   expect(within(screen.getByRole("dialog", { name: "Reactions" })).getByText("Anna")).toBeTruthy();
+});
+
+test("a dialog that finishes after it was closed leaves the one that is open by then", async () => {
+  let finish = () => {};
+  const copied = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const writing = vi.spyOn(navigator.clipboard, "writeText").mockReturnValue(copied);
+  onTestFinished(() => writing.mockRestore());
+  await show([makeMessage("1", 1)]);
+  const user = userEvent.setup({ writeToClipboard: false });
+  const open = async (entry: string) => {
+    fireEvent.contextMenu(rowOf("1"));
+    await user.click(screen.getByRole("menuitem", { name: entry }));
+    return within(await screen.findByRole("dialog"));
+  };
+  await user.click((await open("Translate…")).getByRole("button", { name: "Copy text" }));
+  await user.keyboard("{Escape}");
+  await open("Forward…");
+  await act(async () => finish());
+  expect(screen.getByRole("dialog")).toBeTruthy();
+});
+
+const replies = (page: number) =>
+  Array.from({ length: 3 }, (_, at) => makeMessage(`r${page}-${at}`, page * 10 + at, { threadRootId: "1" }));
+
+test("a conversation that went on in its threads shows what was said before, and a failing service isn't pressed", async () => {
+  const engine = await makeEngine({
+    state: {
+      conversations: byId(makeConversation("c1")),
+      users: knownUsers(makeUser("anna")),
+      messages: { c1: { items: replies(9), hasMore: true, historyReady: true } },
+    },
+  });
+  const pages = [replies(8), null, replies(7), [makeMessage("1", 1)]];
+  const loadOlder = vi.fn(async () => {
+    const page = pages.shift();
+    if (!page) return;
+    engine.state.update((state) =>
+      setMessageWindow(state, "c1", [...page, ...(state.messages.c1?.items ?? [])], pages.length > 0),
+    );
+  });
+  await renderSignedIn(<Timeline onLoadOlder={loadOlder} />, engine);
+  await waitFor(() => expect(loadOlder).toHaveBeenCalledTimes(2));
+  await screen.findByRole("button", { name: "Load earlier messages" });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(loadOlder).toHaveBeenCalledTimes(2);
+
+  act(() => engine.state.update((state) => ({ ...state, connection: "online" })));
+  await screen.findByRole("article");
+  expect(loadOlder).toHaveBeenCalledTimes(4);
+});
+
+test("whoever writes beside an older stretch is led to what they have written, unless it went into a thread", async () => {
+  const items = [makeMessage("1", 1)];
+  const engine = await makeEngine({
+    state: {
+      conversations: byId(makeConversation("c1")),
+      users: knownUsers(makeUser("anna"), makeUser("me")),
+      messages: { c1: { items, hasMore: false, historyReady: true, detached: true } },
+    },
+  });
+  const loadLatest = vi.fn(async () => {});
+  await renderSignedIn(<Timeline onLoadLatest={loadLatest} />, engine);
+  await engine.store.putMessage(makeMessage("2", Date.now()));
+  await sendText(engine, "c1", "For the thread", { threadRoot: "1" });
+  expect(loadLatest).not.toHaveBeenCalled();
+  await sendText(engine, "c1", "For everybody");
+  await waitFor(() => expect(loadLatest).toHaveBeenCalledTimes(1));
 });
 
 test("what a message claims of other times breaks nothing", async () => {

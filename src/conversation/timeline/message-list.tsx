@@ -17,6 +17,8 @@ import { isCommunityChannel } from "../../application/messages/posting-rules";
 import { usePreferences } from "../../application/prefs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { formatterLocale } from "../../i18n/dates";
+import { useText } from "../../i18n/text";
 import { MessageActions } from "../message/message-actions";
 import type { MessagePlace, MessageRights } from "../message/message-place";
 import { MessageRow, messageElementId } from "../message/message-row";
@@ -43,8 +45,6 @@ interface MessageListProps {
   onLoadOlder: () => Promise<unknown>;
   /** Up to when the user had read; null when nothing was unread. */
   unreadAfter?: number | null;
-  /** The items are the copies of the last time. */
-  preview?: boolean;
   /** The service's first page is in. */
   historyReady?: boolean;
   /** The items are an older stretch. */
@@ -65,11 +65,11 @@ export function MessageList(props: MessageListProps) {
   const rows = useRows(props, marks);
   const { scroller, onScroll, away, unseen, latest, jumpTo } = useScrollAnchor({
     entries: rows,
-    ready: props.preview === true || historyReady,
     detached,
     onReading: historyReady ? props.onReading : undefined,
   });
   const { isLoading, loadOlder } = useOlderPages(hasMore, props.onLoadOlder);
+  useFilledLog({ scroller, hasMore, isLoading, oldest: items[0]?.id, loadOlder });
   const jump = useJump(scroller, jumpTo, setMarks);
   const place = usePlace(props, jump, setMarks, scroller);
   const blocks = useBlocks(rows);
@@ -97,7 +97,8 @@ export function MessageList(props: MessageListProps) {
             <button
               type="button"
               className="button secondary small message-list-earlier"
-              disabled={isLoading}
+              // Not "disabled": the keyboard would lose its place.
+              aria-disabled={isLoading}
               onClick={loadOlder}
             >
               {isLoading ? "Loading earlier messages…" : "Load earlier messages"}
@@ -113,9 +114,12 @@ export function MessageList(props: MessageListProps) {
         <ConversationTyping conversationId={conversationId} />
         {(away || unseen > 0 || detached) && (
           <LatestButton
+            conversationId={conversationId}
             unseen={unseen}
             onLoad={detached ? props.onLoadLatest : undefined}
             onLatest={latest}
+            // The button goes when the end is reached.
+            onPressed={() => scroller.current?.focus({ preventScroll: true })}
           />
         )}
       </div>
@@ -130,7 +134,7 @@ function useRows(props: MessageListProps, marks: RowMarks): readonly TimelineRow
   const serverThreadCounts = useAppState((state) => state.serverThreadCounts[conversationId]) ?? NOTHING;
   const waiting = useAppState((state) => state.waiting);
   const threadRev = useAppState((state) => state.threadRev);
-  const { timeFormat } = usePreferences();
+  const timeFormat = useTimeFormat();
   // biome-ignore lint/correctness/useExhaustiveDependencies: threads may have changed with the number
   useEffect(() => void refreshThreadCounts(engine, conversationId), [engine, conversationId, threadRev]);
   const [plan] = useState(createRowPlan);
@@ -148,6 +152,13 @@ function useRows(props: MessageListProps, marks: RowMarks): readonly TimelineRow
       }),
     [plan, items, threadRoot, speakers, unreadAfter, serverThreadCounts, marks, waiting, timeFormat],
   );
+}
+
+/** The rows don't follow the language and the clock style themselves. */
+function useTimeFormat(): string {
+  useText();
+  const { timeFormat } = usePreferences();
+  return `${timeFormat} ${formatterLocale()}`;
 }
 
 function useBlocks(rows: readonly TimelineRow[]) {
@@ -170,6 +181,38 @@ function useOlderPages(hasMore: boolean, onLoadOlder: () => Promise<unknown>) {
     }
   };
   return { isLoading, loadOlder: () => void loadOlder() };
+}
+
+interface FilledLogOptions {
+  scroller: Scroller;
+  hasMore: boolean;
+  isLoading: boolean;
+  /** The first of all loaded messages, whether it has a row or not. */
+  oldest: string | undefined;
+  loadOlder: () => void;
+}
+
+/**
+ * Replies stand in their threads, so a page may bring few rows, or none, and what doesn't fill the log can't be scrolled
+ * to load the next one. After a page that brought nothing, or couldn't be had, only the next connection asks again.
+ */
+function useFilledLog({ scroller, hasMore, isLoading, oldest, loadOlder }: FilledLogOptions): void {
+  const isOnline = useAppState(({ connection }) => connection === "online");
+  const asked = useRef<string>(undefined);
+  const fill = useEffectEvent(() => {
+    const log = scroller.current;
+    const hasRoom = log !== null && log.scrollHeight <= log.clientHeight;
+    if (!hasMore || isLoading || !hasRoom || asked.current === oldest) return;
+    asked.current = oldest;
+    loadOlder();
+  });
+  useEffect(() => {
+    if (!isOnline) return;
+    asked.current = undefined;
+    fill();
+  }, [isOnline]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each of them there may be room still
+  useEffect(() => fill(), [hasMore, isLoading, oldest]);
 }
 
 type SetMarks = (change: (marks: RowMarks) => RowMarks) => void;
@@ -304,24 +347,27 @@ function Row({ row }: { row: TimelineRow }) {
 }
 
 interface LatestButtonProps {
+  conversationId: string;
   unseen: number;
   /** Brings the newest messages back first. */
   onLoad?: () => Promise<unknown>;
   onLatest: () => void;
+  onPressed: () => void;
 }
 
-function LatestButton({ unseen, onLoad, onLatest }: LatestButtonProps) {
+function LatestButton({ conversationId, unseen, onLoad, onLatest, onPressed }: LatestButtonProps) {
   const { busy, error, run } = useAction(failedToLoad);
-  const go = () =>
-    void run(async () => {
-      await onLoad?.();
-      onLatest();
-    });
+  const go = async () => {
+    await onLoad?.();
+    onLatest();
+  };
+  const press = () => void run(() => go().then(onPressed));
+  useOwnMessages(conversationId, onLoad !== undefined, () => void run(go));
   const arrived = `${unseen} new ${unseen === 1 ? "message" : "messages"}`;
   const label = unseen > 0 ? arrived : "Jump to latest";
   return (
     <>
-      <button type="button" className="button secondary small message-list-latest" onClick={go}>
+      <button type="button" className="button secondary small message-list-latest" onClick={press}>
         <ArrowDown size={14} aria-hidden />
         {busy ? "Loading latest…" : label}
       </button>
@@ -332,6 +378,24 @@ function LatestButton({ unseen, onLoad, onLatest }: LatestButtonProps) {
       )}
     </>
   );
+}
+
+/** Whoever writes while an older stretch is shown wants to see what they have written. */
+function useOwnMessages(conversationId: string, isWatching: boolean, onWritten: () => void): void {
+  const { store } = useEngine();
+  const written = useEffectEvent(onWritten);
+  useEffect(() => {
+    if (!isWatching) return;
+    const since = Date.now();
+    const look = async (id: string) => {
+      const message = await store.message(id);
+      const isHere = message?.conversationId === conversationId && message.threadRootId === null;
+      if (isHere && message.status === "SENDING" && message.sentAt >= since) written();
+    };
+    return store.onMessagesWritten((ids) => {
+      for (const id of ids) void look(id);
+    });
+  }, [store, conversationId, isWatching]);
 }
 
 const failedToLoad = () => "Couldn't load the latest messages. Try again.";

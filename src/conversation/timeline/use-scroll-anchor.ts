@@ -17,8 +17,6 @@ interface ScrollEntry {
 
 interface ScrollAnchorOptions {
   entries: readonly ScrollEntry[];
-  /** The entries are the conversation's, and not only the shape of them. */
-  ready: boolean;
   /** The entries end before the newest message. */
   detached: boolean;
   onReading?: (isAtLatest: boolean) => void;
@@ -48,7 +46,7 @@ function centringTop(box: HTMLElement, row: Element): number {
   return Math.max(0, Math.min(wanted, box.scrollHeight - box.clientHeight));
 }
 
-export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollAnchorOptions): ScrollAnchor {
+export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOptions): ScrollAnchor {
   const scroller = useRef<HTMLDivElement>(null);
   const initialised = useRef(false);
   const previous = useRef(entries);
@@ -65,7 +63,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     const box = scroller.current;
     if (!box || !initialised.current) return false;
     // The second row: the first may lose its day line and its head to the page that comes above it.
-    const topRow = box.scrollTop < 1 ? (box.querySelectorAll(".message-row")[1] ?? null) : null;
+    const [first = null, topRow = first] = box.scrollTop < 1 ? box.querySelectorAll(".message-row") : [];
     const below = pixelsBelow(box);
     const atBottom = below < STICK_TO_BOTTOM_PX;
     const { scrollTop } = box;
@@ -81,10 +79,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     const box = scroller.current;
     const arrived = arrivedSince(previous.current, entries);
     previous.current = entries;
-    if (!box || !ready) {
-      initialised.current = false;
-      return;
-    }
+    if (!box) return;
     const { atBottom, topRow, top } = place.current;
     const isHeld = following.current || target.current !== null;
     if (!initialised.current || (atBottom && !detached && !isHeld)) {
@@ -97,7 +92,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
     capture();
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: these are what moves the rows
-  useLayoutEffect(() => settle(), [entries, detached, ready]);
+  useLayoutEffect(() => settle(), [entries, detached]);
 
   const onResize = useEffectEvent(() => {
     const box = scroller.current;
@@ -156,7 +151,7 @@ export function useScrollAnchor({ entries, ready, detached, onReading }: ScrollA
 
   const latest = () => {
     const box = scroller.current;
-    if (!box || !ready) return;
+    if (!box) return;
     target.current = null;
     following.current = motion === "smooth" && pixelsBelow(box) > 1;
     scrollToEnd(box, motion);

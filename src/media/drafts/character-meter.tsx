@@ -1,5 +1,6 @@
 /** How much room is left in a text that may only be so long. It keeps quiet until that matters. */
 import { formatterLocale } from "../../i18n/dates";
+import "./character-meter.css";
 
 /** From this share of the limit on. */
 const SHOWN_FROM = 0.9;
@@ -30,5 +31,8 @@ export function CharacterMeter({ text, limit }: CharacterMeterProps) {
 
 /** A flag or a family is one character. */
 export function graphemeCount(text: string): number {
-  return [...new Intl.Segmenter().segment(text)].length;
+  let count = 0;
+  // A list of them would take three times as long.
+  for (const _ of new Intl.Segmenter().segment(text)) count += 1;
+  return count;
 }

@@ -121,11 +121,13 @@ async function playInto(
   const draw = () => surface.drawImage(video, 0, 0, canvas.width, canvas.height);
   draw();
   const stream = canvas.captureStream(FRAME_RATE);
-  const drawing = setInterval(draw, 1000 / FRAME_RATE);
+  const clock = new Worker(new URL("./frame-clock.ts", import.meta.url), { type: "module" });
+  clock.onmessage = draw;
+  clock.postMessage(1000 / FRAME_RATE);
 
   const sound = new AudioContext();
   end.addEventListener("abort", () => {
-    clearInterval(drawing);
+    clock.terminate();
     for (const track of stream.getTracks()) track.stop();
     void sound.close();
   });
@@ -171,9 +173,11 @@ async function record(
     recorder.onstop = () => resolve();
     recorder.onerror = () => reject(new Error("The browser can't record this video"));
   });
-  video.addEventListener("timeupdate", () => {
+  const tellProgress = () => {
     onProgress(Math.min(99, Math.round((video.currentTime / video.duration) * 100)));
-  });
+  };
+  // Letting go of the video moves it to its beginning, which is no progress any more.
+  video.addEventListener("timeupdate", tellProgress, { signal: end });
   const tooLong = AbortSignal.timeout(video.duration * 1000 + SPARE_MS);
   const ended = happens(video, "ended", AbortSignal.any([signal, tooLong])).then(stop);
   recorder.start(SLICE_MS);

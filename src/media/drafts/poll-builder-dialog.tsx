@@ -103,6 +103,8 @@ function Options({ options, onChange }: OptionsProps) {
           <div key={index}>
             <input
               className="input"
+              // biome-ignore lint/a11y/noAutofocus: whoever adds an option wants to write it
+              autoFocus={index >= fewestOptions}
               aria-label={label}
               placeholder={label}
               maxLength={longest}

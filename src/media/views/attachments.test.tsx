@@ -8,6 +8,7 @@ import type { AttachmentRef } from "../attachment-ref";
 import { downloadAttachment } from "../download";
 import MediaViewer from "./media-viewer";
 import { MessageAttachments } from "./message-attachments";
+import { useAttachmentUrl } from "./use-attachment-url";
 
 vi.mock("../download", () => ({ downloadAttachment: vi.fn() }));
 const download = vi.mocked(downloadAttachment);
@@ -106,6 +107,39 @@ it("goes along the line with the arrow keys in either direction of writing, and 
   expect(onClose).not.toHaveBeenCalled();
   press("Escape");
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it("closes with a click beside the picture, but not when that is dragged", async () => {
+  const onClose = vi.fn();
+  await renderSignedIn(<OpenViewer onClose={onClose} />);
+  const ground = document.querySelector(".media-viewer-stage") as HTMLElement;
+  const press = (from: number, to: number) => {
+    fireEvent.pointerDown(ground, { clientX: 9, clientY: from });
+    fireEvent.click(ground, { clientX: 9, clientY: to });
+  };
+  press(400, 200);
+  expect(onClose).not.toHaveBeenCalled();
+  press(400, 402);
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+/** Writes down what it was given for which file. */
+function Address({ seen }: { seen: (string | null)[][] }) {
+  const [id, setId] = useState("a");
+  const { url } = useAttachmentUrl(photo(id), true);
+  seen.push([id, url]);
+  return (
+    <button type="button" onClick={() => setId("b")}>
+      {url}
+    </button>
+  );
+}
+
+it("never takes one file for another", async () => {
+  const seen: (string | null)[][] = [];
+  await renderSignedIn(<Address seen={seen} />);
+  fireEvent.click(await screen.findByRole("button", { name: /^blob:/ }));
+  expect(seen.find(([id]) => id === "b")).toEqual(["b", null]);
 });
 
 it("stops loading a large film for whoever turns away", async () => {

@@ -20,10 +20,11 @@ interface FileAttachmentProps {
 export function FileAttachment({ file, error = null }: FileAttachmentProps) {
   const { saving, failure, save, cancel } = useSaving(file);
   const isVoice = isVoiceMessageAttachment(file);
-  const name = isVoice ? "Voice message" : safeAttachmentName(file.name);
+  const fileName = safeAttachmentName(file.name);
+  const name = isVoice ? "Voice message" : fileName;
   const problem = failure ?? error;
   const Icon = problem ? CircleAlert : isVoice ? Mic : FileText;
-  const detail = saving ? savingText(saving) : `${fileKindLabel(name)} · ${formatByteSize(file.size)}`;
+  const detail = saving ? savingText(saving) : `${fileKindLabel(fileName)} · ${formatByteSize(file.size)}`;
   return (
     <AttachmentRow
       note={

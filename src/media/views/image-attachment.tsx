@@ -48,11 +48,12 @@ export function ImageAttachment({ file }: { file: AttachmentRef }) {
 
 export function tileStyle(file: AttachmentRef): CSSProperties {
   const { width, height } = pictureBox(file);
+  const { w = 0, h = 0 } = file;
   const style = {
     "--picture-width": `${width}px`,
     "--picture-shape": `${width} / ${height}`,
-    // In a place that was guessed, nothing is cut off.
-    "--picture-fit": file.w ? "cover" : "scale-down",
+    // In a place that was guessed nothing is cut off, and a small picture isn't blown up.
+    "--picture-fit": w >= width && h >= height ? "cover" : "scale-down",
   };
   return style as CSSProperties;
 }

@@ -19,6 +19,9 @@ import { AttachmentMessageContext } from "./viewer-context";
 import { ViewerFoot } from "./viewer-foot";
 import "./media-viewer.css";
 
+/** A hand is never quite still when it clicks. */
+const SHORTEST_DRAG = 5;
+
 interface MediaViewerProps {
   items: readonly AttachmentRef[];
   /** The place of the one that is shown. */
@@ -41,7 +44,7 @@ export default function MediaViewer(props: MediaViewerProps) {
 
 function OpenViewer({ file, items, at, onMove, onClose }: MediaViewerProps & { file: AttachmentRef }) {
   const dialog = useRef<HTMLDivElement>(null);
-  const pressed = useRef<EventTarget>(null);
+  const pressed = useRef<{ ground: boolean; x: number; y: number }>(null);
   const loaded = useAttachmentUrl(file, true);
   const menu = useMenuAnchor();
   const message = useContext(AttachmentMessageContext);
@@ -90,13 +93,14 @@ function OpenViewer({ file, items, at, onMove, onClose }: MediaViewerProps & { f
       <div
         className="media-viewer-stage"
         {...swipe}
-        onPointerDownCapture={({ target }) => {
-          pressed.current = target;
+        onPointerDownCapture={({ target, clientX: x, clientY: y }) => {
+          const ground = target instanceof Element && target.matches(".media-viewer-stage, .image-viewer");
+          pressed.current = { ground, x, y };
         }}
-        onClick={() => {
-          // Whoever drags a picture lets go of it anywhere.
-          const { current: ground } = pressed;
-          if (ground instanceof Element && ground.matches(".media-viewer-stage, .image-viewer")) onClose();
+        onClick={({ clientX, clientY }) => {
+          // Whoever drags a picture takes hold of it beside it, too, and lets go of it anywhere.
+          const { ground, x, y } = pressed.current ?? { ground: false, x: 0, y: 0 };
+          if (ground && Math.hypot(clientX - x, clientY - y) < SHORTEST_DRAG) onClose();
         }}
       >
         <Shown key={file.id} file={file} name={name} loaded={loaded} />

@@ -14,6 +14,8 @@ export interface AttachmentUrl {
 }
 
 interface Outcome {
+  /** The file's. */
+  id: string;
   url: string | null;
   error: string | null;
 }
@@ -22,8 +24,10 @@ interface Outcome {
 export function useAttachmentUrl(file: AttachmentRef, load: boolean): AttachmentUrl {
   const engine = useEngine();
   const [attempt, setAttempt] = useState(0);
-  const [outcome, setOutcome] = useState<Outcome | null>(null);
+  const [latest, setOutcome] = useState<Outcome | null>(null);
   const { id } = file;
+  // Of another file, until the effect has let go of it.
+  const outcome = latest?.id === id ? latest : null;
   // A large file isn't kept for others, so whoever turns away needn't wait for its end.
   const download = useEffectEvent((signal: AbortSignal) =>
     downloadAttachment(engine, file, undefined, file.size > SHARED_MAX_BYTES ? signal : undefined),
@@ -39,9 +43,9 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
       (blob) => {
         if (view.signal.aborted) return;
         url = URL.createObjectURL(blob);
-        show({ url, error: null });
+        show({ id, url, error: null });
       },
-      (error) => show({ url: null, error: errorMessageOr(error, "Couldn't open this file.") }),
+      (error) => show({ id, url: null, error: errorMessageOr(error, "Couldn't open this file.") }),
     );
     return () => {
       view.abort();

@@ -19,6 +19,10 @@ export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
   const { media, events, isPlaying, time, duration, toggle, seek } =
     useMediaClock<HTMLVideoElement>(durationMs);
   useSpaceKey(toggle);
+  useEffect(() => {
+    // Otherwise the space bar would press the button that has the focus from the start, which closes the viewer.
+    if (document.activeElement?.hasAttribute("data-autofocus")) player.current?.focus();
+  }, []);
   if (hasFailed) {
     return (
       <p className="media-viewer-problem" role="alert">
@@ -29,7 +33,7 @@ export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
   const clock = [time, duration].map(formatMinutesSeconds);
   const PlayIcon = isPlaying ? Pause : Play;
   return (
-    <div ref={player} className="video-player">
+    <div ref={player} className="video-player" tabIndex={-1}>
       <video
         ref={media}
         src={url}

@@ -3,7 +3,7 @@ import { Play } from "lucide-react";
 import { useContext, useEffect, useRef } from "react";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
-import { isVideoAttachment } from "./attachment-kinds";
+import { isVideoAttachment, mayLoadItself } from "./attachment-kinds";
 import { PreviewPicture, usePicturePreview } from "./picture-tile";
 import { AttachmentMessageContext } from "./viewer-context";
 
@@ -85,7 +85,7 @@ interface ViewerThumbProps {
 }
 
 function ViewerThumb({ file, isCurrent, onOpen }: ViewerThumbProps) {
-  const preview = usePicturePreview(file, isCurrent);
+  const preview = usePicturePreview(file, isCurrent && mayLoadItself(file, true));
   const button = useRef<HTMLButtonElement>(null);
   const isVideo = isVideoAttachment(file);
   const name = safeAttachmentName(file.name);

@@ -3,8 +3,8 @@ import { fetchUserProfile } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
 import { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
 import { FailedState } from "../../application/ui/empty-state";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { fetchBlockedUsers, unblockUser } from "../privacy";
 import { FriendGroup, type FriendsPlace } from "./friend-lists";
@@ -24,13 +24,13 @@ async function fetchBlocked(engine: Engine): Promise<UserSummary[]> {
 
 export function BlockedPeople({ place }: { place: FriendsPlace }) {
   const engine = useEngine();
-  const { data, error, reload } = useAsyncData(() => fetchBlocked(engine), [engine, place.revision]);
+  const { data, error, reload } = useOnlineData(() => fetchBlocked(engine), [engine, place.revision]);
   if (!data) return error ? <FailedState onRetry={reload} /> : <SkeletonRows count={3} />;
   const shown = data.filter(place.matches);
   return (
     <FriendGroup title="Blocked" count={shown.length} emptyText="You haven't blocked anyone.">
       {shown.map((person) => (
-        <FriendRow key={person.id} person={person} line="Blocked">
+        <FriendRow key={person.id} person={person} line="Blocked" isBlocked>
           <button
             type="button"
             className="button secondary small"

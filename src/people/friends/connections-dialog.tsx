@@ -2,9 +2,9 @@ import { type ReactNode, useState } from "react";
 import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, Form, InfoBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { describeWith } from "../../community/describe-failure";
 import { formatListTime } from "../../i18n/dates";
@@ -28,7 +28,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
   const [done, setDone] = useState<string | null>(null);
   const [changes, setChanges] = useState(0);
   const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
-  const { data: list, error } = useAsyncData(() => fetchConnections(engine), [engine, revision]);
+  const { data: list, error } = useOnlineData(() => fetchConnections(engine), [engine, revision]);
   const action = useAction(describeFailure);
   const run = (step: () => Promise<string | null>) => {
     setDone(null);

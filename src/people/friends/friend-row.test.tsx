@@ -12,3 +12,10 @@ test("a friend's new status shows while the list stays as it was fetched", async
   act(() => state.update((current) => ({ ...current, users })));
   expect(screen.getByText("Back again")).toBeDefined();
 });
+
+test("shows a blocked person as away, whatever they are", async () => {
+  const eve = makeUser("eve", { online: true, presence: "online" });
+  const row = <FriendRow person={eve} line="Blocked" isBlocked />;
+  await renderSignedIn(row, { state: { users: knownUsers(eve) } });
+  expect(screen.getByLabelText("Offline")).toBeDefined();
+});

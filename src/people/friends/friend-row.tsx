@@ -11,22 +11,27 @@ import { UserDisplayName } from "../user-name";
 interface FriendRowProps {
   person: UserSummary;
   line?: string;
+  /** Whether somebody is there is no matter for who blocked them. */
+  isBlocked?: boolean;
   /** Opens the conversation with them. */
   onMessage?: () => void;
   menu?: MenuEntry[];
   children?: ReactNode;
 }
 
-export function FriendRow({ person, line, onMessage, menu, children }: FriendRowProps) {
+const AWAY = { online: false, presence: "offline" } as const;
+
+export function FriendRow({ person, line, isBlocked, onMessage, menu, children }: FriendRowProps) {
   const { id, displayName, username } = person;
   const known = useAppState(({ users }) => users[id]) ?? person;
   const status = line ?? (known.statusText || (isOnline(known) ? "Online" : "Offline"));
   return (
     <li className="person-row friends-row">
-      <PersonAvatar person={{ ...person, ...known }} size={36} withPresence />
+      <PersonAvatar person={{ ...person, ...known, ...(isBlocked && AWAY) }} size={36} withPresence />
       <span className="two-lines">
         <strong dir="auto">
-          <UserDisplayName userId={id} name={displayName} /> {username && <small>@{username}</small>}
+          <UserDisplayName userId={id} name={displayName} withMarks />{" "}
+          {username && <small>@{username}</small>}
         </strong>
         <small dir="auto">{status}</small>
       </span>

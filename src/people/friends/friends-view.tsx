@@ -6,10 +6,10 @@ import type { UserSummary } from "../../application/records/people";
 import { navigateTo } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
 import { CountMark } from "../../application/ui/count-mark";
 import { FailedState } from "../../application/ui/empty-state";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SearchField } from "../../application/ui/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -33,7 +33,7 @@ export default function FriendsView() {
   const [done, setDone] = useState<string | null>(null);
   const [changes, setChanges] = useState(0);
   const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
-  const { data: list, error, reload } = useAsyncData(() => fetchConnections(engine), [engine, revision]);
+  const { data: list, error, reload } = useOnlineData(() => fetchConnections(engine), [engine, revision]);
   const suggests = useServerFeature("suggested-people");
   const action = useAction(describeFailure);
 

@@ -1,6 +1,7 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
 import { useSyncExternalStore } from "react";
 import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
+import { updateSince } from "../../application/engine/presences";
 import { SharedLoad } from "../../application/engine/shared-load";
 import { showRequestNotice } from "../../application/notifications/notices";
 import { useEngine } from "../../application/state/engine-context";
@@ -22,12 +23,13 @@ class KnownConnections {
 
   /** What can't be had now comes with the next change. */
   readonly loading = new SharedLoad(async () => {
+    const began = performance.now();
     const next = await fetchConnections(this.engine).catch(() => null);
     if (!next || this.engine.live.aborted) return;
     const fresh = newIncomingRequests(this.list?.incoming ?? null, next.incoming, toldUntil());
     this.list = next;
     const people = [...next.connected, ...[...next.incoming, ...next.outgoing].map(({ user }) => user)];
-    this.engine.state.update((state) => addPeople(state, people));
+    updateSince(this.engine, began, (state) => addPeople(state, people));
     for (const listener of [...this.listeners]) listener();
     if (fresh.length > 0) announce(this.engine, fresh, next.incoming);
   });

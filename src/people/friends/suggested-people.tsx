@@ -1,13 +1,17 @@
+import type { Engine } from "../../application/engine/engine";
+import { updateSince } from "../../application/engine/presences";
 import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { addPeople } from "../../application/state/state-changes";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import {
   type ConnectionList,
   connectionStateWith,
   fetchSuggestedPeople,
   requestConnection,
+  type SuggestedPerson,
 } from "../connections";
 import { blockUser, fetchBlockedUsers } from "../privacy";
 import { FriendGroup, type FriendsPlace } from "./friend-lists";
@@ -19,9 +23,18 @@ function communitiesInCommonText(count: number): string {
   return count === 1 ? "1 community in common" : `${count} communities in common`;
 }
 
+/** Names and pictures are drawn in the look of the people whom the page knows. */
+async function meetSuggestedPeople(engine: Engine): Promise<SuggestedPerson[]> {
+  const began = performance.now();
+  const suggested = await fetchSuggestedPeople(engine);
+  const people = suggested.map(({ user }) => user);
+  updateSince(engine, began, (state) => addPeople(state, people));
+  return suggested;
+}
+
 export function SuggestedPeople({ place }: { place: FriendsPlace }) {
   const engine = useEngine();
-  const { data, error } = useAsyncData(() => fetchSuggestedPeople(engine), [engine, place.revision]);
+  const { data, error } = useOnlineData(() => meetSuggestedPeople(engine), [engine, place.revision]);
   if (!data) {
     return error ? (
       <ErrorBanner text={`Suggestions couldn't be loaded. ${error}`} />
@@ -76,7 +89,7 @@ function AddButton({ person: { id, displayName }, label, place }: AddButtonProps
 export function KnownPeople({ list, place }: { list: ConnectionList; place: FriendsPlace }) {
   const engine = useEngine();
   const users = useAppState((state) => state.users);
-  const { data: blocked } = useAsyncData(() => fetchBlockedUsers(engine), [engine, place.revision]);
+  const { data: blocked } = useOnlineData(() => fetchBlockedUsers(engine), [engine, place.revision]);
   const shown = Object.values(users).filter(
     (person) =>
       person.username !== "" &&

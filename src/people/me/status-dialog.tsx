@@ -58,7 +58,7 @@ export default function StatusDialog({ onClose }: { onClose: () => void }) {
         <FormField id="status-end" label="Clear after">
           <select
             id="status-end"
-            className="input"
+            className="select"
             value={end}
             onChange={({ target }) => setEnd(STATUS_ENDS.find(([id]) => id === target.value)?.[0] ?? "never")}
           >

@@ -8,7 +8,6 @@ import { useAction } from "../../application/ui/action";
 import { useText } from "../../i18n/text";
 import { acceptConnection, removeConnection } from "../connections";
 import { refreshConnections, useKnownConnections } from "../friends/known-connections";
-import "./message-requests.css";
 
 const USUAL_LIMIT = 3;
 
@@ -21,9 +20,9 @@ export function MessageRequestSentBanner({ request }: Pick<Conversation, "reques
   const left = messagesLeftBeforeAcceptance(request.sent, request.limit);
   const rest = left > 0 ? `You can send ${left} more until then.` : "You can't send more until they accept.";
   return (
-    <div className="banner connection-request" role="status">
+    <div className="conversation-banner" role="status">
       <Info size={18} aria-hidden />
-      <span>Message request sent. They'll see your messages if they accept. {rest}</span>
+      <p>Message request sent. They'll see your messages if they accept. {rest}</p>
     </div>
   );
 }
@@ -46,9 +45,9 @@ export function ConnectionRequestBanner({ person }: { person: Pick<UserSummary, 
       }
     });
   return (
-    <div className="banner connection-request" role="status">
+    <div className="conversation-banner" role="status">
       <UserPlus size={18} aria-hidden />
-      <span dir="auto">{text("conn_wants", { name })}</span>
+      <p dir="auto">{text("conn_wants", { name })}</p>
       <button
         type="button"
         className="button small"

@@ -2,8 +2,8 @@ import { fetchUserProfile } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SettingsCard } from "../../application/ui/setting";
 import { fetchBlockedUsers, unblockUser } from "../../people/privacy";
 
@@ -19,7 +19,7 @@ async function fetchBlocked(engine: Engine): Promise<{ id: string; name: string 
 
 export function BlockedPeopleCard() {
   const engine = useEngine();
-  const { data, loading, reload } = useAsyncData(() => fetchBlocked(engine), [engine]);
+  const { data, error, loading, reload } = useOnlineData(() => fetchBlocked(engine), [engine]);
   const action = useAction();
   const unblock = (id: string) =>
     void action.run(async () => {
@@ -33,7 +33,7 @@ export function BlockedPeopleCard() {
         They see only your username, display name and colour. Block someone from their profile in a
         conversation's details.
       </p>
-      <ErrorBanner text={action.error} />
+      <ErrorBanner text={action.error ?? error} />
       {data?.length === 0 && <p>Nobody.</p>}
       {data && data.length > 0 && (
         <SettingsCard>

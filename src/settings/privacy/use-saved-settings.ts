@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useOnlineData } from "../../application/ui/online-data";
 import { describeWith } from "../../community/describe-failure";
 
 const describeFailure = describeWith("That didn't work. Try again.");
@@ -22,7 +22,7 @@ export function useSavedSettings<Settings>(
   save: (engine: Engine, changes: Partial<Settings>) => Promise<Settings>,
 ): SavedSettings<Settings> {
   const engine = useEngine();
-  const loaded = useAsyncData(() => load(engine), [engine, load]);
+  const loaded = useOnlineData(() => load(engine), [engine, load]);
   const [saved, setSaved] = useState<Settings | null>(null);
   const action = useAction(describeFailure);
   return {

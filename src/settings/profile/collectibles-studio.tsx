@@ -6,9 +6,9 @@ import {
   type CollectibleCategory,
 } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SearchField } from "../../application/ui/search-field";
 import { fetchCollectibleCatalog } from "../../people/collectibles-api";
 import type { OwnUser } from "../../people/own-user";
@@ -116,7 +116,7 @@ function Browser({ studio }: { studio: CollectiblesStudioState }) {
 
   // What is owned changes only the filtered lists.
   const ownedKey = filter === "all" ? "" : JSON.stringify([...studio.owned]);
-  const page = useAsyncData(
+  const page = useOnlineData(
     () => fetchCollectibleCatalog(engine, category, query, cursor, filter),
     [engine, category, query, cursor, filter, ownedKey],
   );

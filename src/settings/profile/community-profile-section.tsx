@@ -6,8 +6,8 @@ import { refreshAfterChange } from "../../application/engine/refresh";
 import { colour, list, text } from "../../application/records/reading";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner, FormField } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
 import { useServerFeature } from "../../community/access";
 import { describeWith } from "../../community/describe-failure";
 import { SelectField } from "../../community/select-field";
@@ -69,7 +69,7 @@ function CommunityProfileForm({ orgId }: { orgId: string }) {
   const engine = useEngine();
   const { userId } = engine.device;
   const revision = useAppState((state) => state.profilesRev);
-  const loaded = useAsyncData(
+  const loaded = useOnlineData(
     () => fetchCommunityMemberProfile(engine, orgId, userId),
     [engine, orgId, userId, revision],
   );

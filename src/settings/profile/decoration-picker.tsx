@@ -2,9 +2,10 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { AVATAR_FRAMES } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { type AsyncData, useAsyncData } from "../../application/ui/async-data";
+import type { AsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SearchField } from "../../application/ui/search-field";
 import { Tabs } from "../../application/ui/tabs";
 import {
@@ -47,8 +48,8 @@ export function DecorationPicker({ who, chosen, onPick }: DecorationPickerProps)
   const engine = useEngine();
   const [tab, setTab] = useState<(typeof TABS)[number]["id"]>("vantro");
   const [isMaking, setMaking] = useState(false);
-  const catalog = useAsyncData(() => fetchDecorations(engine), [engine]);
-  const own = useAsyncData(() => fetchMyDecorations(engine), [engine]);
+  const catalog = useOnlineData(() => fetchDecorations(engine), [engine]);
+  const own = useOnlineData(() => fetchMyDecorations(engine), [engine]);
   const favorites = useDecorationFavorites();
   const tiles: TileContext = { who, chosen, onPick, favorites };
   const reload = () => {

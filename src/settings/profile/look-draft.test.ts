@@ -47,9 +47,10 @@ it("applies on top of what another device changed elsewhere in the look", async 
   const { draft, sent, onApplied } = await startDraft({ nameFont: "pixel" });
   act(() => draft().save({ effect: "stars" }));
   act(() => draft().apply());
-  await waitFor(() => expect(onApplied).toHaveBeenCalled());
+  await waitFor(() => expect(draft().dirty).toBe(false));
+  expect(onApplied).toHaveBeenCalled();
   expect(sent()).toEqual([{ effect: "stars", baseStyleRevision: "7" }]);
-  expect([draft().dirty, draft().error]).toEqual([false, null]);
+  expect(draft().error).toBeNull();
 });
 
 it("saves nothing over a newer choice, and keeps the draft", async () => {

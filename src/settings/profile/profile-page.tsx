@@ -1,7 +1,7 @@
 /** The user's own profile: how they look to others, and what they tell about themselves. */
 
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SettingsCard } from "../../application/ui/setting";
 import { useServerFeature } from "../../community/access";
 import { fetchOwnUser } from "../../people/own-user";
@@ -27,7 +27,7 @@ function MyProfile() {
   const engine = useEngine();
   const revision = useAppState((state) => state.profilesRev);
   const hasMedia = useServerFeature("profile-media");
-  const own = useAsyncData(() => fetchOwnUser(engine), [engine, revision]);
+  const own = useOnlineData(() => fetchOwnUser(engine), [engine, revision]);
   return (
     <div className="profile-page">
       <header>

@@ -7,7 +7,7 @@ import {
 } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useOnlineData } from "../../application/ui/online-data";
 import { describeWith } from "../../community/describe-failure";
 import {
   applyCollectibleSlots,
@@ -41,13 +41,13 @@ export function useCollectiblesStudio() {
     setStyle(customization.profileStyle ?? DEFAULT_PROFILE_STYLE);
     setSlots({});
   };
-  const firstLook = useAsyncData(() => fetchProfileCustomization(engine), [engine]);
+  const firstLook = useOnlineData(() => fetchProfileCustomization(engine), [engine]);
   const begin = useEffectEvent(startFrom);
   useEffect(() => {
     if (firstLook.data) begin(firstLook.data);
   }, [firstLook.data]);
 
-  const inventory = useAsyncData(() => fetchCollectibleInventory(engine), [engine, revision]);
+  const inventory = useOnlineData(() => fetchCollectibleInventory(engine), [engine, revision]);
   const ownedItems = inventory.data?.inventory ?? [];
   const owned = new Map(ownedItems.map((item) => [item.decoration_id, item.is_favorite !== 0]));
   const chosenIds = Object.values(slots).filter((id) => typeof id === "string");

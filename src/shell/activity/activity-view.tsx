@@ -14,9 +14,9 @@ import { hasSettingsPage, type ScreenProps } from "../../application/screens";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
-import { useAsyncData } from "../../application/ui/async-data";
 import { CountMark } from "../../application/ui/count-mark";
 import { FailedState } from "../../application/ui/empty-state";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { ConversationIcon, conversationTitle } from "../../community/conversation-title";
@@ -220,7 +220,7 @@ function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
 function ThreadRepliesCard() {
   const engine = useEngine();
   const revision = useAppState(({ threadRev }) => threadRev);
-  const { data, error, reload } = useAsyncData(() => threadActivity(engine), [engine, revision]);
+  const { data, error, reload } = useOnlineData(() => threadActivity(engine), [engine, revision]);
   const state = useAppState(({ conversations, users }) => ({ conversations, users }), shallowEqual);
   return (
     <ActivityCard title="Thread replies">
@@ -239,7 +239,7 @@ function ThreadRepliesCard() {
             <ActivityRow
               key={rootId}
               icon={<ConversationIcon id={conversationId} />}
-              title={unseen > 0 ? <b>{title}</b> : title}
+              title={title}
               line={line.filter(Boolean).join(" · ")}
               end={
                 <>

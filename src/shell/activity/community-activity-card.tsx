@@ -4,7 +4,7 @@ import { errorMessageOr, ReadableError } from "../../application/readable-error"
 import type { OrgActivityEntry } from "../../application/records/conversations";
 import { routePath } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { conversationTitle } from "../../community/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
@@ -13,7 +13,7 @@ import { ActivityCard } from "./activity-card";
 
 export function CommunityActivityCard({ orgId }: { orgId: string }) {
   const engine = useEngine();
-  const { data, error } = useAsyncData(async () => {
+  const { data, error } = useOnlineData(async () => {
     try {
       return await fetchOrgActivity(engine, orgId);
     } catch (failure) {

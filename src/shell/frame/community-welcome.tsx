@@ -1,4 +1,5 @@
 /** What stands where a conversation will be. */
+import { Compass, Hash, LogIn, type LucideIcon, PenSquare, Plus } from "lucide-react";
 import { MascotArt } from "../../application/mascot-art";
 import type { Org } from "../../application/records/conversations";
 import { navigateTo } from "../../application/routes";
@@ -24,9 +25,9 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
       {synced && (
         <div className="community-welcome-ways">
           {community ? (
-            <DialogButton dialog={{ kind: "channels" }} label="Browse channels" />
+            <DialogButton dialog={{ kind: "channels" }} Icon={Hash} label="Browse channels" />
           ) : (
-            <DialogButton dialog={{ kind: "new" }} label="New message" />
+            <DialogButton dialog={{ kind: "new" }} Icon={PenSquare} label="New message" />
           )}
           {hasScreen("discover") && (
             <button
@@ -34,12 +35,23 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
               className="button secondary"
               onClick={() => navigateTo({ section: "discover" })}
             >
+              <Compass size={18} aria-hidden />
               Discover communities
             </button>
           )}
-          <DialogButton dialog={{ kind: "createWorkspace" }} label="Create a community" secondary />
+          <DialogButton
+            dialog={{ kind: "createWorkspace" }}
+            Icon={Plus}
+            label="Create a community"
+            secondary
+          />
           {!community && (
-            <DialogButton dialog={{ kind: "joinWorkspace" }} label="Join with a code" secondary />
+            <DialogButton
+              dialog={{ kind: "joinWorkspace" }}
+              Icon={LogIn}
+              label="Join with a code"
+              secondary
+            />
           )}
         </div>
       )}
@@ -49,11 +61,12 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
 
 interface DialogButtonProps {
   dialog: ShellDialog;
+  Icon: LucideIcon;
   label: string;
   secondary?: boolean;
 }
 
-function DialogButton({ dialog, label, secondary }: DialogButtonProps) {
+function DialogButton({ dialog, Icon, label, secondary }: DialogButtonProps) {
   const dialogs = useShellDialogs();
   if (!dialogs.has(dialog.kind)) return null;
   return (
@@ -62,6 +75,7 @@ function DialogButton({ dialog, label, secondary }: DialogButtonProps) {
       className={secondary ? "button secondary" : "button"}
       onClick={() => dialogs.open(dialog)}
     >
+      <Icon size={18} aria-hidden />
       {label}
     </button>
   );

@@ -120,6 +120,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
         chosen={tab}
         onChoose={(next) => search(typed, next)}
         panelId="search-results"
+        keepsFocus
       />
       <div
         ref={list}

@@ -45,7 +45,12 @@ export function CollapsibleSection(props: CollapsibleSectionProps) {
   return (
     <section className="collapsible-section">
       <div className="group-heading" {...head}>
-        <button type="button" aria-expanded={!collapsed} onClick={toggle}>
+        <button
+          type="button"
+          className="collapsible-section-fold"
+          aria-expanded={!collapsed}
+          onClick={toggle}
+        >
           <ChevronDown size={14} aria-hidden />
           <span dir="auto">{title}</span>
           {collapsed && count > 0 && <span className="mark">{count}</span>}

@@ -1,11 +1,12 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
+
 import { BellOff, Ellipsis, Users } from "lucide-react";
 import { memo, useEffect, useState } from "react";
 import { isConversationMuted, isDirectConversation } from "../../application/conversation-lists";
 import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
 import { usePreferences } from "../../application/prefs";
 import type { Conversation } from "../../application/records/conversations";
-import { type RouteSection, routePath, useRoute } from "../../application/routes";
+import { type RouteSection, routePath } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
 import { ConversationIcon } from "../../community/conversation-title";
@@ -13,6 +14,7 @@ import { formatListTime } from "../../i18n/dates";
 import { formatMemberCount } from "../../i18n/numbers";
 import { useText } from "../../i18n/text";
 import { UserDisplayName } from "../../people/user-name";
+import { useShownRoute } from "../shown-route";
 import { ConversationArrangeMenu, NewSectionDialog } from "./arrange-menu";
 import { LiveCallBadge } from "./live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "./unread-marker";
@@ -35,7 +37,7 @@ export const ConversationRow = memo(function ConversationRow({
   inPlace = false,
 }: ConversationRowProps) {
   const { device } = useEngine();
-  const route = useRoute();
+  const route = useShownRoute();
   const menu = useMenuAnchor();
   const [isNaming, setNaming] = useState(false);
   const conversation = useAppState((state) => state.conversations[id]);

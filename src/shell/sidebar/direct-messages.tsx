@@ -3,7 +3,7 @@ import { Archive, MailQuestion, PenSquare, UserRoundSearch, Users, UsersRound } 
 import type { ReactNode } from "react";
 import { unreadCount } from "../../application/conversation-lists";
 import { usePreferences } from "../../application/prefs";
-import { navigateTo, type RouteSection } from "../../application/routes";
+import { navigateTo } from "../../application/routes";
 import { hasScreen } from "../../application/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState } from "../../application/state/engine-context";
@@ -20,7 +20,12 @@ import { LongList } from "./long-list";
 const ARCHIVE_OPEN_KEY = "::archived-open";
 const drawTwoLines = (id: string) => <ConversationRow key={id} id={id} twoLine />;
 
-export function DirectMessageHub({ section }: { section: RouteSection }) {
+interface DirectMessageHubProps {
+  /** Also where no conversation is open beside the list. */
+  showsFriends: boolean;
+}
+
+export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
   const text = useText();
   const dialogs = useShellDialogs();
   const waiting = useIncomingRequestCount();
@@ -32,7 +37,7 @@ export function DirectMessageHub({ section }: { section: RouteSection }) {
           <button
             type="button"
             className="list-row"
-            aria-current={section === "friends" ? "page" : undefined}
+            aria-current={showsFriends ? "page" : undefined}
             aria-label={waiting > 0 ? `Friends. Connection requests, ${waiting} waiting` : undefined}
             onClick={() => navigateTo({ section: "friends" })}
           >

@@ -10,6 +10,7 @@ import { SkeletonRows } from "../../application/ui/skeleton";
 import { accentTintStyle, computeAccentStyle } from "../../community/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
+import { useShownRoute } from "../shown-route";
 import { ChannelPanel } from "./community/channel-panel";
 import { CommunitySwitch, CommunityTop } from "./community/community-head";
 import { useCommunityMenu } from "./community/community-menu";
@@ -63,6 +64,8 @@ function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isP
   const text = useText();
   const menu = usePeopleMenu(text("side_direct_messages"));
   const isLoading = useIsLoading();
+  const { conversationId } = useShownRoute();
+  const showsFriends = section === "friends" || (section === "dms" && !conversationId && !isPhone);
   return (
     <div className="sidebar">
       <header className="sidebar-head">
@@ -70,7 +73,7 @@ function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isP
         {isPhone && <PhoneButtons isDirect />}
       </header>
       <ScrolledList place="dms" isLoading={isLoading} onMenu={menu.openAt}>
-        <DirectMessageHub section={section} />
+        <DirectMessageHub showsFriends={showsFriends} />
         <DirectMessageList />
         <ArchivedConversations />
       </ScrolledList>

@@ -29,6 +29,7 @@ export function CollectionControls({ collection }: { collection: MessageCollecti
           type="button"
           className="icon-button"
           aria-label={text(loading ? "collection_loading" : "collection_refresh")}
+          title={text("collection_refresh")}
           disabled={loading}
           onClick={refresh}
         >
@@ -57,6 +58,7 @@ function PageButton({ label, disabled, onClick, children }: PageButtonProps) {
       type="button"
       className="icon-button"
       aria-label={label}
+      title={label}
       disabled={disabled || onClick === null}
       onClick={onClick ?? undefined}
     >

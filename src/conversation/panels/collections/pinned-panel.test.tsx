@@ -1,4 +1,4 @@
-import { screen, waitFor } from "@testing-library/react";
+import { act, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { ApiError } from "../../../application/api/api";
@@ -69,7 +69,8 @@ test("a page that can't be had says why, and is tried again", async () => {
   await userEvent.click(screen.getByRole("button", { name: "Refresh" }));
   await screen.findByText("Come back later.");
   engine.answers["GET /v2/conversations/c1/message-collections"] = { ...served, more: false };
-  await userEvent.click(screen.getByRole("button", { name: "Refresh" }));
+  // By itself, too, once the connection is back.
+  act(() => engine.state.update((state) => ({ ...state, connection: "online" })));
   await waitFor(() => expect(shown()).toEqual(["old"]));
   expect(screen.queryByRole("alert")).toBeNull();
 });

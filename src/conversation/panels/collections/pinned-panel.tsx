@@ -34,7 +34,11 @@ export function PinnedPanel({ conversation, onClose }: PanelProps) {
     <Panel
       label={text("conv_pins")}
       title="Pinned"
-      subtitle={`${pinned.length} ${pinned.length === 1 ? "message" : "messages"} on this page`}
+      subtitle={
+        collection.page
+          ? `${pinned.length} ${pinned.length === 1 ? "message" : "messages"} on this page`
+          : undefined
+      }
       onClose={onClose}
     >
       <PanelBody>

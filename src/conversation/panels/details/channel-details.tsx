@@ -41,9 +41,13 @@ export function ChannelDetails(props: PanelProps) {
   if (isSettings) return <ChannelSettings {...props} title={title} onBack={() => setSettings(false)} />;
 
   const open = (panel: Route["panel"]) => () => navigateTo({ section, conversationId, panel });
-  const actions: DetailsAction[] = [
+  const panels: DetailsAction[] = [
     { label: "Members", icon: <Users size={18} aria-hidden />, onClick: open("members") },
     { label: "Search", icon: <Search size={18} aria-hidden />, onClick: open("search") },
+  ];
+  const actions: DetailsAction[] = [
+    // A voice channel has neither panel.
+    ...(voice ? [] : panels),
     mute,
     { label: "Settings", icon: <Settings size={18} aria-hidden />, onClick: () => setSettings(true) },
   ];
@@ -55,7 +59,7 @@ export function ChannelDetails(props: PanelProps) {
           title={name || "channel"}
           lines={[`${channelKindLabel(conversation)} · ${formatMemberCount(memberCount)}`, topic]}
         />
-        <DetailsActions actions={actions.filter(({ label }) => !(voice && label === "Search"))} />
+        <DetailsActions actions={actions} />
         <DetailsTabs
           conversation={conversation}
           section={section}
@@ -93,7 +97,7 @@ function ChannelSettings({
       tools={
         <button
           type="button"
-          className="icon-button"
+          className="icon-button panel-back"
           aria-label="Back to the channel's details"
           onClick={onBack}
         >

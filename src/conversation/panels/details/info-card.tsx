@@ -1,9 +1,10 @@
 /** What a conversation is, since when, and how it is kept. */
-import { Pencil } from "lucide-react";
+import { Pencil, UserRound, UsersRound } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { otherDmMember } from "../../../application/conversation-names";
 import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { ChannelKindIcon } from "../../../community/channel-kinds";
 import { formatDayLabel } from "../../../i18n/dates";
 import { BlockCard } from "../../groups/block-card";
 import { EditConversationDialog } from "../../groups/edit-conversation-dialog";
@@ -27,7 +28,9 @@ export function InfoCard({ conversation }: { conversation: Conversation }) {
     <>
       <dl className="info-card">
         {type === "CHANNEL" && <Term name="Topic">{topic || "No topic"}</Term>}
-        <Term name="Type">{typeText(conversation)}</Term>
+        <Term name="Type">
+          <TypeIcon conversation={conversation} /> {typeText(conversation)}
+        </Term>
         <Term name="Created">
           <time>{formatDayLabel(createdAt)}</time>
         </Term>
@@ -38,6 +41,12 @@ export function InfoCard({ conversation }: { conversation: Conversation }) {
       {type === "GROUP" && <GroupPhotoCard group={conversation} title={name ?? "Group"} />}
     </>
   );
+}
+
+function TypeIcon({ conversation }: { conversation: Conversation }) {
+  if (conversation.type === "CHANNEL") return <ChannelKindIcon {...conversation} size={14} />;
+  const Icon = conversation.type === "GROUP" ? UsersRound : UserRound;
+  return <Icon size={14} aria-hidden />;
 }
 
 function Term({ name, children }: { name: string; children: ReactNode }) {

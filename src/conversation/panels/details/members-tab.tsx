@@ -4,6 +4,7 @@ import { useState } from "react";
 import type { Conversation } from "../../../application/records/conversations";
 import type { KnownUser } from "../../../application/state/app-state";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { ErrorBanner } from "../../../application/ui/forms";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { openProfileCard } from "../../../people/open-profile";
 import { UserAvatar } from "../../../people/user-avatar";
@@ -24,15 +25,12 @@ interface MembersTabProps {
 export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
   const { members, error, reload } = useConversationMembers(conversation);
   const [isAdding, setAdding] = useState(false);
-  const { type, orgId, memberCount, canManage } = conversation;
+  const { type, kind, orgId, memberCount, canManage } = conversation;
+  // Any other channel is open: whoever is taken out can come in again.
+  const mayRemove = canManage && (type === "GROUP" || kind === "PRIVATE");
   const [leaving, setLeaving] = useState<KnownUser | null>(null);
   const row = (member: Membership) => (
-    <MemberLine
-      key={member.id}
-      member={member}
-      inCommunity={orgId !== null}
-      onRemove={type === "GROUP" && canManage ? setLeaving : undefined}
-    />
+    <MemberLine key={member.id} member={member} orgId={orgId} onRemove={mayRemove ? setLeaving : undefined} />
   );
   return (
     <section aria-label="Members">
@@ -43,17 +41,14 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
             type="button"
             className="icon-button"
             aria-label="Add people"
+            title="Add people"
             onClick={() => setAdding(true)}
           >
             <UserPlus size={16} aria-hidden />
           </button>
         )}
       </h3>
-      {error && (
-        <p className="panel-note" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorBanner text={error} />
       {members ? <LongRows items={members} row={row} /> : !error && <SkeletonRows of="people" />}
       {isAdding && (
         <AddPeopleDialog
@@ -65,7 +60,7 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
       )}
       {leaving && (
         <RemoveMemberDialog
-          group={conversation}
+          conversation={conversation}
           member={leaving}
           onRemoved={reload}
           onClose={() => setLeaving(null)}
@@ -77,12 +72,13 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
 
 interface MemberLineProps {
   member: Membership;
-  inCommunity: boolean;
+  /** Null outside communities. */
+  orgId: string | null;
   /** For those who may. */
   onRemove?: (user: KnownUser) => void;
 }
 
-function MemberLine({ member, inCommunity, onRemove }: MemberLineProps) {
+function MemberLine({ member, orgId, onRemove }: MemberLineProps) {
   const engine = useEngine();
   const { id, role, orgRole } = member;
   const user = useAppState(({ users }) => users[id]);
@@ -109,12 +105,12 @@ function MemberLine({ member, inCommunity, onRemove }: MemberLineProps) {
         <strong className="member-row-name">
           <button
             type="button"
-            onClick={(event) => openProfileCard(id, displayName, { anchor: event.currentTarget })}
+            onClick={(event) => openProfileCard(id, displayName, { orgId, anchor: event.currentTarget })}
           >
             <UserDisplayName userId={id} name={displayName} />
           </button>
           {isMe && <span> (you)</span>}
-          {inCommunity && orgRole === "OWNER" && <CommunityOwnerBadge />}
+          {orgId !== null && orgRole === "OWNER" && <CommunityOwnerBadge />}
         </strong>
         <small>{places.filter(Boolean).join(" · ")}</small>
       </span>
@@ -123,6 +119,7 @@ function MemberLine({ member, inCommunity, onRemove }: MemberLineProps) {
           type="button"
           className="icon-button members-tab-remove"
           aria-label={`Remove ${displayName}`}
+          title="Remove"
           onClick={() => onRemove(user)}
         >
           <UserMinus size={18} aria-hidden />
@@ -133,6 +130,7 @@ function MemberLine({ member, inCommunity, onRemove }: MemberLineProps) {
           type="button"
           className="icon-button"
           aria-label={`Message ${displayName}`}
+          title="Message"
           onClick={() => void writeTo(engine, id)}
         >
           <MessageCircle size={18} aria-hidden />

@@ -36,11 +36,13 @@ export function MemberPanelToggle({ conversation, route }: MemberPanelToggleProp
     if (route.panel) open(null);
   };
   const Icon = type === "DM" ? UserRound : Users;
+  const label = text(isShown ? hide : show);
   return (
     <button
       type="button"
       className="icon-button conversation-head-wide"
-      aria-label={text(isShown ? hide : show)}
+      aria-label={label}
+      title={label}
       aria-pressed={isShown}
       onClick={toggle}
     >

@@ -24,6 +24,7 @@ export function ConversationMoreMenu({ conversation, route }: MoreMenuProps) {
         type="button"
         className="icon-button more-menu-button"
         aria-label={hasChangedKey ? "More: a security key changed" : "More"}
+        title="More"
         aria-haspopup="menu"
         aria-expanded={menu.anchor !== null}
         onClick={(event) => menu.open(event.currentTarget)}

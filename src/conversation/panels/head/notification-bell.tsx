@@ -95,6 +95,7 @@ export function ChannelNotificationBell({ channel }: { channel: Conversation }) 
         type="button"
         className="icon-button"
         aria-label={label}
+        title={label}
         aria-haspopup="menu"
         aria-expanded={menu.anchor !== null}
         onClick={(event) => menu.open(event.currentTarget)}

@@ -4,7 +4,7 @@ import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
-import { useAsyncData } from "../../../application/ui/async-data";
+import { useOnlineData } from "../../../application/ui/online-data";
 import { useServerFeature } from "../../../community/access";
 import { fetchTickets, joinTicket } from "../../../community/tickets-api";
 import { CloseTicketDialog } from "../../text/ticket-dialogs";
@@ -23,7 +23,7 @@ function Actions({ orgId, channelId }: { orgId: string; channelId: string }) {
   const engine = useEngine();
   const { busy, run } = useAction();
   const [isClosing, setClosing] = useState(false);
-  const { data, reload } = useAsyncData(() => fetchTickets(engine, orgId), [engine, orgId]);
+  const { data, reload } = useOnlineData(() => fetchTickets(engine, orgId), [engine, orgId]);
   const ticket = data?.find((one) => one.channelId === channelId);
   if (!ticket) return null;
   const join = async () => {

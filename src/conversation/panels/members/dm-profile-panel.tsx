@@ -70,7 +70,7 @@ function PersonPanel({ member, onClose }: PersonPanelProps) {
       </div>
       <div className="dm-profile-panel-body">
         <h2>
-          <StyledName name={displayName} style={style} tag={known.tag} bot={known.bot} />
+          <StyledName name={displayName} style={style} tag={known.tag ?? profile?.tag} bot={known.bot} />
         </h2>
         <p className="faint" dir="auto">
           {[`@${username}`, pronouns].filter(Boolean).join(" · ")}

@@ -5,6 +5,7 @@ import type { KnownUser } from "../../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/member-display";
+import type { MemberRecord } from "../../../community/org-records";
 import type { TextKey } from "../../../i18n/catalog/keys";
 import { useText } from "../../../i18n/text";
 import { IdentityGlyph } from "../../../people/badges";
@@ -57,11 +58,12 @@ interface GroupsProps {
 function Groups({ conversation, memberships }: GroupsProps) {
   const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
   const display = useCommunityMemberDisplay(orgId, conversation.memberCount);
-  const users = useAppState((state) => memberships.map(({ id }) => state.users[id]), shallowEqual);
+  const people = useMemo(() => withBots(memberships, display.bots), [memberships, display]);
+  const users = useAppState((state) => people.map(({ id }) => state.users[id]), shallowEqual);
   const groups = useMemo(() => {
-    const members = mergeMembers(memberships, users, display);
+    const members = people.flatMap((person, at) => describeMember(person, users[at], display));
     return groupMembers(members, (userId) => display.roles.get(userId) ?? []);
-  }, [memberships, users, display]);
+  }, [people, users, display]);
   const row = (member: Member) => (
     <MemberRow
       key={member.id}
@@ -77,18 +79,24 @@ function Groups({ conversation, memberships }: GroupsProps) {
   ));
 }
 
+type Person = Membership | MemberRecord;
+
 /** The community's bots are there for every channel. */
-function mergeMembers(
-  memberships: readonly Membership[],
-  users: readonly (KnownUser | undefined)[],
-  { nicknames, bots }: MemberDisplayInfo,
-): Member[] {
+function withBots(memberships: readonly Membership[], bots: readonly MemberRecord[]): readonly Person[] {
   const ids = new Set(memberships.map(({ id }) => id));
-  const members = memberships.flatMap(({ id, orgRole }, at) => {
-    const user = users[at];
-    return user ? [{ ...user, displayName: nicknames.get(id) ?? user.displayName, orgRole }] : [];
-  });
-  return [...members, ...bots.filter(({ id }) => !ids.has(id))];
+  return [...memberships, ...bots.filter(({ id }) => !ids.has(id))];
+}
+
+/** What is known of somebody now counts more than what the community told of them. */
+function describeMember(
+  person: Person,
+  known: KnownUser | undefined,
+  { nicknames }: MemberDisplayInfo,
+): Member[] {
+  const user = known ?? ("username" in person ? person : null);
+  if (!user) return [];
+  const { id, orgRole } = person;
+  return [{ ...user, displayName: nicknames.get(id) ?? user.displayName, orgRole }];
 }
 
 function Group({ group, children }: { group: MemberGroup; children: React.ReactNode }) {

@@ -36,7 +36,6 @@ export function SearchPanel({ conversation, onClose }: PanelProps) {
   const text = useText();
   const fieldId = useId();
   const [typed, setTyped] = useState("");
-  const { warning, show } = useShowMessage(conversation.id);
   const addFilter = (token: string) => {
     const before = typed.trim();
     setTyped(before ? `${before} ${token}` : token);
@@ -67,12 +66,7 @@ export function SearchPanel({ conversation, onClose }: PanelProps) {
         ))}
       </fieldset>
       <PanelBody>
-        {warning && (
-          <p className="panel-note" role="status">
-            {warning}
-          </p>
-        )}
-        <Results conversationId={conversation.id} typed={typed.trim()} onOpen={(id) => void show(id)} />
+        <Results conversationId={conversation.id} typed={typed.trim()} />
       </PanelBody>
     </Panel>
   );
@@ -123,10 +117,9 @@ function useSearch(conversationId: string, typed: string) {
 interface ResultsProps {
   conversationId: string;
   typed: string;
-  onOpen: (messageId: string) => void;
 }
 
-function Results({ conversationId, typed, onOpen }: ResultsProps) {
+function Results({ conversationId, typed }: ResultsProps) {
   const { found, error } = useSearch(conversationId, typed);
   if (!isSearchable(parseSearchQuery(typed))) return <p className="panel-note">{HINT}</p>;
   if (error) return <ErrorBanner text={error} />;
@@ -140,13 +133,31 @@ function Results({ conversationId, typed, onOpen }: ResultsProps) {
     );
   }
   return (
-    <ul aria-label={`${messages.length} results`}>
-      {messages.map((message) => (
-        <MessageLink key={message.id} message={message} onOpen={() => onOpen(message.id)}>
-          <Words message={message} words={words} />
-        </MessageLink>
-      ))}
-    </ul>
+    <FoundMessages key={found.typed} conversationId={conversationId} words={words} messages={messages} />
+  );
+}
+
+function FoundMessages({
+  conversationId,
+  words,
+  messages,
+}: Omit<Found, "typed"> & { conversationId: string }) {
+  const { warning, show } = useShowMessage(conversationId);
+  return (
+    <>
+      {warning && (
+        <p className="panel-note" role="status">
+          {warning}
+        </p>
+      )}
+      <ul aria-label={`${messages.length} results`}>
+        {messages.map((message) => (
+          <MessageLink key={message.id} message={message} onOpen={() => void show(message.id)}>
+            <Words message={message} words={words} />
+          </MessageLink>
+        ))}
+      </ul>
+    </>
   );
 }
 

@@ -67,7 +67,7 @@ async function open(count: number): Promise<void> {
     me: { ...makeUser(OWN_ID), ...device, statusText: null, deviceFingerprint: "", deviceName: "" },
     users: byId(...people),
     conversations: byId(conversation),
-    messages: { c1: { items, hasMore: true, historyReady: true, opening: 1 } },
+    messages: { c1: { items, hasMore: !query.has("whole"), historyReady: true, opening: 1 } },
   }));
 }
 

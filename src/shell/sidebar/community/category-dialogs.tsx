@@ -6,6 +6,7 @@ import { ErrorBanner, TextField } from "../../../application/ui/forms";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels-api";
 import { describeWith } from "../../../community/describe-failure";
 import { FormDialog } from "../../../community/form-dialog";
+import { newRequestId } from "../../../community/org-api";
 
 const LONGEST_NAME = 60;
 const describeSaving = describeWith("Couldn't save the category.");
@@ -26,11 +27,12 @@ interface CategoryDialogProps {
 export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps) {
   const engine = useEngine();
   const [name, setName] = useState(category?.name ?? "");
+  const [requestId] = useState(newRequestId);
   const action = useAction(describeSaving);
   const save = () =>
     action.submit(name.trim() ? null : "Give the category a name.", async () => {
       if (category) await renameCategory(engine, orgId, category.id, name);
-      else await createCategory(engine, orgId, name);
+      else await createCategory(engine, orgId, name, requestId);
       onClose();
     });
   return (

@@ -72,10 +72,14 @@ export function useChannelMenuEntries(row: ChannelRow, place: PanelPlace): MenuE
       { channels: categoryPositions(categoryId, moveByOffset(ids, id, offset)) },
       "Couldn't move the channel.",
     );
-  const setArchived = (next: boolean) =>
-    updateChannel(engine, id, { archived: next }).catch((error) =>
-      engine.notice("error", errorMessageOr(error, "Couldn't change the channel.")),
-    );
+  const setArchived = async (next: boolean) => {
+    try {
+      await updateChannel(engine, id, { archived: next });
+      if (next) engine.notice("info", `#${name} is archived. You can restore it in "Browse channels".`);
+    } catch (error) {
+      engine.notice("error", errorMessageOr(error, "Couldn't change the channel."));
+    }
+  };
 
   const entries: MenuEntry[] = [];
   if (joined && hasUnreadOrMentions(row)) {

@@ -1,8 +1,8 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
+
 import { ListFilter } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { nextMuteEnd } from "../../../application/conversation-lists";
-import { useRoute } from "../../../application/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useOrgDetail, useServerFeature } from "../../../community/access";
@@ -17,6 +17,7 @@ import {
 import { useDragReorder } from "../../lists/drag-reorder";
 import { communityPart } from "../../lists/shown-conversations";
 import { useOwnDialog } from "../../own-dialog";
+import { useShownRoute } from "../../shown-route";
 import { useListFilters, usePlacedIds } from "../list-filters";
 import { CategorySection } from "./category-section";
 import { ChannelRowItem } from "./channel-row-item";
@@ -30,7 +31,7 @@ const sameRows = (one: readonly ChannelRow[], other: readonly ChannelRow[]) =>
 
 export function ChannelPanel({ orgId }: { orgId: string }) {
   const engine = useEngine();
-  const { conversationId } = useRoute();
+  const { conversationId } = useShownRoute();
   const { perms } = useOrgDetail(orgId);
   const dialog = useOwnDialog();
   const list = useRef<HTMLDivElement>(null);
@@ -47,13 +48,14 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const prefs = useAppState(({ nav }) => nav[orgId]);
   const placed = usePlacedIds(orgId);
   const hidden = new Set(prefs?.hidden);
+  const filters = useListFilters(orgId);
   const groups = filterChannelGroups(rows, categories, {
     placed,
     keepEmpty: perms.canCreateChannels || perms.canManageChannels,
     collapsed: new Set(prefs?.collapsed),
     selectedId: conversationId,
     hidden,
-    ...useListFilters(orgId),
+    ...filters,
   });
   const tree = buildChannelTree(rows, categories, true);
 
@@ -70,7 +72,10 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const place = { orgId, tree, perms, show: dialog.show, saveLayout };
   return (
     <div ref={list} className="channel-panel">
-      {groups.length === 0 && <p className="sidebar-note">No channels here yet.</p>}
+      {rows.length === 0 && groups.length === 0 && <p className="sidebar-note">No channels here yet.</p>}
+      {rows.length > 0 && groups.length === 0 && filters.unreadOnly && (
+        <p className="sidebar-note">No unread channels here.</p>
+      )}
       {groups.map((group) => (
         <CategorySection key={group.key} group={group} place={place}>
           {group.shown.map((row) => (

@@ -1,8 +1,9 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
+
 import { BellOff, Ellipsis } from "lucide-react";
 import type { MouseEvent } from "react";
 import { errorMessageOr } from "../../../application/readable-error";
-import { navigateTo, routePath, useRoute } from "../../../application/routes";
+import { navigateTo, routePath } from "../../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
@@ -11,6 +12,7 @@ import type { ChannelRow } from "../../../community/channel-tree";
 import { joinCommunityChannel } from "../../../community/channels-api";
 import { useText } from "../../../i18n/text";
 import { UserAvatar } from "../../../people/user-avatar";
+import { useShownRoute } from "../../shown-route";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "../unread-marker";
 import { useChannelMenuEntries } from "./channel-menu";
@@ -25,7 +27,7 @@ interface ChannelRowItemProps {
 
 export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
   const engine = useEngine();
-  const { conversationId } = useRoute();
+  const { conversationId } = useShownRoute();
   const menu = useMenuAnchor();
   const joining = useAction();
   const isRules = useAppState(

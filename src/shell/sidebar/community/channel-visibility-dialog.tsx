@@ -3,6 +3,7 @@ import { keepUnchanged } from "../../../application/state/unchanged";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { SwitchSetting } from "../../../application/ui/setting";
 import { changePreferences } from "../../../application/workspace-prefs-sync";
+import { ArchivedChannels } from "../../../community/archived-channels";
 import {
   buildChannelTree,
   getCommunityCategories,
@@ -56,6 +57,7 @@ export function ChannelVisibilityDialog({ orgId, onClose }: ChannelVisibilityDia
           ))}
         </section>
       ))}
+      <ArchivedChannels orgId={orgId} />
     </ModalDialog>
   );
 }

@@ -1,10 +1,9 @@
-import { navigatePath, routePath } from "../../../application/routes";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { ErrorBanner } from "../../../application/ui/forms";
 import { describeWith } from "../../../community/describe-failure";
-import { leaveCommunity } from "../../../community/org-api";
+import { leaveCommunity } from "../../../community/leaving";
 
 const describe = describeWith("Couldn't leave the community.");
 
@@ -22,7 +21,6 @@ export function LeaveCommunityDialog({ orgId, name, onClose }: LeaveCommunityDia
       await leaveCommunity(engine, orgId);
       engine.notice("info", `You left ${name}.`);
       onClose();
-      navigatePath(routePath({ section: "home" }), true);
     });
   return (
     <ModalDialog

@@ -1,12 +1,14 @@
 /** The voice rooms of a community, with who is in them, for a service without categories. */
+
 import { callParticipantIds, communityVoiceChannels } from "../../../application/conversation-lists";
-import { routePath, useRoute } from "../../../application/routes";
+import { routePath } from "../../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { ConversationIcon } from "../../../community/conversation-title";
 import { isInCall } from "../../../conversation/call-buttons";
 import { callControls } from "../../../conversation/call-controls";
 import { PersonAvatar } from "../../../people/person-summary";
 import { communityPart } from "../../lists/shown-conversations";
+import { useShownRoute } from "../../shown-route";
 import { CollapsibleSection } from "../collapsible-section";
 import { LiveCallBadge } from "../live-call-badge";
 import "./voice-rooms.css";
@@ -31,7 +33,7 @@ export function VoiceRoomsSection({ orgId }: { orgId: string }) {
 }
 
 function VoiceRoomRow({ id }: { id: string }) {
-  const { conversationId } = useRoute();
+  const { conversationId } = useShownRoute();
   const name = useAppState(({ conversations }) => conversations[id]?.name) || "Voice room";
   const people = useAppState((state) => callParticipantIds(state, id), shallowEqual);
   return (
