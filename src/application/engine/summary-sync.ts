@@ -28,6 +28,9 @@ type SummaryEntry = v.InferOutput<typeof SummaryEntry>;
 
 const SummaryAnswer = record({ conversations: v.array(SummaryEntry) });
 
+/** Each is a request, and few look further down their list. */
+const MOST_NAMED = 30;
+
 const memory = engineMemory((engine) => ({
   load: new SharedLoad(() => fetchSummaries(engine)),
   isLoaded: false,
@@ -68,10 +71,14 @@ async function fetchSummaries(engine: Engine): Promise<void> {
 
 /** Lists name whoever wrote last in a group, and a large group doesn't bring its people along. */
 function groupSenders({ state }: Engine, entries: readonly SummaryEntry[]): string[] {
-  const { conversations } = state.get();
-  return entries.flatMap(({ conversationId, last }) =>
-    last && conversations[conversationId]?.type === "GROUP" ? [last.senderUserId] : [],
-  );
+  const { conversations, users } = state.get();
+  return entries
+    .flatMap(({ conversationId, last }) =>
+      last && conversations[conversationId]?.type === "GROUP" && !users[last.senderUserId] ? [last] : [],
+    )
+    .sort((one, other) => other.serverTs - one.serverTs)
+    .slice(0, MOST_NAMED)
+    .map(({ senderUserId }) => senderUserId);
 }
 
 /** The answer may be older than what this device has received and read meanwhile. */
