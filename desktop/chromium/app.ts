@@ -175,7 +175,7 @@ class ChromiumApp extends EventEmitter implements Calls {
   async #start(): Promise<void> {
     if (this.#quitting) return new Promise(() => {});
     const profile = this.getPath("userData");
-    prepareProfile(profile);
+    prepareProfile(profile, this.getPreferredSystemLanguages());
     const answer = (request: Request) => {
       if (!appSession.originHandler) throw new Error("Nothing answers the app's origin yet");
       return appSession.originHandler(request);

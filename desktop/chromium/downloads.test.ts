@@ -20,7 +20,7 @@ test("the host hears of a download while the user is asked for its place, and ma
   vi.stubEnv("HOME", home);
   onTestFinished(() => void vi.unstubAllEnvs());
   const profile = join(home, "profile");
-  prepareProfile(profile);
+  prepareProfile(profile, []);
   const flags = await startOriginServer(ORIGIN, ({ url }) =>
     url.endsWith("/file") ? new Response(endless()) : new Response("A page with files"),
   );

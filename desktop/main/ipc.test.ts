@@ -1,3 +1,5 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { app, type IpcMainInvokeEvent, ipcMain, session, type WebContents } from "electron";
 import { beforeEach, expect, test, vi } from "vitest";
 import { REQUESTS, type RequestChannel } from "../shared/channels";
@@ -84,12 +86,30 @@ test("the cache is cleared once no download runs", async () => {
   expect(host.cacheBytes).toBe(20);
 });
 
+test("a cache that can't be measured doesn't keep the page from its state", async () => {
+  const host = startHost({ cacheBytes: 7 });
+  vi.mocked(partition.getCacheSize).mockRejectedValueOnce(new Error("net::ERR_FAILED"));
+  await expect(ask(host.main?.webContents, REQUESTS.state)).resolves.toMatchObject({ cacheBytes: 7 });
+});
+
 test("a reset forgets the device answers", async () => {
   const host = startHost();
   await host.permissions.request(["microphone"], async () => true);
   const page = host.main?.webContents;
   await expect(ask(page, REQUESTS.state)).resolves.toMatchObject({ permissions: { microphone: true } });
   await expect(ask(page, REQUESTS.resetPermissions)).resolves.toMatchObject({ permissions: {} });
+});
+
+test("a reset that can't be saved fails, and the page still hears what is forgotten", async () => {
+  const host = startHost();
+  await host.permissions.request(["microphone"], async () => true);
+  mkdirSync(join(host.userData, "device-permissions.json.tmp"));
+  const page = host.main?.webContents;
+  await expect(ask(page, REQUESTS.resetPermissions)).rejects.toThrow("EISDIR");
+  expect(page?.send).toHaveBeenLastCalledWith(
+    "desktop:state-changed",
+    expect.objectContaining({ permissions: {} }),
+  );
 });
 
 test("a preference is stored, answered and published", async () => {

@@ -26,15 +26,19 @@ type Role = "main" | "picker";
 
 export function installIpc(host: Host, partition: Session): void {
   handle(host, REQUESTS.state, async () => {
-    host.cacheBytes = await partition.getCacheSize();
+    // The page starts with this answer, also when the cache is damaged and can't be measured.
+    host.cacheBytes = await partition.getCacheSize().catch(() => host.cacheBytes);
     return state(host);
   });
   handle(host, REQUESTS.preferences, (patch) => handlePreferencesRequest(host, patch));
   handle(host, REQUESTS.busy, (report) => setBusy(host, report));
   handle(host, REQUESTS.clearCache, () => clearCache(host, partition));
   handle(host, REQUESTS.resetPermissions, () => {
-    host.permissions.reset();
-    emitState(host);
+    try {
+      host.permissions.reset();
+    } finally {
+      emitState(host); // the answers are forgotten even when that can't be saved
+    }
     return state(host);
   });
   handle(host, REQUESTS.external, (url) => external(host, url));

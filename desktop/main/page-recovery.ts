@@ -1,8 +1,8 @@
 import type { BrowserWindow } from "electron";
 import type { Host } from "./host";
 
-/** A page that dies again this soon after a reload stays dead until the user returns to the window. */
-const STEADY_TIME = 60_000;
+/** A page that dies again and again must not keep the computer busy. */
+const BETWEEN_RELOADS = 10_000;
 
 /** Reloads a page whose process has died: messages and calls must reach the user in a hidden window, too. */
 export function reviveDeadPage(host: Host, window: BrowserWindow): void {
@@ -13,8 +13,8 @@ export function reviveDeadPage(host: Host, window: BrowserWindow): void {
     window.webContents.reload();
   };
   window.webContents.on("render-process-gone", () => {
-    // Chromium refuses to navigate while it still tells its listeners about the dead process.
-    if (performance.now() - reloadedAt >= STEADY_TIME) setImmediate(reload);
+    // Never at once: Chromium refuses to navigate while it still tells its listeners about the dead process.
+    setTimeout(reload, Math.max(0, reloadedAt + BETWEEN_RELOADS - performance.now()));
   });
   window.on("focus", reload);
 }

@@ -1,6 +1,6 @@
 import { BrowserWindow, dialog, session } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
 import { testHost } from "../testing/host";
 import type { Host } from "./host";
 import { permissions } from "./permission-handlers";
@@ -74,13 +74,20 @@ it("only the main window's app page gets anything", async () => {
   const stranger = new BrowserWindow().webContents;
   expect(check("fullscreen", {}, stranger)).toBe(false);
   expect(check("fullscreen", {}, null)).toBe(false);
-  expect(check("fullscreen", { isMainFrame: false })).toBe(false);
+  expect(check("clipboard-sanitized-write", { isMainFrame: false })).toBe(false);
   expect(check("display-capture", {}, undefined, "https://example.com/")).toBe(false);
   expect(await request("fullscreen", {}, stranger)).toBe(false);
-  expect(await request("fullscreen", { isMainFrame: false })).toBe(false);
+  expect(await request("clipboard-sanitized-write", { isMainFrame: false })).toBe(false);
   await host.main?.loadURL(`${ORIGIN}/capture-picker`);
   expect(check("display-capture")).toBe(false);
   expect(await request("display-capture")).toBe(false);
+});
+
+it("a video player in the page may fill the screen", async () => {
+  const { check, request } = install(testHost());
+  const frame = { isMainFrame: false };
+  expect(check("fullscreen", frame, undefined, VIDEO_EMBED_ORIGIN)).toBe(true);
+  expect(await request("fullscreen", frame)).toBe(true);
 });
 
 describe("devices", () => {

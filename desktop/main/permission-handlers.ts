@@ -8,11 +8,15 @@ import type { Host } from "./host";
 import { mediaCapabilities } from "./permissions";
 import { emitState } from "./state";
 
+/** For the page's frames, too: they are video players. */
+const FULL_SCREEN = "fullscreen";
+
 export function permissions(host: Host, partition: Session): void {
   partition.setPermissionCheckHandler((page, permission: string, origin, { isMainFrame, mediaType }) => {
     // Electron names no page when one asks about notices, only its origin.
     const asksForNotices = page === null && permission === "notifications";
     if (!showsApp(host) || !(asksForNotices || page === host.main?.webContents)) return false;
+    if (permission === FULL_SCREEN) return true;
     if (!isLocalPage(origin)) return false;
     const standing = standingAnswer(host, permission, isMainFrame);
     if (standing !== null) return standing;
@@ -21,7 +25,9 @@ export function permissions(host: Host, partition: Session): void {
   });
 
   partition.setPermissionRequestHandler((page, permission: string, answer, details) => {
-    if (!showsApp(host) || page !== host.main?.webContents || !details.isMainFrame) return answer(false);
+    if (!showsApp(host) || page !== host.main?.webContents) return answer(false);
+    if (permission === FULL_SCREEN) return answer(true);
+    if (!details.isMainFrame) return answer(false);
     const standing = standingAnswer(host, permission, true);
     if (standing !== null) return answer(standing);
     const devices = requestedDevices(permission, "mediaTypes" in details ? details.mediaTypes : undefined);
@@ -54,7 +60,6 @@ function standingAnswer(host: Host, permission: string, isMainFrame: boolean): b
       // The capture itself goes through the host's own picker.
       return true;
     case "clipboard-sanitized-write":
-    case "fullscreen":
       return isMainFrame;
     case "local-network":
     case "local-network-access":

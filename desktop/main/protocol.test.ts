@@ -50,6 +50,12 @@ test("the policy names the API's media servers, each once", async () => {
   expect(policy).toMatch(/^default-src 'self'; script-src 'self'; /);
 });
 
+test("a package that has lost a file can't be served", async () => {
+  const { "boot.js": _lost, ...rest } = PACKAGE;
+  const installed = installProtocol(session.fromPartition("torn"), temporaryFolder(rest), testHost().network);
+  await expect(installed).rejects.toThrow("ENOENT");
+});
+
 test("an API that can't be reached leaves the packaged connections", async () => {
   const partition = session.fromPartition("offline");
   vi.mocked(partition.fetch).mockRejectedValueOnce(new TypeError("fetch failed"));

@@ -3,7 +3,7 @@
  * service's API go on to it, so that the page itself needs no other origin.
  */
 
-import { readFile } from "node:fs/promises";
+import { access, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { net, type Session } from "electron";
@@ -44,8 +44,10 @@ export async function installProtocol(
   rendererFolder: string,
   network: DesktopNetworkConfig,
 ): Promise<void> {
-  const files = await readManifest(join(rendererFolder, "asset-manifest.json"));
-  const learned = await learnConnectionOrigins(partition, network.apiOrigin);
+  const [files, learned] = await Promise.all([
+    readManifest(rendererFolder),
+    learnConnectionOrigins(partition, network.apiOrigin),
+  ]);
   const connectOrigins = [...new Set([...network.connectOrigins, ...learned])];
   const headers = standardHeaders(contentSecurityPolicy({ ...network, connectOrigins }));
   const local: LocalOrigin = { partition, rendererFolder, files, network, headers };
@@ -61,9 +63,11 @@ function standardHeaders(policy: string) {
   };
 }
 
-async function readManifest(path: string): Promise<ReadonlySet<string>> {
-  const files: unknown = JSON.parse(await readFile(path, "utf8"));
+/** Fails when a file of the package is missing: the window would stay blank, and nobody would say why. */
+async function readManifest(rendererFolder: string): Promise<ReadonlySet<string>> {
+  const files: unknown = JSON.parse(await readFile(join(rendererFolder, "asset-manifest.json"), "utf8"));
   if (!Array.isArray(files)) throw new Error("The asset manifest is not a list");
+  await Promise.all(files.map((file) => access(join(rendererFolder, file))));
   return new Set(files);
 }
 

@@ -74,9 +74,11 @@ describe("navigation", () => {
 describe("the page's life", () => {
   const started = { url: `${ORIGIN}/home`, isMainFrame: true, isSameDocument: false };
 
-  it("a new document counts as busy until it reports", () => {
+  it("a new document counts as busy until it reports, and no longer waits for a screen to share", () => {
     host.rendererGone = true;
+    host.captureChoice = { sources: [], end: vi.fn() };
     main.webContents.emit("did-start-navigation", started);
+    expect(host.captureChoice.end).toHaveBeenCalledWith(null);
     expect([host.rendererBusy, host.rendererGone]).toEqual([true, false]);
     expect(main.webContents.send).toHaveBeenCalledWith(
       PUSHES.stateChanged,

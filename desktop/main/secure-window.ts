@@ -76,6 +76,7 @@ function followPage(host: Host, page: WebContents): void {
 /** Until the next page says otherwise it may be in the middle of something. */
 function forgetPage(host: Host, gone: boolean): void {
   releaseSocialRenderer(host);
+  host.captureChoice?.end(null);
   host.rendererBusy = true;
   host.rendererReported = false;
   host.rendererGone = gone;

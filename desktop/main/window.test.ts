@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { app, type BrowserWindow, dialog, session, type Tray } from "electron";
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { ORIGIN } from "../shared/settings";
 import { preventable } from "../testing/electron";
 import { testHost } from "../testing/host";
@@ -177,6 +177,15 @@ test("a dead page holds nobody back, a download does", () => {
   expect(requestQuit()).toBe(true);
 });
 
+test("a page that hangs keeps its window open until the user closes it", () => {
+  const { window } = openWindow();
+  window.emit("unresponsive");
+  expect(window.isDestroyed()).toBe(false);
+  window.emit("close", preventable());
+  window.emit("unresponsive");
+  expect(window.isDestroyed()).toBe(true);
+});
+
 test("a waiting update takes the quit over", () => {
   const installOnSafeExit = vi.fn(() => true);
   const { host } = openWindow();
@@ -188,19 +197,22 @@ test("a waiting update takes the quit over", () => {
   expect(requestQuit()).toBe(true);
 });
 
-test("a dead page is loaded again, once by itself and then whenever the user returns to it", async () => {
+test("a dead page is loaded again: at once, then after a while, and whenever the user returns to it", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const { window } = openWindow();
   const page = window.webContents;
-  const die = async () => {
-    page.emit("render-process-gone", {}, { reason: "crashed" });
-    await new Promise(setImmediate);
-  };
-  await die();
+  const die = () => page.emit("render-process-gone", {}, { reason: "crashed" });
+  die();
+  vi.advanceTimersByTime(1);
   expect(page.reload).toHaveBeenCalledTimes(1);
-  await die();
+  die();
+  vi.advanceTimersByTime(9_000);
   expect(page.reload).toHaveBeenCalledTimes(1);
-  window.emit("focus");
+  vi.advanceTimersByTime(1_000);
   expect(page.reload).toHaveBeenCalledTimes(2);
+  window.emit("focus");
+  expect(page.reload).toHaveBeenCalledTimes(3);
 });
 
 test("a path waits until a page can open it", () => {

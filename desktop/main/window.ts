@@ -115,6 +115,10 @@ function guardClosing(host: Host, window: BrowserWindow): void {
       closing = true;
     }
   });
+  // A page that hangs never says whether it may go.
+  window.on("unresponsive", () => {
+    if (closing) window.destroy();
+  });
   // Comes when the page's "beforeunload" listeners ask to stay, also before it goes to another document.
   window.webContents.on("will-prevent-unload", (event) => {
     if (!closing) return event.preventDefault();

@@ -36,7 +36,7 @@ export function accountRoutes(service: Service): Routes {
       const { password, confirmEmail } = await call.json(deleteBody);
       const { account } = signedInAccount(service, call);
       if (confirmEmail !== account.email) {
-        throw new ApiFailure(400, "wrong_email", "That isn't this account's email address.");
+        throw new ApiFailure(400, "confirm_mismatch", "That isn't this account's email address.");
       }
       await confirmPassword(service, account, password);
       const workspaces = account.userId === null ? [] : ownedAlone(service, account.userId);

@@ -50,6 +50,25 @@ test("a further device joins with the account's certificate; a forged one is ref
   ]);
 });
 
+test("a browser whose answer was lost joins with new keys, and isn't listed twice", async () => {
+  const person = await newPerson(service, "Nele");
+  const { accessToken } = await expectOk(signIn(service, person));
+  const join = async () => {
+    const keys = await generateDeviceKeys();
+    const device = await certified(person.seed, keys, "Laptop");
+    return post(
+      "/v2/account/devices",
+      { device, ...(await proof(service, "add-device", keys)) },
+      accessToken,
+    );
+  };
+  service.trouble({ kind: "cut", path: "/v2/account/devices" });
+  await expect(join()).rejects.toThrow();
+  const { deviceId } = await expectOk(join());
+  const { devices } = await expectOk(request(service.origin, "GET /v1/devices", null, accessToken));
+  expect(devices).toMatchObject([{ id: person.deviceId }, { id: deviceId, current: true }]);
+});
+
 test("a removed device is signed out at once and told so when it comes back", async () => {
   const [finn, eve] = [await newPerson(service, "Finn"), await newPerson(service, "Evan")];
   const remove = (token: string) =>

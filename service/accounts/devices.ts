@@ -93,6 +93,8 @@ function enrol(
   }
   const user = identityKey === undefined ? known : firstIdentity(service, accountId, session, identityKey);
   if (!user) throw new ApiFailure(409, "no_identity", "This account has no encryption keys yet.");
+  // A browser that never got the answer starts again with new keys, and nobody has those of its first attempt.
+  service.devices.removeWhere(({ id, lastSeenAt }) => id === session.deviceId && lastSeenAt === null);
   const added = service.devices.put({
     ...device,
     id: newId("dev"),

@@ -11,6 +11,8 @@ interface CodeRecord {
   code: string;
   expiresAt: number;
   triesLeft: number;
+  /** A spent code is kept until it expires: the answer may be lost, and the client asks again. */
+  spent?: boolean;
 }
 
 const TRIES = 5;
@@ -41,27 +43,39 @@ export function sendCode(
 }
 
 export function hasLiveCode(service: Service, purpose: CodePurpose, owner: string): boolean {
-  const record = table(service).get(keyOf(purpose, owner));
-  return record !== undefined && record.expiresAt > service.now() && record.triesLeft > 0;
+  const record = liveCode(service, purpose, owner);
+  return record !== undefined && !record.spent;
 }
 
 /** Uses the code up, or refuses. */
 export function spendCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
   checkCode(service, purpose, owner, code);
-  table(service).remove(keyOf(purpose, owner));
+  table(service).update(keyOf(purpose, owner), { spent: true });
 }
 
 /** Costs one of the code's tries, or refuses with words that don't tell whether the owner has a code at all. */
 export function checkCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
-  const codes = table(service);
-  const record = codes.get(keyOf(purpose, owner));
-  if (record && hasLiveCode(service, purpose, owner)) {
-    codes.update(record.id, { triesLeft: record.triesLeft - 1 });
-    if (matchesDigest(code.trim(), record.code)) return;
-  }
+  if (hasLiveCode(service, purpose, owner) && isRight(service, purpose, owner, code)) return;
   throw new ApiFailure(
     400,
     "invalid_code",
     "That code is wrong or has expired. Check it, or ask for a new one.",
   );
+}
+
+/** Whether the owner has used this very code up. Asking costs a try, too. */
+export function wasSpent(service: Service, purpose: CodePurpose, owner: string, code: string): boolean {
+  return liveCode(service, purpose, owner)?.spent === true && isRight(service, purpose, owner, code);
+}
+
+function liveCode(service: Service, purpose: CodePurpose, owner: string): CodeRecord | undefined {
+  const record = table(service).get(keyOf(purpose, owner));
+  return record && record.expiresAt > service.now() && record.triesLeft > 0 ? record : undefined;
+}
+
+function isRight(service: Service, purpose: CodePurpose, owner: string, typed: string): boolean {
+  const record = liveCode(service, purpose, owner);
+  if (!record) return false;
+  table(service).update(record.id, { triesLeft: record.triesLeft - 1 });
+  return matchesDigest(typed.trim(), record.code);
 }

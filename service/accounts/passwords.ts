@@ -45,7 +45,7 @@ export async function confirmPassword(
   service.limits.attempt(limit, PASSWORD_LIMIT);
   if (!(await passwordMatches(service, password, account.password)) || !isUnchanged(service, account)) {
     // Not 401: the session is fine, and the client would only renew it.
-    throw new ApiFailure(403, "wrong_password", "That password isn't right.");
+    throw new ApiFailure(403, "invalid_credentials", "That password isn't right.");
   }
   service.limits.forget(limit);
 }

@@ -6,8 +6,8 @@ import { bareCode, digest, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { accountByEmail } from "./accounts";
 import * as field from "./fields";
-import { limitCodeRequests, sendCode, spendCode } from "./one-time-codes";
-import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
+import { limitCodeRequests, sendCode, spendCode, wasSpent } from "./one-time-codes";
+import { checkNewPassword, confirmPassword, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
 
@@ -20,6 +20,8 @@ interface MoveRecord {
   id: string;
   accountId: string;
   newEmail: string;
+  /** Digest of the recovery code that began it. */
+  recoveryCode: string;
   expiresAt: number;
 }
 
@@ -45,8 +47,10 @@ export function recoveryRoutes(service: Service): Routes {
       const { email, code, newPassword } = await call.json(resetBody);
       checkNewPassword(newPassword, email);
       const password = await hashPassword(service, newPassword);
-      spendCode(service, "reset-password", email, code);
       const account = accountByEmail(service, email);
+      const wasReset = wasSpent(service, "reset-password", email, code);
+      if (wasReset && (await passwordMatches(service, newPassword, account?.password))) return { ok: true };
+      spendCode(service, "reset-password", email, code);
       if (!account)
         throw new ApiFailure(400, "invalid_code", "That code no longer works. Ask for a new one.");
       // The code reached the address, which is all that confirming it would have shown.
@@ -58,20 +62,26 @@ export function recoveryRoutes(service: Service): Routes {
       const { email, code, newEmail } = await call.json(startBody);
       service.limits.attempt(`recover:${email}`, RECOVERY_LIMIT);
       const account = accountByEmail(service, email);
-      const spent = digest(bareCode(code));
-      if (!account?.recoveryCodes?.codes.includes(spent)) {
+      const recoveryCode = digest(bareCode(code));
+      moves.removeWhere((move) => move.expiresAt <= service.now());
+      // The answer may have been lost, and with it the account's last code.
+      const begun = moves.find(
+        (move) =>
+          move.recoveryCode === recoveryCode && move.accountId === account?.id && move.newEmail === newEmail,
+      );
+      if (!account?.recoveryCodes || !(begun || account.recoveryCodes.codes.includes(recoveryCode))) {
         throw new ApiFailure(403, "invalid_recovery_code", "That email and recovery code don't match.");
       }
       checkFree(service, newEmail);
-      const codes = account.recoveryCodes.codes.filter((left) => left !== spent);
-      service.accounts.update(account.id, { recoveryCodes: { ...account.recoveryCodes, codes } });
       const ticket = newToken();
       const id = digest(ticket);
       const subject = "Confirm the new address of your Vantro account";
       const mail = { to: newEmail, subject, minutes: CONFIRM_MINUTES };
       const expiresAt = sendCode(service, "recover-account", id, mail);
-      moves.removeWhere((move) => move.expiresAt <= service.now());
-      moves.put({ id, accountId: account.id, newEmail, expiresAt });
+      moves.put({ id, accountId: account.id, newEmail, recoveryCode, expiresAt });
+      if (begun) moves.remove(begun.id);
+      const codes = account.recoveryCodes.codes.filter((left) => left !== recoveryCode);
+      service.accounts.update(account.id, { recoveryCodes: { ...account.recoveryCodes, codes } });
       return { ticket, email: newEmail, expiresAt };
     },
 
@@ -83,16 +93,18 @@ export function recoveryRoutes(service: Service): Routes {
       const password = await hashPassword(service, newPassword);
       const account = service.accounts.get(move.accountId);
       if (!account) throw expired();
+      const answer = { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
+      const wasMoved = wasSpent(service, "recover-account", move.id, code);
+      if (wasMoved && (await passwordMatches(service, newPassword, account.password))) return answer;
       checkFree(service, move.newEmail);
       spendCode(service, "recover-account", move.id, code);
       service.store.together(() => {
-        moves.remove(move.id);
         service.accounts.removeWhere(({ email }) => email === move.newEmail);
         replaceForgottenPassword(service, account.id, { password, email: move.newEmail });
       });
       const subject = "Your Vantro account moved to another address";
       service.mails.send({ to: account.email, subject, code: null });
-      return { email: move.newEmail, remainingCodes: account.recoveryCodes?.codes.length ?? 0 };
+      return answer;
     },
 
     "GET /v2/account/recovery-codes": (call) => {

@@ -199,8 +199,8 @@ test("a new password signs out everywhere else, and deleting the account ends al
 
   const end = (body: object) => request(service.origin, "DELETE /v2/account", body, token);
   const goodbye = { password: change.newPassword, confirmEmail: email };
-  expect((await end({ ...goodbye, confirmEmail: "else@example.test" })).code).toBe("wrong_email");
-  expect((await end({ ...goodbye, password })).code).toBe("wrong_password");
+  expect((await end({ ...goodbye, confirmEmail: "else@example.test" })).code).toBe("confirm_mismatch");
+  expect((await end({ ...goodbye, password })).code).toBe("invalid_credentials");
   expect((await expectOk(end(goodbye))).deleted).toBe(true);
   expect((await get("/v1/users/me", token)).status).toBe(401);
   expect((await signIn(service, { ...person, password: change.newPassword })).status).toBe(401);

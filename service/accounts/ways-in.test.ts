@@ -73,8 +73,11 @@ test("a reset password ends every session and the key backup, and its code works
   expect((await post("/v2/auth/password/reset", { ...reset, newPassword: "short" })).code).toBe(
     "weak_password",
   );
+  service.trouble({ kind: "cut", path: "/v2/auth/password/reset" });
+  await expect(post("/v2/auth/password/reset", reset)).rejects.toThrow();
   await expectOk(post("/v2/auth/password/reset", reset));
-  expect((await post("/v2/auth/password/reset", reset)).code).toBe("invalid_code");
+  const another = { ...reset, newPassword: "yet another secret" };
+  expect((await post("/v2/auth/password/reset", another)).code).toBe("invalid_code");
 
   expect((await get("/v2/account", person.token)).status).toBe(401);
   expect((await signIn(service, person)).code).toBe("invalid_credentials");
@@ -118,10 +121,15 @@ test("a recovery code moves the account to a new address", async () => {
   expect((await post("/v2/auth/recover/start", { ...start, code: "AAAA-AAAA-AAAA" })).status).toBe(403);
   expect((await post("/v2/auth/recover/start", start)).code).toBe("email_taken");
   const newEmail = "rolf@elsewhere.test";
+  service.trouble({ kind: "cut", path: "/v2/auth/recover/start" });
+  await expect(post("/v2/auth/recover/start", { ...start, newEmail })).rejects.toThrow();
   const { ticket } = await expectOk(post("/v2/auth/recover/start", { ...start, newEmail }));
-  expect((await post("/v2/auth/recover/start", { ...start, newEmail })).code).toBe("invalid_recovery_code");
+  const elsewhere = { ...start, newEmail: "rolf@nowhere.test" };
+  expect((await post("/v2/auth/recover/start", elsewhere)).code).toBe("invalid_recovery_code");
 
   const complete = { ticket, code: mailedCode(service, newEmail), newPassword: "found my way back" };
+  service.trouble({ kind: "cut", path: "/v2/auth/recover/complete" });
+  await expect(post("/v2/auth/recover/complete", complete)).rejects.toThrow();
   const moved = await expectOk(post("/v2/auth/recover/complete", complete));
   expect(moved).toEqual({ email: newEmail, remainingCodes: codes.length - 1 });
   expect((await signIn(service, person)).status).toBe(401);
@@ -132,7 +140,7 @@ test("a recovery code moves the account to a new address", async () => {
 
 test("the key backup is released against a mailed code, to its own account", async () => {
   const [kim, eve] = [await newPerson(service, "Kim"), await newPerson(service, "Elke")];
-  expect((await saveBackup(kim, {}, "not my password")).code).toBe("wrong_password");
+  expect((await saveBackup(kim, {}, "not my password")).code).toBe("invalid_credentials");
   expect((await saveBackup(kim, { identityKey: eve.identityKey })).code).toBe("other_identity");
   await expectOk(saveBackup(kim));
 
@@ -213,7 +221,7 @@ test("a provider opens an existing account only once its owner connected it", as
   const { accessToken } = await expectOk(signIn(service, person));
   service.pass(6 * MINUTE);
   const order = { provider: "google", challenge, platform: "android", mode: "link" };
-  expect((await post("/v2/auth/social/start", order, accessToken)).code).toBe("wrong_password");
+  expect((await post("/v2/auth/social/start", order, accessToken)).code).toBe("invalid_credentials");
   const link = { mode: "link", password: person.password };
   const linking = await socialSignIn(form, link, accessToken);
   expect((await post("/v2/auth/social/complete", linking.body)).status).toBe(401);

@@ -21,6 +21,7 @@ describe("paths", () => {
     ["/home/c/abc/thread", { conversationId: "abc", panel: null }],
     ["/dms/c/abc/members/more?x=1", { section: "dms", conversationId: "abc", panel: "members" }],
     ["/dms/c/a.b", { section: "dms", conversationId: null }],
+    ["/dms/c/constructor", { section: "dms", conversationId: null }],
     ["/home/c/%E0%A4%A", { section: "home", conversationId: null }],
   ])("reads %s", (path, expected) => expect(parseRoute(path)).toMatchObject(expected));
 

@@ -128,8 +128,9 @@ function memberOf<T extends string>(list: readonly T[], value: string | undefine
   return list.find((entry) => entry === value);
 }
 
+/** Records are kept in plain objects by their ids, and there "constructor" would find something that is no record. */
 function isRouteId(value: string | undefined): value is string {
-  return value !== undefined && ROUTE_ID_PATTERN.test(value);
+  return value !== undefined && ROUTE_ID_PATTERN.test(value) && !(value in Object.prototype);
 }
 
 /** Settings are drawn over the last other route. */

@@ -15,6 +15,7 @@ test.each([
   ["k", "KeyK", "ctrl", true, "K"],
   ["k", "KeyK", "meta", true, "Mod+K"],
   ["å", "KeyA", "alt shift", true, "Alt+Shift+A"],
+  ["л", "KeyK", "ctrl", false, "Mod+K"],
   [" ", "Space", "ctrl", false, "Mod+Space"],
   ["Shift", "ShiftLeft", "shift", false, null],
 ])("%j with %s and %s (Apple: %s) is %s", (key, code, held, apple, expected) => {

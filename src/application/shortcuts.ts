@@ -50,8 +50,9 @@ type KeyPress = Pick<KeyboardEvent, "key" | "code" | "metaKey" | "ctrlKey" | "al
 /** Such as "Mod+Shift+M"; null for a modifier alone. */
 export function comboFromKeyEvent(press: KeyPress, apple = isApplePlatform()): string | null {
   if (["Meta", "Control", "Alt", "Shift"].includes(press.key)) return null;
-  // With Alt, many layouts write another letter than the one on the key.
-  const letter = press.altKey ? /^Key([A-Z])$/.exec(press.code)?.[1] : undefined;
+  // With Alt, many layouts write another letter than the one on the key, and a Russian or Arabic one always does.
+  const writesOther = press.altKey || /^[^ -~]/.test(press.key);
+  const letter = writesOther ? /^Key([A-Z])$/.exec(press.code)?.[1] : undefined;
   const key = letter ?? (press.key.length === 1 ? press.key.toUpperCase() : press.key);
   const isMod = apple ? press.metaKey : press.ctrlKey;
   const held = [isMod && "Mod", press.altKey && "Alt", press.shiftKey && "Shift"];

@@ -81,6 +81,11 @@ test("an English browser keeps its own regional dates", () => {
   expect(formatterLocale()).toBeUndefined();
 });
 
+test("a moment that no calendar has doesn't break what shows it", () => {
+  const labels = [formatClockTime, formatFullDate, formatDayLabel, formatListTime, formatTimeUntil];
+  for (const label of labels) expect(label(1e300)).toBeTypeOf("string");
+});
+
 test("formatters are made once", () => {
   expect(getDateFormatters()).toBe(getDateFormatters());
 });

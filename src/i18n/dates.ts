@@ -3,13 +3,17 @@ import { type AppPreferences, getPreferences } from "../application/prefs";
 import { resolveUiLanguage } from "./language";
 import { currentTexts, isTranslated, type Translate } from "./text";
 
+interface MomentFormatter {
+  format(time: number): string;
+}
+
 export interface DateFormatters {
-  time: Intl.DateTimeFormat;
-  full: Intl.DateTimeFormat;
-  weekday: Intl.DateTimeFormat;
-  weekdayShort: Intl.DateTimeFormat;
-  date: Intl.DateTimeFormat;
-  fullDate: Intl.DateTimeFormat;
+  time: MomentFormatter;
+  full: MomentFormatter;
+  weekday: MomentFormatter;
+  weekdayShort: MomentFormatter;
+  date: MomentFormatter;
+  fullDate: MomentFormatter;
   /** "5 min ago", for languages whose catalog has no words for it. */
   relative: Intl.RelativeTimeFormat;
   relativeDays: Intl.RelativeTimeFormat;
@@ -18,6 +22,13 @@ export interface DateFormatters {
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
+/** The browser's formatters fail beyond it, and the times in messages are whatever their senders wrote. */
+const LATEST_TIME = 8.64e15;
+
+/** As `<time>` wants it; nothing for a time that no calendar has. */
+export function machineTime(time: number): string | undefined {
+  return Math.abs(time) <= LATEST_TIME ? new Date(time).toISOString() : undefined;
+}
 
 /** Making a formatter costs far more than using it, and message lists format hundreds of times in a row. */
 const formatters = new Map<string, DateFormatters>();
@@ -55,7 +66,10 @@ function timeZoneOffsets(): number[] {
 }
 
 function makeDateFormatters(locale: string | undefined, clock: Intl.DateTimeFormatOptions): DateFormatters {
-  const formatter = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(locale, options);
+  const formatter = (options: Intl.DateTimeFormatOptions): MomentFormatter => {
+    const { format } = new Intl.DateTimeFormat(locale, options);
+    return { format: (time) => format(Math.max(-LATEST_TIME, Math.min(time, LATEST_TIME))) };
+  };
   const time: Intl.DateTimeFormatOptions = { hour: "numeric", minute: "2-digit", ...clock };
   const fullDate: Intl.DateTimeFormatOptions = { day: "numeric", month: "long", year: "numeric" };
   return {

@@ -39,5 +39,6 @@ test.each([
   render(<ScreenSharePicker />);
   expect((await screen.findByRole("alert")).textContent).toBe("No screens or windows are available.");
   await userEvent.click(screen.getByRole("button", { name: "Cancel" }));
-  expect(desktop.chooseCapture).toHaveBeenCalledExactlyOnceWith(null);
+  await userEvent.keyboard("{Escape}");
+  expect(vi.mocked(desktop.chooseCapture).mock.calls).toEqual([[null], [null]]);
 });

@@ -5,6 +5,15 @@ import { applyAppearance, getPreferences } from "../application/prefs";
 import { useText } from "../i18n/text";
 import "./capture-picker.css";
 
+/** A refused answer leaves the page as it is, and another choice can be made. */
+function answer(id: string | null): void {
+  window.vantroDesktop?.chooseCapture(id).catch(() => {});
+}
+
+function cancelByKey({ key }: KeyboardEvent): void {
+  if (key === "Escape") answer(null);
+}
+
 export function ScreenSharePicker() {
   const text = useText();
   const [sources, setSources] = useState<CaptureSource[] | null>(null);
@@ -15,10 +24,9 @@ export function ScreenSharePicker() {
     applyAppearance(getPreferences());
     const offered = window.vantroDesktop?.captureSources() ?? Promise.reject(new Error("no host"));
     offered.then(setSources, () => setFailed(true));
+    window.addEventListener("keydown", cancelByKey);
+    return () => window.removeEventListener("keydown", cancelByKey);
   }, []);
-
-  // A refused answer leaves the page as it is, and another choice can be made.
-  const answer = (id: string | null) => void window.vantroDesktop?.chooseCapture(id).catch(() => {});
 
   return (
     <main className="capture-picker">

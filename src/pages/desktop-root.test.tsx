@@ -70,6 +70,15 @@ test.each(["ctrlKey", "metaKey"])(
   },
 );
 
+test("the settings show what the cache holds when they open", async () => {
+  const { desktop } = installFakeDesktop();
+  render(<DesktopRoot />);
+  await screen.findByText("The app");
+  vi.mocked(desktop.state).mockResolvedValue({ ...DESKTOP_STATE, cacheBytes: 20 * 1024 * 1024 });
+  fireEvent.click(screen.getByRole("button", { name: "Desktop settings" }));
+  await screen.findByText(/^20\.0MB used\./);
+});
+
 test("a ready update is offered until the settings are open", async () => {
   const { push } = installFakeDesktop();
   render(<DesktopRoot />);

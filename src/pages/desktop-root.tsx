@@ -25,7 +25,11 @@ const DesktopSettingsDialog = lazyDialog(() => import("./desktop-settings"));
 export function DesktopRoot() {
   const text = useText();
   const [settingsOpen, setSettingsOpen] = useState(false);
-  const openSettings = () => setSettingsOpen(true);
+  const openSettings = () => {
+    setSettingsOpen(true);
+    // The cache is measured only when somebody asks, and has grown since the start.
+    window.vantroDesktop?.state().then(setHostState, () => {});
+  };
   const { hostState, setHostState, ready, failure } = useHost(openSettings);
   const problem = window.vantroDesktop
     ? failure

@@ -6,7 +6,12 @@ import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import DesktopSettingsDialog from "./desktop-settings";
 import { DESKTOP_STATE, installFakeDesktop } from "./testing/fake-desktop";
 
-const devices = { enumerateDevices: vi.fn(), addEventListener: vi.fn(), removeEventListener: vi.fn() };
+const devices = {
+  enumerateDevices: vi.fn(),
+  getUserMedia: vi.fn(),
+  addEventListener: vi.fn(),
+  removeEventListener: vi.fn(),
+};
 
 beforeEach(() => {
   devices.enumerateDevices.mockResolvedValue([]);
@@ -105,6 +110,19 @@ test("devices and their permissions are told by name where it is known", async (
   await screen.findByText("Headset, Available device (permission needed for name)");
   expect(screen.getAllByText("None detected")).toHaveLength(2);
   screen.getByText("microphone: Allowed · camera: Blocked · speakers: Ask when needed");
+});
+
+test("a device that was allowed for a test tells its name", async () => {
+  const microphone = { kind: "audioinput", label: "" };
+  devices.enumerateDevices.mockImplementation(async () => [{ ...microphone }]);
+  devices.getUserMedia.mockImplementation(async () => {
+    microphone.label = "Headset";
+    return { getTracks: () => [] };
+  });
+  open();
+  await screen.findByText("Available device (permission needed for name)");
+  await userEvent.click(button("Test microphone"));
+  await screen.findByText("Headset");
 });
 
 test("without access to devices messaging goes on", async () => {

@@ -1,5 +1,5 @@
 /** The computer's microphones, cameras and speakers, with a short test that proves that one can be used. */
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { LabelKey } from "../i18n/catalog/keys";
 import { DeviceTest, type TestedDevice } from "./device-test";
 import { Section, type SectionProps } from "./settings-section";
@@ -15,7 +15,7 @@ interface DeviceSectionProps extends SectionProps {
 }
 
 export function DeviceSection({ state, text, run, onNotice }: DeviceSectionProps) {
-  const { devices, unavailable } = useMediaDevices();
+  const { devices, unavailable, refresh } = useMediaDevices();
   const [tested, setTested] = useState<TestedDevice | null>(null);
   const [isLost, setLost] = useState(false);
   const preview = useRef<HTMLVideoElement>(null);
@@ -34,6 +34,7 @@ export function DeviceSection({ state, text, run, onNotice }: DeviceSectionProps
       if (state.busy) throw new Error(text("desktop_finish_your_call_or_transfers_before_testing_devices"));
       if (!(await test.start(device, preview.current))) return;
       setLost(false);
+      void refresh(); // the names are there once a device may be used
       onNotice(
         text(
           device === "camera"
@@ -92,21 +93,17 @@ export function DeviceSection({ state, text, run, onNotice }: DeviceSectionProps
   );
 }
 
-function useMediaDevices(): { devices: MediaDeviceInfo[]; unavailable: boolean } {
+function useMediaDevices() {
   const [devices, setDevices] = useState<MediaDeviceInfo[] | null>([]);
+  const refresh = useCallback(async () => {
+    const found = await navigator.mediaDevices?.enumerateDevices().catch(() => null);
+    setDevices(found ?? null);
+  }, []);
   useEffect(() => {
     const media = navigator.mediaDevices;
-    let wanted = true;
-    const refresh = async () => {
-      const found = await media?.enumerateDevices().catch(() => null);
-      if (wanted) setDevices(found ?? null);
-    };
     void refresh();
     media?.addEventListener("devicechange", refresh);
-    return () => {
-      wanted = false;
-      media?.removeEventListener("devicechange", refresh);
-    };
-  }, []);
-  return { devices: devices ?? [], unavailable: devices === null };
+    return () => media?.removeEventListener("devicechange", refresh);
+  }, [refresh]);
+  return { devices: devices ?? [], unavailable: devices === null, refresh };
 }

@@ -107,10 +107,18 @@ test("when the page went away before it stored its device, the next sign-in star
   expect((await signIn(person)).account.identity?.identityKey).toBe(device.identityKey);
 });
 
-test("a failed key backup doesn't undo the set-up; the next device makes up for it", async () => {
+test("a key backup that didn't reach the service is sent again", async () => {
+  const person = await signUp(service, "Berit");
+  const { session, account } = await signIn(person);
+  service.trouble({ kind: "refuse", path: "/v2/account/key-backup", method: "PUT", status: 503, code: "x" });
+  await createIdentityAndRegister(session, account, "First", person.password);
+  await vi.waitUntil(async () => (await keyBackupStatus(session)).exists, { timeout: 5000, interval: 200 });
+});
+
+test("a refused key backup doesn't undo the set-up; the next device makes up for it", async () => {
   const person = await signUp(service, "Bela");
   const { session, account } = await signIn(person);
-  service.trouble({ kind: "refuse", path: "/v2/account/key-backup", method: "PUT", status: 500, code: "x" });
+  service.trouble({ kind: "refuse", path: "/v2/account/key-backup", method: "PUT", status: 403, code: "x" });
   const { recoveryCode } = await createIdentityAndRegister(session, account, "First", person.password);
   await backupSent();
   expect(await keyBackupStatus(session)).toMatchObject({ exists: false });

@@ -9,13 +9,13 @@ import {
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
 } from "../../crypto/device-keys";
-import { sealKeyBackup } from "../../crypto/key-backup";
+import { type KeyBackupBlob, sealKeyBackup } from "../../crypto/key-backup";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import { deriveHistoryKeys, deriveRemindersKey } from "../../crypto/seed-keys";
 import { SIGNING_TEXTS, signText } from "../../crypto/signed-texts";
 import { saveKeyBackup } from "../api/account-key-backup-api";
 import { challenge } from "../api/account-sign-in-api";
-import type { ApiOwner } from "../api/api";
+import { ApiError, type ApiOwner } from "../api/api";
 import { enroll } from "../api/devices-api";
 import type { Account } from "../records/account";
 import type { DeviceRecord } from "./device-record";
@@ -50,10 +50,27 @@ export async function createIdentityAndRegister(
     const backup = password ? await sealKeyBackup(password, account.id, seed) : null;
     const device = await enrollDevice(session, account, seed, identityKey, keys, deviceName, "register");
     // Nobody waits for it, because the device has to be stored at once. Its failure doesn't undo the set-up.
-    if (backup && password) saveKeyBackup(session, password, backup).catch(() => {});
+    if (backup && password) void saveFirstBackup(session, password, backup);
     return { device, recoveryCode };
   } finally {
     seed.fill(0);
+  }
+}
+
+const BACKUP_RETRIES_MS = [1000, 5000, 15_000, 30_000];
+
+/** The seed is overwritten by now: without this backup, only the recovery key opens the account on another device. */
+async function saveFirstBackup(session: ApiOwner, password: string, backup: KeyBackupBlob): Promise<void> {
+  const save = () =>
+    saveKeyBackup(session, password, backup).then(
+      () => true,
+      (error) => !(error instanceof ApiError && error.isTransient),
+    );
+  let isSettled = await save();
+  for (const pause of BACKUP_RETRIES_MS) {
+    if (isSettled) return;
+    await new Promise((resolve) => setTimeout(resolve, pause));
+    isSettled = await save();
   }
 }
 

@@ -1,6 +1,6 @@
 // @vitest-environment node
 import "fake-indexeddb/auto";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { newPerson, signIn } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
 import { me } from "../api/account-api";
@@ -64,6 +64,22 @@ test("without the service's word everything stays, unless the user insists", asy
   expect(await isErased("Otis")).toBe(true);
 });
 
+test("a service that has stopped answering keeps nobody here", async () => {
+  const { engine } = await signedIn("Oona");
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const ask = vi.spyOn(globalThis, "fetch").mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => ask.mockRestore());
+  const unconfirmed = expect(signOutDevice(engine)).rejects.toThrow("Couldn't reach the server");
+  await vi.advanceTimersByTimeAsync(15_000);
+  await unconfirmed;
+  const leaving = signOutDevice(engine, true);
+  await vi.advanceTimersByTimeAsync(15_000);
+  vi.useRealTimers();
+  await leaving;
+  expect(await isErased("Oona")).toBe(true);
+});
+
 test("a refusal of an expired token is no word on the device while the session can't be renewed", async () => {
   const { engine } = await signedIn("Oskar");
   service.pass(16 * 60_000);
@@ -85,7 +101,7 @@ test("when the session has ended already, signing out goes on as usual", async (
 test("deleting the account takes the right password, and then nothing stays here", async () => {
   const { person, engine } = await signedIn("Odin");
   await expect(deleteAccountAndErase(engine, "not the password", person.email)).rejects.toMatchObject({
-    code: "wrong_password",
+    code: "invalid_credentials",
   });
   expect([engine.stop.mock.calls.length, await isErased("Odin")]).toEqual([0, false]);
   await deleteAccountAndErase(engine, person.password, ` ${person.email.toUpperCase()}`);

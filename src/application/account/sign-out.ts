@@ -33,7 +33,7 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   }
   engine.setSigningOut(true);
   try {
-    await removeDevice(engine, engine.device.deviceId);
+    await Promise.race([removeDevice(engine, engine.device.deviceId), failAfter(LONGEST_WAIT_MS)]);
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
@@ -41,6 +41,15 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
     }
   }
   await eraseAccountHere(engine);
+}
+
+/** Nobody has to stay because the service has stopped answering. */
+const LONGEST_WAIT_MS = 15_000;
+
+function failAfter(milliseconds: number): Promise<never> {
+  return new Promise((_, reject) => {
+    setTimeout(() => reject(new Error("No answer came in time")), milliseconds);
+  });
 }
 
 /** Offline the host answers in the service's place, and its message would blame the service. */

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import type { ServerResponse } from "node:http";
 import * as v from "valibot";
-import { describe, expect, it, vi } from "vitest";
+import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { type LoopbackServer, startLoopbackServer } from "../../testing/loopback-server";
 import { record } from "../records/reading";
 import { ApiClient, type ApiCredentials, ApiError, isJsonWithinLimits } from "./api";
@@ -220,6 +220,16 @@ describe("a connection that ends early", () => {
     const error = await failure(client.json("GET", "/v1/a", Answer, { signal: controller.signal }));
     expect(error).not.toBeInstanceOf(ApiError);
     expect(error).toMatchObject({ name: "AbortError" });
+  });
+
+  it("counts as none when the service takes the request and then says nothing", async () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    const client = await clientFor([() => {}]);
+    const request = failure(client.json("GET", "/v1/a", Answer));
+    await expect.poll(() => server.requests.length).toBe(1);
+    vi.advanceTimersByTime(31_000);
+    expect(await request).toMatchObject({ status: 0, code: "network" });
   });
 });
 

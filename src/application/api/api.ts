@@ -43,6 +43,11 @@ export class ApiError extends ReadableError {
   }
 }
 
+/** A service that takes a request and then says nothing is as good as away. */
+const LONGEST_SILENCE = 30_000;
+/** Larger bodies may take their time to get there. */
+const QUICKLY_SENT = 65_536;
+
 const UNREACHABLE = "Can't reach the server. Check your connection.";
 
 /** Where a client gets its access token. */
@@ -141,7 +146,7 @@ function request(
   const headers = new Headers(options.headers);
   headers.set("accept", "application/json");
   if (token) headers.set("authorization", `Bearer ${token}`);
-  let body: BodyInit | undefined;
+  let body: string | Uint8Array<ArrayBuffer> = "";
   if (options.raw) {
     headers.set("content-type", "application/octet-stream");
     body = new Uint8Array(options.raw);
@@ -150,16 +155,18 @@ function request(
     body = JSON.stringify(options.body);
   }
   const { signal, keepalive } = options;
+  const silence = new AbortController();
+  const timer = body.length > QUICKLY_SENT ? undefined : setTimeout(() => silence.abort(), LONGEST_SILENCE);
   const init: RequestInit = {
     method,
     headers,
-    body,
-    signal,
+    body: body || undefined,
+    signal: signal ? AbortSignal.any([signal, silence.signal]) : silence.signal,
     keepalive,
     credentials: "omit",
     cache: "no-store",
   };
-  return orConnectionLost(fetch(url, init), signal);
+  return orConnectionLost(fetch(url, init), signal).finally(() => clearTimeout(timer));
 }
 
 /** Another request may have renewed the token while this one was under way. */

@@ -20,6 +20,7 @@ import { ErrorBanner } from "../ui/forms";
 import { lazyPiece } from "../ui/lazy-piece";
 import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";
+import { useFlowUnderWay } from "./flow-under-way";
 import { LandingLayout } from "./landing-layout";
 import type { SetupResults } from "./setup-steps";
 import "./sign-in-flow.css";
@@ -56,6 +57,7 @@ export function SignInFlow({ savedAccounts, onUseSavedAccount, ...results }: Sig
   const { answer: server, loading, failed } = useServiceAnswer(ctx.api, fetchServerInfo);
   const [step, setStep] = useState<FlowStep>({ k: "signIn" });
   const shown = useRef(step);
+  useFlowUnderWay(step.k !== "signIn");
 
   const go = (next: FlowStep) => {
     shown.current = next;

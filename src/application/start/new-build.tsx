@@ -6,6 +6,7 @@ import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import { isAppBusy } from "../busy";
+import { isFlowUnderWay } from "../sign-in/flow-under-way";
 import "./update-notice.css";
 
 declare global {
@@ -90,7 +91,7 @@ function announceNewBuild(): void {
 }
 
 function reloadIfIdle(): void {
-  if (newBuildReady && document.hidden && !isAppBusy()) reloadPage();
+  if (newBuildReady && document.hidden && !isAppBusy() && !isFlowUnderWay()) reloadPage();
 }
 
 function isChunkLoadError(reason: unknown): boolean {

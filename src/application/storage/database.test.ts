@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { answerOf } from "./database";
+import { answerOf, StorageFullError } from "./database";
 
 test.each([
   ["QuotaExceededError", "Encountered full disk while opening backing store for indexedDB.open."],
@@ -8,8 +8,10 @@ test.each([
   const request = { error: new DOMException(message, name) } as IDBRequest;
   const answer = answerOf(request);
   request.onerror?.(new Event("error"));
-  await expect(answer).rejects.toMatchObject({
-    name: "ReadableError",
-    message: expect.stringMatching(/no room left on this computer.* Free some space/),
-  });
+  const failure = await answer.catch((error: unknown) => error);
+  expect(failure).toBeInstanceOf(StorageFullError);
+  expect(failure).toHaveProperty(
+    "message",
+    expect.stringMatching(/no room left on this computer.* Free some/),
+  );
 });

@@ -6,6 +6,9 @@ import { ReadableError } from "../readable-error";
 export const storedKey = v.custom<CryptoKey>((value) => value instanceof CryptoKey);
 export const storedBytes = v.custom<Bytes>((value) => value instanceof Uint8Array);
 
+/** There is no room for a change of the database. */
+export class StorageFullError extends ReadableError {}
+
 export function openDatabase(
   name: string,
   version: number,
@@ -55,7 +58,7 @@ export function completionOf(transaction: IDBTransaction): Promise<void> {
 function storageFailure(error: DOMException | null): Error {
   const isFull = error?.name === "QuotaExceededError" || /NO_SPACE|full disk/i.test(error?.message ?? "");
   if (!isFull) return error ?? new Error("The browser gave up a change of its database");
-  return new ReadableError(
+  return new StorageFullError(
     "There's no room left on this computer, so Vantro can't keep anything here. Free some space, then try again.",
     { cause: error },
   );

@@ -145,9 +145,18 @@ test("changes that wait for a message are handed out once, in the service's orde
 test("erasing doesn't wait for another page, whose store lets go by itself", async () => {
   await store.setValue("snapshot", 1);
   await LocalStore.erase(null, store.name);
-  await expect(store.getValue("snapshot")).rejects.toThrow();
+  await expect(store.setValue("snapshot", 2)).rejects.toThrow();
   store = await LocalStore.open();
   expect(await store.getValue("snapshot")).toBeUndefined();
+});
+
+test("a database that the browser has closed is opened again to read and to write", async () => {
+  await store.setValue("accountTokens", "old");
+  store.legacy.close();
+  expect(await store.getValue("accountTokens")).toBe("old");
+  store.legacy.close();
+  await store.setValue("accountTokens", "new");
+  expect(await store.getValue("accountTokens")).toBe("new");
 });
 
 test("a database of the first version keeps its messages and gets the missing index", async () => {

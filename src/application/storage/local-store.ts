@@ -51,7 +51,9 @@ export class LocalStore {
     readonly name: string,
     /** Besides `kv`, it holds the messages that earlier versions kept on the disk. */
     public legacy: IDBDatabase,
-  ) {}
+  ) {
+    this.letGoWhenAsked();
+  }
 
   static async open(name = FIRST_DATABASE): Promise<LocalStore> {
     return new LocalStore(name, await openDatabase(name, VERSION, createObjectStores));
@@ -68,6 +70,11 @@ export class LocalStore {
     this.legacy.close();
   }
 
+  /** Another page deletes or upgrades the database. Opened anew, an erased account would come back. */
+  private letGoWhenAsked(): void {
+    this.legacy.addEventListener("versionchange", () => this.close());
+  }
+
   async device(): Promise<DeviceRecord | null> {
     return openDeviceRecord(await this.getValue("device"));
   }
@@ -79,7 +86,7 @@ export class LocalStore {
   /** Undefined when there is none. Of a value from the disk nothing is known: check it. */
   async getValue(key: string): Promise<unknown> {
     if (!PERSISTED_KV_KEYS.has(key)) return this.values.get(key);
-    return answerOf(this.legacy.transaction("kv").objectStore("kv").get(key));
+    return this.onDisk(() => answerOf(this.legacy.transaction("kv").objectStore("kv").get(key)));
   }
 
   async setValue(key: string, value: unknown): Promise<void> {
@@ -92,20 +99,24 @@ export class LocalStore {
     else this.values.delete(key);
   }
 
-  private async writeToDisk(write: (kv: IDBObjectStore) => void): Promise<void> {
-    const attempt = () => {
+  private writeToDisk(write: (kv: IDBObjectStore) => void): Promise<void> {
+    return this.onDisk(() => {
       const transaction = this.legacy.transaction("kv", "readwrite");
       write(transaction.objectStore("kv"));
       return completionOf(transaction);
-    };
+    });
+  }
+
+  private async onDisk<Answer>(attempt: () => Promise<Answer>): Promise<Answer> {
     try {
-      await attempt();
+      return await attempt();
     } catch (error) {
       // After one write to a full disk the browser closes the database for good, also once there is room again.
       const isClosed = error instanceof DOMException && error.name === "InvalidStateError";
       if (!isClosed || this.isClosed) throw error;
       this.legacy = await openDatabase(this.name, VERSION, createObjectStores);
-      await attempt();
+      this.letGoWhenAsked();
+      return attempt();
     }
   }
 

@@ -5,6 +5,7 @@ import { makeConversation, makeUser } from "../../testing/records";
 import type { ConversationSummary } from "../engine/conversation-summaries";
 import { type AppState, INITIAL_APP_STATE, type KnownUser } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
+import { StorageFullError } from "./database";
 import { LocalStore } from "./local-store";
 import { SealedValues } from "./sealed-values";
 import {
@@ -52,13 +53,14 @@ test("what has been written and sent since doesn't come back from a snapshot", (
   expect(buildSnapshot({ ...state, local: { c1: summary } }, []).local).toEqual([{ ...summary, draft: "" }]);
 });
 
-test("a snapshot fills only what the state lacks", () => {
+test("a snapshot fills only what the state lacks, and not with who was online", () => {
   const live = { ...INITIAL_APP_STATE, users: { ben: user("ben", "Ben") }, messages: { c1: windowOf("z") } };
   const merged = mergeSnapshotIntoState(live, {
     ...snapshot,
-    users: [user("anna", "Anna"), user("ben", "Old")],
+    users: [{ ...user("anna", "Anna"), online: true, presence: "dnd" }, user("ben", "Old")],
   });
-  expect(merged.users).toEqual({ anna: user("anna", "Anna"), ben: user("ben", "Ben") });
+  const anna = { ...user("anna", "Anna"), online: null, presence: null };
+  expect(merged.users).toEqual({ anna, ben: user("ben", "Ben") });
   expect(merged.messages.c1).toBe(live.messages.c1);
   expect(merged.messages.c2).toEqual({ items: state.messages.c2?.items, hasMore: true, preview: true });
 });
@@ -129,13 +131,13 @@ describe("the vault", () => {
   test("does the same where the disk is full, and gives up on other failures", async () => {
     const vault = new SnapshotVault(new SealedValues(store, "me"));
     const write = vi.spyOn(store, "setValue");
-    write.mockRejectedValueOnce(new DOMException("", "QuotaExceededError"));
+    write.mockRejectedValueOnce(new StorageFullError(""));
     await vault.save(snapshot);
     expect((await vault.load())?.recent).toEqual(["c2"]);
 
     write.mockRejectedValueOnce(new DOMException("", "InvalidStateError"));
     await expect(vault.save(snapshot)).rejects.toThrow();
-    write.mockRejectedValue(new DOMException("", "QuotaExceededError"));
+    write.mockRejectedValue(new StorageFullError(""));
     await vault.save(snapshot);
     expect(await vault.load()).toBeNull();
   });

@@ -9,6 +9,7 @@ import type { Conversation } from "../records/conversations";
 import { isJsonObject } from "../records/reading";
 import type { AppState, KnownUser } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
+import { StorageFullError } from "./database";
 import type { SealedValues } from "./sealed-values";
 
 const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
@@ -74,7 +75,11 @@ export function mergeSnapshotIntoState(state: AppState, snapshot: Snapshot): App
     server: state.server ?? snapshot.server,
     orgs: state.orgs.length > 0 ? state.orgs : snapshot.orgs,
     conversations: hasConversations ? state.conversations : byId(snapshot.conversations),
-    users: { ...byId(snapshot.users), ...state.users },
+    // Who was there at that time may have left since.
+    users: {
+      ...byId(snapshot.users.map((user) => ({ ...user, online: null, presence: null }))),
+      ...state.users,
+    },
     local: { ...byId(snapshot.local), ...state.local },
     nav: { ...snapshot.nav, ...state.nav },
     communities: { ...snapshot.communities, ...state.communities },
@@ -128,7 +133,7 @@ export class SnapshotVault {
       try {
         return await this.sealed.write("snapshot", joinBytes(start, end));
       } catch (error) {
-        if (!isQuotaError(error)) throw error;
+        if (!(error instanceof StorageFullError)) throw error;
       }
     }
     await this.sealed.erase("snapshot");
@@ -175,11 +180,6 @@ function withLastActive(snapshot: Snapshot, most: number): Snapshot {
     local: snapshot.local.filter(({ id }) => kept.has(id)),
     users: snapshot.users.filter(({ id }) => people.has(id)),
   };
-}
-
-function isQuotaError(error: unknown): boolean {
-  const names = ["QuotaExceededError", "NS_ERROR_DOM_QUOTA_REACHED"];
-  return error instanceof DOMException && names.includes(error.name);
 }
 
 /** Decides when the state is worth saving. */

@@ -1,4 +1,4 @@
-import { cleanup, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
 import { Avatar, avatarAccentColor, avatarInitials, nameToneClass, PresenceDot, stringHash } from "./avatar";
 
@@ -35,6 +35,8 @@ test.each([
 test("an avatar is a picture with a name, or nothing to assistive technology", () => {
   const { rerender } = render(<Avatar name="Ada Lovelace" colorIndex={0} photoUrl="blob:photo" />);
   expect(screen.getByRole("img", { name: "Ada Lovelace" }).textContent).toBe("");
+  fireEvent.error(screen.getByAltText(""));
+  expect(screen.getByRole("img", { name: "Ada Lovelace" }).textContent).toBe("AL");
   rerender(<Avatar name="Ada Lovelace" colorIndex={0} online decorative />);
   expect(screen.queryByRole("img")).toBeNull();
   screen.getByText("AL");

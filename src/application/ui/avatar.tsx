@@ -1,5 +1,5 @@
 /** The picture of a person, group or community: a photo, or initials on a colour of its own. */
-import type { CSSProperties } from "react";
+import { type CSSProperties, useState } from "react";
 import "./avatar.css";
 
 const AVATAR_PALETTE: readonly (readonly [string, string])[] = [
@@ -78,6 +78,7 @@ export function Avatar({
   decorative,
   photoUrl,
 }: AvatarProps) {
+  const [unreadable, setUnreadable] = useState<string | null>(null);
   const [first, second] = paletteEntry(colorIndex);
   const style = {
     width: size,
@@ -89,8 +90,14 @@ export function Avatar({
   const naming = decorative ? { "aria-hidden": true } : { role: "img", "aria-label": name };
   return (
     <span className={square ? "avatar square" : "avatar"} style={style as CSSProperties} {...naming}>
-      {photoUrl ? (
-        <img className="avatar-photo" src={photoUrl} alt="" draggable={false} />
+      {photoUrl && photoUrl !== unreadable ? (
+        <img
+          className="avatar-photo"
+          src={photoUrl}
+          alt=""
+          draggable={false}
+          onError={() => setUnreadable(photoUrl)}
+        />
       ) : (
         avatarInitials(name)
       )}

@@ -8,7 +8,8 @@ afterEach(cleanup);
 test("a secret counts as copied only when the clipboard has it", async () => {
   const user = userEvent.setup();
   const onDone = vi.fn();
-  render(<OneTimeSecretBox title="Bot token" secret="s3cret" onDone={onDone} />);
+  const box = (secret: string) => <OneTimeSecretBox title="Bot token" secret={secret} onDone={onDone} />;
+  const { rerender } = render(box("s3cret"));
   const copy = screen.getByRole("button", { name: "Copy bot token" });
   const clipboard = vi.spyOn(navigator.clipboard, "writeText").mockRejectedValueOnce(new Error("denied"));
   await user.click(copy);
@@ -16,6 +17,8 @@ test("a secret counts as copied only when the clipboard has it", async () => {
   await user.click(copy);
   expect(clipboard).toHaveBeenLastCalledWith("s3cret");
   expect(copy.textContent).toBe("Copied");
+  rerender(box("another"));
+  expect(copy.textContent).toBe("Copy");
   await user.click(screen.getByRole("button", { name: "I've saved it" }));
   expect(onDone).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,6 @@
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
+import { useText } from "../../i18n/text";
 import "./copy.css";
 
 interface CopyButtonProps {
@@ -10,11 +11,13 @@ interface CopyButtonProps {
 }
 
 export function CopyButton({ text, label, disabled }: CopyButtonProps) {
-  const [copied, setCopied] = useState(false);
+  const words = useText();
+  const [copiedText, setCopiedText] = useState<string | null>(null);
+  const copied = copiedText === text;
   const copy = async () => {
     try {
       await navigator.clipboard.writeText(text);
-      setCopied(true);
+      setCopiedText(text);
     } catch {
       // The button goes on saying "Copy": nothing was copied.
     }
@@ -29,7 +32,7 @@ export function CopyButton({ text, label, disabled }: CopyButtonProps) {
       onClick={copy}
     >
       <Icon size={14} aria-hidden />
-      {copied ? "Copied" : "Copy"}
+      {words(copied ? "common_copied" : "common_copy")}
     </button>
   );
 }

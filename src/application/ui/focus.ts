@@ -10,6 +10,12 @@ export const dialogFocusStack: HTMLElement[] = [];
 /** Closes each open chain of menus. A dialog calls them when it opens: a menu would lie over it and take its keys. */
 export const openMenus = new Set<() => void>();
 
+/** What had the focus before it last moved. */
+let leftLast: EventTarget | null = null;
+document.addEventListener("focusin", ({ relatedTarget }) => {
+  leftLast = relatedTarget;
+});
+
 function focusableIn(container: HTMLElement): HTMLElement[] {
   return [...container.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
     (element) => element.tabIndex >= 0 && element.getClientRects().length > 0 && !element.closest("[inert]"),
@@ -25,7 +31,8 @@ export function useFocusTrap(
   useEffect(() => {
     const container = containerRef.current;
     if (!active || !container) return;
-    const previous = document.activeElement;
+    // A field with `autoFocus` has taken the focus by now.
+    const previous = container.contains(document.activeElement) ? leftLast : document.activeElement;
     dialogFocusStack.push(container);
     const reachable = focusableIn(container);
     const first = reachable.find((element) => element.hasAttribute("data-autofocus")) ?? reachable[0];

@@ -1,8 +1,9 @@
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { useEffect, useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ModalDialog } from "./dialog";
+import { TextField } from "./forms";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "./menu";
 
 afterEach(() => {
@@ -40,7 +41,7 @@ function Page() {
       )}
       {isDialogOpen && (
         <ModalDialog title="Settings" onClose={() => setDialogOpen(false)}>
-          Words
+          <TextField label="Name" value="" onValue={() => {}} first />
         </ModalDialog>
       )}
     </>
@@ -56,9 +57,32 @@ test("a dialog that a shortcut opens takes the place of the menu, and closes to 
   await userEvent.keyboard("{F2}");
   screen.getByRole("dialog", { name: "Settings" });
   expect(screen.queryByRole("menu")).toBeNull();
+  expect(document.activeElement).toBe(screen.getByRole("textbox", { name: "Name" }));
+  fireEvent.keyDown(document.activeElement ?? document, { key: "Escape", isComposing: true });
+  screen.getByRole("dialog", { name: "Settings" });
   await userEvent.keyboard("{Escape}");
   expect(screen.queryByRole("dialog")).toBeNull();
   expect(document.activeElement).toBe(screen.getByRole("button", { name: "Menu" }));
+});
+
+test("a submenu that the pointer closes gives the focus back to its item", async () => {
+  render(<Page />);
+  await userEvent.click(screen.getByRole("button", { name: "Menu" }));
+  await userEvent.click(item("More"));
+  expect(document.activeElement).toBe(item("Copy"));
+  await userEvent.hover(item("Leave"));
+  await waitFor(() => expect(screen.getAllByRole("menu")).toHaveLength(1));
+  expect(document.activeElement).toBe(item("More"));
+});
+
+test("a menu without anything to choose still closes by keys", async () => {
+  const onClose = vi.fn();
+  const entries = [{ label: "Rename", disabled: true }];
+  render(
+    <PopupMenu anchor={document.body} entries={entries} label="Empty" onClose={onClose} onDone={onClose} />,
+  );
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
 });
 
 test("on a phone, the way back from a submenu leads to the item that opened it", async () => {

@@ -68,7 +68,7 @@ export function PopupMenu(props: PopupMenuProps) {
   useFocusTrap(menu, isPhone && submenu === null, true);
   useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
   useChainEnd(anchor, beside, isPhone, onDone);
-  useFocusReturn(anchor, beside);
+  useFocusReturn(menu, anchor, beside);
   useGivingWay(anchor, beside, onDone);
 
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -92,7 +92,7 @@ export function PopupMenu(props: PopupMenuProps) {
 
   return createPortal(
     <>
-      {!beside && <div className="menu-scrim" onPointerDown={onDone} />}
+      {!beside && <div className="menu-scrim" />}
       <div
         ref={menu}
         className={beside ? "menu menu-submenu" : "menu"}
@@ -172,6 +172,7 @@ interface EntryProps {
 }
 
 function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProps) {
+  const isHovered = useRef(false);
   if (entry === "separator") return <hr className="menu-separator" />;
   if ("heading" in entry) return <div className="menu-label">{entry.heading}</div>;
   if ("custom" in entry) return entry.custom;
@@ -183,6 +184,11 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
     event.preventDefault();
     event.stopPropagation();
     onOpen(event.currentTarget);
+  };
+  // A pointer that rests where the menu opens enters an item too, but only a moving one chooses.
+  const hover = (event: ReactMouseEvent<HTMLElement>) => {
+    if (!isHovered.current) onHover(entry, event.currentTarget);
+    isHovered.current = true;
   };
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the role is one of the checkable ones whenever this is set
@@ -197,7 +203,10 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
       aria-haspopup={hasSubmenu ? "menu" : undefined}
       aria-expanded={hasSubmenu ? open : undefined}
       disabled={entry.disabled}
-      onMouseEnter={(event) => onHover(entry, event.currentTarget)}
+      onMouseMove={hover}
+      onMouseLeave={() => {
+        isHovered.current = false;
+      }}
       onKeyDown={openWithKey}
       onClick={(event) => (hasSubmenu ? onOpen(event.currentTarget) : onSelect(entry))}
     >
@@ -215,7 +224,10 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
   );
 }
 
-/** The menu is measured while hidden, then placed; the first item takes the focus once it can be seen. */
+/**
+ * The menu is measured while hidden, then placed. The first item takes the focus once it can be seen, or the menu itself
+ * where nothing can be chosen: it closes by keys only from within.
+ */
 function usePosition(
   menu: RefObject<HTMLDivElement | null>,
   anchor: HTMLElement,
@@ -240,7 +252,7 @@ function usePosition(
   const isPlaced = position !== undefined;
   useEffect(() => {
     if (isPlaced && menu.current && !menu.current.contains(document.activeElement))
-      menuItems(menu.current)[0]?.focus();
+      (menuItems(menu.current)[0] ?? menu.current).focus();
   }, [isPlaced, menu]);
   return position;
 }
@@ -269,7 +281,7 @@ function useMenuKeys(
 ): void {
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     const element = menu.current;
-    if (!element?.contains(document.activeElement)) return;
+    if (event.isComposing || !element?.contains(document.activeElement)) return;
     const items = menuItems(element);
     const index = document.activeElement instanceof HTMLElement ? items.indexOf(document.activeElement) : -1;
     const leavesSubmenu = beside && event.key === arrowTowards("start") && !isEditableTarget(event.target);
@@ -294,7 +306,10 @@ function useMenuKeys(
   }, []);
 }
 
-/** A top-level menu ends its chain when the place changes, the window does, or the pointer goes elsewhere. */
+/**
+ * A top-level menu ends its chain when the place changes, the window does, or the pointer goes elsewhere. It waits for the
+ * mouse event, which a finger's tap brings last: gone at the first touch, the scrim would let the tap through.
+ */
 function useChainEnd(anchor: HTMLElement, beside: boolean, isPhone: boolean, onDone: () => void): void {
   const done = useEffectEvent(onDone);
   useEffect(() => {
@@ -320,15 +335,17 @@ function useChainEnd(anchor: HTMLElement, beside: boolean, isPhone: boolean, onD
 
 /**
  * When the menus are gone, the focus is where they hung. A dialog that a choice opens finds it there, and gives it back
- * there in its turn.
+ * there in its turn. From a submenu that closes alone, the focus goes back to its item.
  */
-function useFocusReturn(anchor: HTMLElement, beside: boolean): void {
+function useFocusReturn(menu: RefObject<HTMLDivElement | null>, anchor: HTMLElement, beside: boolean): void {
   useLayoutEffect(() => {
-    if (beside) return;
+    const element = menu.current;
     return () => {
-      if (document.activeElement?.closest(".menu")) anchor.focus({ preventScroll: true });
+      const focused = document.activeElement;
+      const isLost = beside ? element?.contains(focused) : focused?.closest(".menu");
+      if (isLost) anchor.focus({ preventScroll: true });
     };
-  }, [anchor, beside]);
+  }, [menu, anchor, beside]);
 }
 
 /** A dialog that opens by itself or by a shortcut takes the menu's place, and finds the focus where the menu hung. */

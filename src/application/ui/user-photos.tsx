@@ -1,7 +1,7 @@
 /** Avatars with the pictures that the service keeps. */
 import { useEffect, useState } from "react";
 import { path } from "../api/path";
-import { useEngine } from "../state/engine-context";
+import { useAppState, useEngine } from "../state/engine-context";
 import { Avatar, stringHash } from "./avatar";
 import { cachedPhotoUrl, loadPhotoUrl } from "./photo";
 
@@ -30,6 +30,9 @@ export function usePhotoUrl(
   const engine = useEngine();
   const key = revision === null || revision === undefined ? null : `${kind}:${id}:${revision}`;
   const [loaded, setLoaded] = useState<{ key: string; url: string | null } | null>(null);
+  const isMissing = key !== null && loaded?.key === key && loaded.url === null;
+  const asksAgain = useAppState(({ connection }) => isMissing && connection === "online");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what failed without a network is asked for once it is back
   useEffect(() => {
     if (!key) return;
     let wanted = true;
@@ -42,7 +45,7 @@ export function usePhotoUrl(
     return () => {
       wanted = false;
     };
-  }, [engine, kind, id, key, type]);
+  }, [engine, kind, id, key, type, asksAgain]);
   if (!key) return null;
   return loaded?.key === key ? loaded.url : cachedPhotoUrl(key);
 }

@@ -4,7 +4,7 @@ import { type MouseEvent, memo } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/avatar";
-import { formatClockTime, formatFullDate } from "../../i18n/dates";
+import { formatClockTime, formatFullDate, machineTime } from "../../i18n/dates";
 import { openProfileCard } from "../../people/open-profile";
 import { StyledAvatar } from "../../people/user-avatar";
 import { StyledName } from "../../people/user-name";
@@ -134,7 +134,7 @@ function Author({ message, speaker }: SpeakerProps) {
 
 function ClockTime({ time, withDate = false }: { time: number; withDate?: boolean }) {
   return (
-    <time dateTime={new Date(time).toISOString()} title={withDate ? formatFullDate(time) : undefined}>
+    <time dateTime={machineTime(time)} title={withDate ? formatFullDate(time) : undefined}>
       {formatClockTime(time)}
     </time>
   );

@@ -2,7 +2,7 @@
 import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useAppState } from "../../application/state/engine-context";
-import { formatListTime } from "../../i18n/dates";
+import { formatListTime, machineTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import "./message-link.css";
 
@@ -24,7 +24,7 @@ export function MessageLink({ message, onOpen, children, tool }: MessageLinkProp
       <button type="button" onClick={onOpen}>
         <small>
           <span dir="auto">{outgoing ? text("react_you") : name}</span> ·{" "}
-          <time dateTime={new Date(sortTs).toISOString()}>{formatListTime(sortTs)}</time>
+          <time dateTime={machineTime(sortTs)}>{formatListTime(sortTs)}</time>
         </small>
         <span className="message-link-words" dir="auto">
           {children}
