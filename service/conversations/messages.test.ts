@@ -173,7 +173,7 @@ test("summaries count what is unread and who is called, and show no deleted text
   const last = await say(service, ada, id, "four");
   await say(service, ada, id, { type: "delete", target: last });
   expect(await summary(ben)).toMatchObject({
-    unread: 4,
+    unread: 3,
     mentions: 2,
     last: { payload: { text: "@everyone three" } },
   });

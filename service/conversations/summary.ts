@@ -12,6 +12,7 @@ import type { MemberRecord, MessageRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const NOBODY: ReadonlySet<string> = new Set();
+const LOOKED_THROUGH = 50;
 const MOST_CALLS = 100;
 /** How far to look behind messages that are deleted, or of somebody who is blocked. */
 const FURTHER_BACK = 50;
@@ -79,12 +80,23 @@ function countUnread(
   const { conversationId, userId, readUpTo } = member;
   const shared = { conversationId, onlyFor: null };
   const range = { after: { serverTs: readUpTo } };
-  const other = member.type === "DM" ? otherInDirect(conversationId, userId) : null;
-  if (other !== null) return historyOfSender.count({ ...shared, senderUserId: other }, range);
-  const ignored = [userId, ...blocked].map((senderUserId) =>
-    historyOfSender.count({ ...shared, senderUserId }, range),
-  );
-  return ignored.reduce((unread, count) => unread - count, history.count(shared, range));
+  const others = () => {
+    const other = member.type === "DM" ? otherInDirect(conversationId, userId) : null;
+    if (other !== null) return historyOfSender.count({ ...shared, senderUserId: other }, range);
+    const ignored = [userId, ...blocked].map((senderUserId) =>
+      historyOfSender.count({ ...shared, senderUserId }, range),
+    );
+    return ignored.reduce((unread, count) => unread - count, history.count(shared, range));
+  };
+  const unread = others();
+  if (unread === 0 || unread > LOOKED_THROUGH) return unread;
+  // Among many, a deleted one more or less doesn't matter.
+  const deleted = history
+    .list(shared, { ...range, limit: 2 * LOOKED_THROUGH })
+    .filter(
+      (message) => message.deleted && message.senderUserId !== userId && !blocked.has(message.senderUserId),
+    );
+  return Math.max(0, unread - deleted.length);
 }
 
 /** How often the reader is called by name, or with everybody, unless they don't want to hear that. */

@@ -7,7 +7,13 @@ import { isCommunityChannel } from "../messages/posting-rules";
 import { messageFromPayload } from "../messages/received-messages";
 import { applyVote, closePollBy } from "../messages/rich/polls";
 import type { QueueItem } from "../records/messages";
-import { bumpSummary, conversationSummary, readElsewhere, refreshPreview } from "./conversation-summaries";
+import {
+  bumpSummary,
+  conversationSummary,
+  readElsewhere,
+  refreshPreview,
+  uncount,
+} from "./conversation-summaries";
 import { type Engine, engineMemory } from "./engine";
 import { whoIsCalled } from "./mentioned";
 import { changeMessage, show } from "./message-status";
@@ -169,12 +175,17 @@ async function changeTarget(
     return;
   }
   const mayModerate = isInCommunity(engine, conversationId);
-  const changed = await changeMessage(engine, target, (message) =>
-    message.conversationId === conversationId ? change(message, mayModerate) : null,
-  );
+  let before: LocalMessage | null = null;
+  const changed = await changeMessage(engine, target, (message) => {
+    if (message.conversationId !== conversationId) return null;
+    before = message;
+    return change(message, mayModerate);
+  });
   if (changed && (payload.type === "edit" || payload.type === "delete")) {
     await refreshPreview(engine, conversationId);
   }
+  // The service doesn't count deleted messages either.
+  if (before && changed?.deleted && !history) await uncount(engine, before);
 }
 
 export async function replayPending(

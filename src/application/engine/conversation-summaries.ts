@@ -161,6 +161,17 @@ export async function newsSince(engine: Engine, conversationId: string, time: nu
   return { messages, unread: messages.length, mentions: calls.length };
 }
 
+/** A message was deleted, which nobody needs to open the conversation for. */
+export function uncount(engine: Engine, message: LocalMessage): Promise<void> {
+  const { conversationId, outgoing, deleted, kind, serverTs, sortTs } = message;
+  const isCalled = whoIsCalled(engine, message) !== null;
+  return updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
+    const isCounted = !outgoing && !deleted && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
+    if (!isCounted || isMarkedUnread) return null;
+    return { unread: Math.max(0, unread - 1), mentions: Math.max(0, mentions - Number(isCalled)) };
+  });
+}
+
 /** Another device of the account has read up to a server time. What came later stays unread. */
 export function readElsewhere(engine: Engine, conversationId: string, upTo: number): Promise<void> {
   return updateSummary(engine, conversationId, async (summary) => {

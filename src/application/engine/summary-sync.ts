@@ -55,8 +55,10 @@ async function fetchSummaries(engine: Engine): Promise<void> {
   for (const entry of entries) {
     const { conversationId: id, last } = entry;
     if (last) await ingest(engine, last, { history: true });
+    const isReply = last !== null && ((await engine.store.message(last.id))?.threadRootId ?? null) !== null;
     await storeSummaryChange(engine, id, async (summary) => ({
-      ...(await currentPreview(engine, summary)),
+      // Behind a reply, the newest message may be one that this device doesn't have yet.
+      ...((!isReply || summary.lastMessageId === null) && (await currentPreview(engine, summary))),
       ...(await countsOf(engine, entry, summary)),
       readUpTo: Math.max(summary.readUpTo, entry.readUpTo),
     }));

@@ -65,16 +65,16 @@ test("a thread that was seen isn't new again after a restart, and stays followed
   expect(isFollowed(back, root)).toBe(true);
 });
 
-test("a deleted message doesn't count twice", async () => {
+test("a deleted message doesn't count any more", async () => {
   const { one, other, id, say, summary } = await writing("Kim", "Leo");
   await say("Lunch?");
   const slip = await one.engine.store.message(await say("Oops"));
   await soon(() => expect(summary()?.unread).toBe(2));
   if (slip) await deleteForEveryone(one.engine, slip);
-  await outboxSettled(one.engine);
+  await soon(() => expect(summary()?.unread).toBe(1));
   await openConversation(other.engine, id);
   await syncSummaries(other.engine);
-  expect(summary()?.unread).toBe(2);
+  expect(summary()?.unread).toBe(1);
 });
 
 test("what the user has marked as unread stays so until they read it", async () => {

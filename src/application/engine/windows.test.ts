@@ -117,3 +117,19 @@ test("without the service, a conversation shows what it showed last and what wai
   await openConversation(engine, "b");
   expect([shown("b"), window("b")?.preview]).toEqual([["old", "just written"], true]);
 });
+
+test("a page of nothing but replies brings the messages before it along", async () => {
+  const { engine, window, shown } = await setUp();
+  const reply = (at: number) => ({
+    ...said("a", at),
+    payload: { type: "text", text: `${at}`, threadRoot: "a-1" },
+  });
+  const replies = [reply(12), reply(11)];
+  const next = { serverTs: 11, id: "a-11" };
+  engine.answers["GET /v2/conversations/a/messages"] = ({ route }: { route: string }) =>
+    route.includes("before")
+      ? pageOf("a", [1, 2])
+      : { messages: replies, changes: [], more: true, nextCursor: next };
+  await openConversation(engine, "a");
+  expect([shown("a"), window("a")?.hasMore]).toEqual([["1", "2", "11", "12"], false]);
+});

@@ -31,9 +31,11 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const isOvertaken = () => own.openings !== opening || windowVersion(engine, id) !== version;
   engine.snapshots.opened(id);
   // What was shown last stays until the newest messages are there, unless it was an older stretch.
+  const known = engine.state.get().local[id];
   changeWindow(engine, id, (window) => ({
     ...window,
     items: window.detached ? [] : window.items,
+    unreadAfter: known && known.unread > 0 ? known.readUpTo : null,
     hasMore: false,
     opening,
     historyReady: false,
@@ -47,7 +49,7 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const first = await page;
   if (isOvertaken() || (!first && isPreview(engine, id))) return;
 
-  const newest = await newestMessages(engine, id, first);
+  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, first), isOvertaken);
   if (isOvertaken()) return;
   readingPlace(engine).isReady = true;
   changeWindow(engine, id, (window) => ({
@@ -100,6 +102,28 @@ async function newestMessages(engine: Engine, id: string, page: MessagePage | nu
   const later = local.filter((message) => !end || compareMessages(message, end) > 0);
   const items = await withOwnEntries(engine, id, await storedCopies(engine, page.messages), page.more);
   return { items: [...items, ...later], hasMore: page.more, end };
+}
+
+const FEWEST_MAIN = 20;
+const MOST_FURTHER_PAGES = 3;
+
+/** Replies stand in their threads: a page of them alone would empty the view until the next one comes. */
+async function filledWithMain(
+  engine: Engine,
+  id: string,
+  newest: Newest,
+  isOvertaken: () => boolean,
+): Promise<Newest> {
+  let { items, hasMore } = newest;
+  const isFilled = () => items.filter(({ threadRootId }) => threadRootId === null).length >= FEWEST_MAIN;
+  for (let page = 0; page < MOST_FURTHER_PAGES && hasMore && !isFilled() && !isOvertaken(); page++) {
+    const [first] = items;
+    const older = first && (await messagesBefore(engine, id, first).catch(() => null));
+    if (!older) break;
+    items = [...older.items, ...items];
+    hasMore = older.hasMore;
+  }
+  return { ...newest, items, hasMore };
 }
 
 /** Messages may have come, or changed, since these were read: the window shows them as they are now. */
@@ -158,8 +182,9 @@ export async function loadAround(engine: Engine, id: string, messageId: string):
 export async function loadLatest(engine: Engine, id: string): Promise<void> {
   const version = moveWindow(engine, id);
   const page = await loadPage(engine, id, {});
-  const newest = await newestMessages(engine, id, page);
-  if (windowVersion(engine, id) !== version) return;
+  const isOvertaken = () => windowVersion(engine, id) !== version;
+  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, page), isOvertaken);
+  if (isOvertaken()) return;
   if (readingPlace(engine).conversationId === id) readingPlace(engine).isReady = true;
   changeWindow(engine, id, (window) => ({
     ...withNewest(window, newest),

@@ -1,5 +1,6 @@
 /** Decides whether a new message is worth a notice, and in which words. */
 
+import { isDirectConversation } from "../conversation-lists";
 import type { Engine } from "../engine/engine";
 import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
@@ -23,12 +24,12 @@ export function notifyIncoming(
   const sender = users[message.senderUserId]?.displayName ?? "Someone";
   const place = conversation ? placeName(conversation, sender) : sender;
   const preview = messagePreviewText(message);
-  const isDirect = conversation?.type === "DM";
   showMessageNotice(
     mention ? `${place} · mentioned you` : place,
-    isDirect ? preview : `${sender}: ${preview}`,
+    conversation?.type === "DM" ? preview : `${sender}: ${preview}`,
     message.conversationId,
     engine.store.name,
+    conversation !== null && isDirectConversation(conversation),
   );
 }
 

@@ -4,8 +4,9 @@ import { routePath } from "../routes";
 import { messageChimeState, soundChime } from "./chime";
 import { showNotification } from "./show-notification";
 
-function conversationHref(conversationId: string | null): string | null {
-  return conversationId && routePath({ section: "home", conversationId });
+/** A direct conversation stands among the user's people, not in a community. */
+function conversationHref(conversationId: string | null, isDirect = false): string | null {
+  return conversationId && routePath({ section: isDirect ? "dms" : "home", conversationId });
 }
 
 function pageHasFocus(): boolean {
@@ -18,6 +19,7 @@ export function showMessageNotice(
   body: string,
   conversationId: string,
   database: string,
+  isDirect = false,
 ): void {
   const { notifications, notificationText, messageSound, inAppSound, soundVolume } = getPreferences();
   if (notifications && !pageHasFocus()) {
@@ -26,7 +28,7 @@ export function showMessageNotice(
       title: notificationText ? title : "Vantro",
       body: notificationText ? body : "New message",
       tag: conversationId,
-      href: conversationHref(conversationId),
+      href: conversationHref(conversationId, isDirect),
       // One sound for one message.
       silent: chimes || !messageSound,
       database,
@@ -54,6 +56,7 @@ export function showReminderNotice(
   body: string,
   conversationId: string | null,
   database: string,
+  isDirect = false,
 ): void {
   const { notifications, notificationText } = getPreferences();
   if (!notifications) return;
@@ -61,7 +64,7 @@ export function showReminderNotice(
     title: notificationText ? title : "Vantro reminder",
     body: notificationText ? body : "You have a reminder",
     tag: `reminder:${title}`,
-    href: conversationHref(conversationId) ?? "/later",
+    href: conversationHref(conversationId, isDirect) ?? "/later",
     database,
   });
 }

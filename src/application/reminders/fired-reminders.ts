@@ -1,5 +1,7 @@
 /** Reminders that have gone off show on each device once, however often the device hears of them. */
+
 import { path } from "../api/path";
+import { isDirectConversation } from "../conversation-lists";
 import type { Engine } from "../engine/engine";
 import { showReminderNotice } from "../notifications/notices";
 import { isFinished, type ReminderItem } from "../reminders";
@@ -30,6 +32,9 @@ async function showReminder(engine: Engine, item: ReminderItem, firedAt: number)
   const { title = "Reminder", note, ref, source } = item.content ?? {};
   const otherwise = source === "later" ? "A message you saved for later" : "Vantro reminder";
   engine.notice("info", `Reminder: ${title}`);
-  showReminderNotice(title, note || otherwise, ref?.conversationId ?? null, store.name);
+  const { conversationId = null } = ref ?? {};
+  const conversation = conversationId === null ? undefined : engine.state.get().conversations[conversationId];
+  const isDirect = conversation !== undefined && isDirectConversation(conversation);
+  showReminderNotice(title, note || otherwise, conversationId, store.name, isDirect);
   return true;
 }

@@ -59,7 +59,12 @@ export function buildSnapshot(state: AppState, recentIds: readonly string[]): Sn
     nav,
     communities,
     recent: kept.map(({ id }) => id),
-    messages: Object.fromEntries(kept.map(({ id, items }) => [id, items.slice(-MESSAGES_KEPT)])),
+    messages: Object.fromEntries(
+      kept.map(({ id, items }) => [
+        id,
+        items.filter(({ threadRootId }) => threadRootId === null).slice(-MESSAGES_KEPT),
+      ]),
+    ),
   };
 }
 

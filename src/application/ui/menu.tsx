@@ -16,7 +16,7 @@ import {
 } from "react";
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../routes";
-import { isEditableTarget, openMenus, useFocusTrap } from "./focus";
+import { FOCUSABLE_SELECTOR, isEditableTarget, openMenus, useFocusTrap } from "./focus";
 import { longPressHandlers } from "./long-press";
 import { type MenuPoint, placeMenu } from "./place-menu";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "./viewport";
@@ -343,7 +343,7 @@ function useFocusReturn(menu: RefObject<HTMLDivElement | null>, anchor: HTMLElem
     return () => {
       const focused = document.activeElement;
       const isLost = beside ? element?.contains(focused) : focused?.closest(".menu");
-      if (isLost) anchor.focus({ preventScroll: true });
+      if (isLost) focusPlace(anchor);
     };
   }, [menu, anchor, beside]);
 }
@@ -354,7 +354,7 @@ function useGivingWay(anchor: HTMLElement, beside: boolean, onDone: () => void):
   useLayoutEffect(() => {
     if (beside) return;
     const giveWay = () => {
-      anchor.focus({ preventScroll: true });
+      focusPlace(anchor);
       done();
     };
     openMenus.add(giveWay);
@@ -411,4 +411,12 @@ export function contextMenuHandlers(open: MenuAnchor["openAt"]) {
       open(event.currentTarget, null);
     },
   };
+}
+
+/** A row takes no focus itself, but its link does. */
+function focusPlace(anchor: HTMLElement): void {
+  const place = anchor.matches(`${FOCUSABLE_SELECTOR}, [tabindex]`)
+    ? anchor
+    : anchor.querySelector<HTMLElement>(FOCUSABLE_SELECTOR);
+  place?.focus({ preventScroll: true });
 }

@@ -1,4 +1,4 @@
-import { act, createEvent, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, createEvent, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, onTestFinished, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import type { ExpressionPickerProps } from "../../expressions/expression-picker";
@@ -59,6 +59,22 @@ it("sends files once, however often Enter is pressed until the transfers have th
   press("Enter");
   await act(async () => {});
   expect(start).toHaveBeenCalledOnce();
+});
+
+it("keeps waiting files for who looks at another conversation, but not those that are being sent", async () => {
+  const engine = await openComposer(GROUP);
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  cleanup();
+  await openComposer(GROUP, { engine });
+  expect(waiting()).toHaveLength(1);
+
+  const start = vi.spyOn(getTransferManager(engine), "start").mockReturnValue(new Promise(() => {}));
+  press("Enter");
+  await vi.waitFor(() => expect(start).toHaveBeenCalled());
+  cleanup();
+  await openComposer(GROUP, { engine });
+  expect(waiting()).toHaveLength(0);
 });
 
 const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };

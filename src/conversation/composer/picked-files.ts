@@ -1,5 +1,6 @@
 /** The files that wait in a composer to be sent with its text. */
 import { useState } from "react";
+import { engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { MAX_FILES_PER_MESSAGE, maxAttachmentBytes } from "../../media/outgoing-file";
 import { prepareUploadFile } from "../../media/prepare-upload-file";
@@ -45,12 +46,26 @@ export interface PickedFiles {
   setQuality(quality: FileQuality): void;
   add(picked: readonly File[]): Promise<void>;
   remove(files: readonly File[]): void;
+  /** They are on their way: whoever looks elsewhere and comes back must not send them again. */
+  setAside(): void;
+  /** They couldn't be sent. */
+  putBack(files: readonly File[]): void;
 }
 
-export function usePickedFiles(mayAttach: boolean): PickedFiles {
+/** Like the text, the files wait while the user looks at other conversations; but only as long as the page lives. */
+const waitingFiles = engineMemory(() => new Map<string, readonly File[]>());
+
+/** `place` is the conversation or the thread that they are for. */
+export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
   const engine = useEngine();
-  const [files, setFiles] = useState<readonly File[]>([]);
+  const kept = waitingFiles(engine);
+  const [files, setFiles] = useState<readonly File[]>(kept.get(place) ?? []);
   const [quality, setQuality] = useState<FileQuality>("auto");
+  const change = (next: (waiting: readonly File[]) => readonly File[]) => {
+    const changed = next(kept.get(place) ?? []);
+    kept.set(place, changed);
+    setFiles(changed);
+  };
 
   const add = async (picked: readonly File[]) => {
     if (picked.length === 0) return;
@@ -66,9 +81,11 @@ export function usePickedFiles(mayAttach: boolean): PickedFiles {
     if (readable.length < accepted.length) {
       engine.notice("error", "Couldn't read that file. Choose it again.");
     }
-    setFiles((waiting) => [...waiting, ...readable].slice(0, MAX_FILES_PER_MESSAGE));
+    change((waiting) => [...waiting, ...readable].slice(0, MAX_FILES_PER_MESSAGE));
   };
   const remove = (gone: readonly File[]) =>
-    setFiles((waiting) => waiting.filter((file) => !gone.includes(file)));
-  return { files, quality, setQuality, add, remove };
+    change((waiting) => waiting.filter((file) => !gone.includes(file)));
+  const setAside = () => void kept.delete(place);
+  const putBack = (files: readonly File[]) => change((waiting) => [...files, ...waiting]);
+  return { files, quality, setQuality, add, remove, setAside, putBack };
 }

@@ -61,7 +61,7 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
   const engine = useEngine();
   const field = useRef<HTMLTextAreaElement>(null);
   const { writing, text } = useWriting(conversationId, threadRoot);
-  const picked = usePickedFiles(abilities.attach);
+  const picked = usePickedFiles(threadRoot ?? conversationId, abilities.attach);
   const preparation = useFilePreparation();
   const outgoing = useOutgoing({ conversationId, threadRoot, replyTo, onCancelReply });
   const onPickRole = (role: MentionableRole) => writing.pickRole(role);

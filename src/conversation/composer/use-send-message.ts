@@ -56,6 +56,7 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     const { files, quality } = picked;
     const written = writing.take();
     const text = written.text.trim();
+    picked.setAside();
     const transfer = async (options: TextOptions) => {
       const ready = await preparation.prepare(files, quality);
       return getTransferManager(engine).start(conversationId, ready.map(outgoingFile), text, options);
@@ -64,8 +65,12 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
       const answer = { ...reply, ...namedIn(written) };
       return files.length > 0 ? handOver(transfer(answer)) : sendText(engine, conversationId, text, answer);
     });
-    if (isSent) picked.remove(files);
-    else writingIn(engine, conversationId, threadRoot).giveBack(written);
+    if (isSent) {
+      picked.remove(files);
+      return;
+    }
+    picked.putBack(files);
+    writingIn(engine, conversationId, threadRoot).giveBack(written);
   };
 
   return async () => {

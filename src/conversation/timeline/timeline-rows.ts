@@ -149,7 +149,8 @@ function drawRows(rows: TimelineRow[], content: TimelineContent, namesOf: NamesO
     const speaker = speakers.get(message.senderUserId);
     if (!isShown || !speaker) continue;
     const isNewDay = startsDay(message.sortTs);
-    const isUnread = !isUnreadMarked && !message.outgoing && timeOf(message) > (unreadAfter ?? 0);
+    const isNews = !message.outgoing && !message.deleted && timeOf(message) > (unreadAfter ?? 0);
+    const isUnread = !isUnreadMarked && isNews;
     isUnreadMarked ||= isUnread;
     const quoted = (replyToId !== null && answered.get(replyToId)) || null;
     rows.push({

@@ -7,7 +7,7 @@ import { conversationDisplayName, otherDmMember } from "../../application/conver
 import { usePreferences } from "../../application/prefs";
 import type { Conversation } from "../../application/records/conversations";
 import { type RouteSection, routePath } from "../../application/routes";
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAppState, useCommunityChannelsEnabled, useEngine } from "../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
 import { ConversationIcon } from "../../community/conversation-title";
 import { formatListTime } from "../../i18n/dates";
@@ -38,6 +38,9 @@ export const ConversationRow = memo(function ConversationRow({
 }: ConversationRowProps) {
   const { device } = useEngine();
   const route = useShownRoute();
+  const hasChannels = useCommunityChannelsEnabled();
+  // Without a community, the list of people is all there is.
+  const isAmongPeople = useAppState(({ orgs }) => orgs.length === 0) && hasChannels;
   const menu = useMenuAnchor();
   const [isNaming, setNaming] = useState(false);
   const conversation = useAppState((state) => state.conversations[id]);
@@ -66,7 +69,7 @@ export const ConversationRow = memo(function ConversationRow({
   return (
     <li className="conversation-row-place" {...contextMenuHandlers(menu.openAt)}>
       <a
-        href={routePath({ section: listSection(route.section), conversationId: id })}
+        href={routePath({ section: listSection(route.section, isAmongPeople), conversationId: id })}
         className={classes.filter(Boolean).join(" ")}
         aria-current={isOpen ? "page" : undefined}
         aria-label={`${conversation.type === "CHANNEL" ? "Channel " : ""}${title}${unreadAriaSuffix(news)}`}
@@ -114,8 +117,8 @@ export const ConversationRow = memo(function ConversationRow({
 });
 
 /** Opening a conversation keeps the list that it was opened from. */
-function listSection(section: RouteSection): RouteSection {
-  if (section === "dms" || section === "friends" || section === "discover") return "dms";
+function listSection(section: RouteSection, isAmongPeople: boolean): RouteSection {
+  if (isAmongPeople || section === "dms" || section === "friends" || section === "discover") return "dms";
   return section === "activity" ? section : "home";
 }
 
