@@ -1,7 +1,8 @@
 /** Avatars with the pictures that the service keeps. */
 import { useEffect, useState } from "react";
 import { path } from "../api/path";
-import { useAppState, useEngine } from "../state/engine-context";
+import type { Engine } from "../engine/engine";
+import { useEngine } from "../state/engine-context";
 import { Avatar, stringHash } from "./avatar";
 import { cachedPhotoUrl, loadPhotoUrl } from "./photo";
 
@@ -30,24 +31,37 @@ export function usePhotoUrl(
   const engine = useEngine();
   const key = revision === null || revision === undefined ? null : `${kind}:${id}:${revision}`;
   const [loaded, setLoaded] = useState<{ key: string; url: string | null } | null>(null);
-  const isMissing = key !== null && loaded?.key === key && loaded.url === null;
-  const asksAgain = useAppState(({ connection }) => isMissing && connection === "online");
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what failed without a network is asked for once it is back
   useEffect(() => {
     if (!key) return;
     let wanted = true;
+    let stopWaiting = () => {};
     const load = async () => {
       const url = await loadPhotoUrl(engine, PHOTO_PATHS[kind](id), key, type);
-      if (wanted) setLoaded({ key, url });
+      if (!wanted) return;
+      setLoaded({ key, url });
+      if (url === null) stopWaiting = onceOnlineAgain(engine, load);
     };
     // An id that can't be part of a path has no picture.
     load().catch(() => {});
     return () => {
       wanted = false;
+      stopWaiting();
     };
-  }, [engine, kind, id, key, type, asksAgain]);
+  }, [engine, kind, id, key, type]);
   if (!key) return null;
   return loaded?.key === key ? loaded.url : cachedPhotoUrl(key);
+}
+
+/** Only while the network is away: there are many pictures, and each would look at every change of the state. */
+function onceOnlineAgain({ state }: Engine, listener: () => void): () => void {
+  const isOnline = () => state.get().connection === "online";
+  if (isOnline()) return () => {};
+  const stop = state.subscribe(() => {
+    if (!isOnline()) return;
+    stop();
+    listener();
+  });
+  return stop;
 }
 
 interface UserPhotoAvatarProps {
