@@ -8,11 +8,6 @@ export function newId(kind: string): string {
   return `${kind}_${randomBytes(12).toString("hex")}`;
 }
 
-/** The same one for the same request, however often it comes. */
-export function idOfRequest(kind: string, userId: string, requestId: string): string {
-  return `${kind}_${createHash("sha256").update(`${userId} ${requestId}`).digest("hex").slice(0, 24)}`;
-}
-
 /** 43 characters of base64url. */
 export function newToken(): string {
   return randomBytes(32).toString("base64url");

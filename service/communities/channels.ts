@@ -8,8 +8,9 @@ import { letIn, openConversation, removeConversation } from "../conversations/me
 import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { idOfRequest, requestId } from "../request-ids";
 import type { Routes } from "../router";
-import { idOfRequest, newId } from "../secrets";
+import { newId } from "../secrets";
 import type { Service } from "../service";
 import { log } from "./activity";
 import { channelSettings } from "./blueprint";
@@ -49,7 +50,7 @@ const newChannelBody = v.object({
   voice: v.optional(v.boolean(), false),
   autoJoin: v.optional(v.boolean(), false),
   categoryId: v.nullish(v.string(), null),
-  requestId: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(64))),
+  requestId: v.optional(requestId),
 });
 type NewChannel = v.InferOutput<typeof newChannelBody>;
 
@@ -78,7 +79,7 @@ export function channelRoutes(service: Service): Routes {
       const standing = standingIn(service, call.param("org"), user.id);
       const { requestId, ...wanted } = body;
       // The same request makes the same channel: its first answer may have been lost.
-      const id = requestId ? idOfRequest("chn", user.id, requestId) : newId("chn");
+      const id = idOfRequest("chn", user.id, requestId);
       const known = conversationTables(service).conversations.get(id);
       const channel = known ?? create(service, standing, id, wanted);
       return { channel: describeFor(service, channel, user.id) };

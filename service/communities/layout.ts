@@ -4,8 +4,8 @@ import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { idOfRequest, requestId } from "../request-ids";
 import type { Routes } from "../router";
-import { idOfRequest, newId } from "../secrets";
 import type { Service } from "../service";
 import { log } from "./activity";
 import { describeCategories } from "./describe-org";
@@ -20,7 +20,7 @@ const MOST_CATEGORIES = 50;
 const nameBody = v.object({ name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)) });
 const newCategoryBody = v.object({
   ...nameBody.entries,
-  requestId: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(64))),
+  requestId: v.optional(requestId),
 });
 
 const place = v.object({
@@ -55,7 +55,7 @@ export function layoutRoutes(service: Service): Routes {
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "channels.create", "You can't create categories here.");
       const known = categories.filter(({ orgId }) => orgId === org.id);
-      const id = requestId ? idOfRequest("cat", user.id, requestId) : newId("cat");
+      const id = idOfRequest("cat", user.id, requestId);
       // The answer to the first attempt may have been lost.
       const made = known.find((category) => category.id === id);
       if (made) return { category: { id, name: made.name, position: made.position } };

@@ -8,9 +8,9 @@ import { letIn } from "../conversations/membership";
 import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
-import type { BaseRole, ChannelSettings, OrgMemberRecord, OrgRecord, Overwrite, RoleRecord } from "./records";
-import { type Holder, inheritedOverwrites, mayView, type Rights, rightsWithin } from "./rights";
-import { orgMemberId, type Standing, standingOf } from "./standing";
+import type { BaseRole, OrgMemberRecord, OrgRecord, Overwrite, RoleRecord } from "./records";
+import { type Holder, mayView, type Rights, rightsWithin } from "./rights";
+import { inheritedBy, orgMemberId, type Standing, standingOf } from "./standing";
 import { communityTables } from "./tables";
 
 export function memberIdsOfOrg(service: Service, orgId: string): string[] {
@@ -133,7 +133,7 @@ function syncChannel(
   if (!channel) return [];
   const { members } = conversationTables(service);
   const everybody = standings.length > 1 ? new Set(memberIdsOf(service, id)) : null;
-  const levels = overwriteLevels(service, channel);
+  const levels = [inheritedBy(communityTables(service), channel), channel.overwrites];
   const place = { kind: channel.kind, overwrites: levels.flat() };
   const rightsOf = channelRights(levels);
   const lost = standings.filter((standing) => {
@@ -147,14 +147,6 @@ function syncChannel(
   for (const userId of userIds) members.remove(memberId(id, userId));
   if (userIds.length > 0) announceTo(service, id, userIds);
   return userIds;
-}
-
-/** From the outside in. */
-function overwriteLevels(service: Service, channel: ChannelSettings): (readonly Overwrite[])[] {
-  const category = channel.categoryId
-    ? communityTables(service).categories.get(channel.categoryId)
-    : undefined;
-  return [inheritedOverwrites(channel, category?.overwrites ?? []), channel.overwrites];
 }
 
 /** Worked out once for all people with the same roles. */

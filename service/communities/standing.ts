@@ -62,23 +62,27 @@ export class Standings {
     const key = `${standing.org.id} ${channel.categoryId} ${channel.kind === "PRIVATE"}`;
     const known = this.inCategories.get(key);
     if (known) return known;
-    const rights = rightsWithin(standing.rights, standing, this.inheritedBy(channel));
+    const rights = rightsWithin(standing.rights, standing, inheritedBy(this.tables, channel));
     this.inCategories.set(key, rights);
     return rights;
-  }
-
-  private inheritedBy(channel: ChannelSettings): readonly Overwrite[] {
-    const category = channel.categoryId === null ? undefined : this.tables.categories.get(channel.categoryId);
-    return inheritedOverwrites(channel, category?.overwrites ?? []);
   }
 
   sees(conversation: ConversationRecord, isIn: boolean): boolean {
     const { orgId, channel } = conversation;
     const standing = orgId === null ? null : this.in(orgId);
     if (!standing || !channel) return false;
-    const overwrites = [...this.inheritedBy(channel), ...channel.overwrites];
+    const overwrites = [...inheritedBy(this.tables, channel), ...channel.overwrites];
     return mayView({ kind: channel.kind, overwrites }, standing, this.at(conversation), isIn);
   }
+}
+
+/** What its category gives a channel. */
+export function inheritedBy(
+  { categories }: Pick<ReturnType<typeof communityTables>, "categories">,
+  channel: ChannelSettings,
+): readonly Overwrite[] {
+  const category = channel.categoryId === null ? undefined : categories.get(channel.categoryId);
+  return inheritedOverwrites(channel, category?.overwrites ?? []);
 }
 
 export function standingOf(service: Service, org: OrgRecord, member: OrgMemberRecord): Standing {

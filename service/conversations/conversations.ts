@@ -6,8 +6,8 @@ import { orgMemberId } from "../communities/standing";
 import { communityTables } from "../communities/tables";
 import { ApiFailure } from "../failure";
 import { describeDevices } from "../people";
+import { idOfRequest, requestId } from "../request-ids";
 import type { Routes } from "../router";
-import { idOfRequest, newId } from "../secrets";
 import type { Service } from "../service";
 import { memberId, memberIdsOf, visibleConversation } from "./access";
 import { announceConversation } from "./announce";
@@ -26,7 +26,7 @@ const OPENINGS = { times: 60, withinMs: 60_000 };
 const groupBody = v.object({
   name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)),
   memberIds: v.pipe(v.array(v.string()), v.minLength(1), v.maxLength(MOST_GROUP_MEMBERS - 1)),
-  requestId: v.optional(v.pipe(v.string(), v.minLength(1), v.maxLength(64))),
+  requestId: v.optional(requestId),
 });
 
 export function conversationRoutes(service: Service): Routes {
@@ -78,7 +78,7 @@ export function conversationRoutes(service: Service): Routes {
     "POST /v1/conversations/group": async (call) => {
       const { name, memberIds, requestId } = await call.json(groupBody);
       const { user } = signedInUser(service, call);
-      const id = requestId ? idOfRequest("grp", user.id, requestId) : newId("grp");
+      const id = idOfRequest("grp", user.id, requestId);
       // The answer to the first attempt may have been lost.
       if (conversationTables(service).conversations.get(id)) {
         const { conversation } = visibleConversation(service, id, user.id);

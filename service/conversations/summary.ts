@@ -80,15 +80,12 @@ function countUnread(
   const { conversationId, userId, readUpTo } = member;
   const shared = { conversationId, onlyFor: null };
   const range = { after: { serverTs: readUpTo } };
-  const others = () => {
-    const other = member.type === "DM" ? otherInDirect(conversationId, userId) : null;
-    if (other !== null) return historyOfSender.count({ ...shared, senderUserId: other }, range);
-    const ignored = [userId, ...blocked].map((senderUserId) =>
-      historyOfSender.count({ ...shared, senderUserId }, range),
-    );
-    return ignored.reduce((unread, count) => unread - count, history.count(shared, range));
-  };
-  const unread = others();
+  const countOf = (senderUserId: string) => historyOfSender.count({ ...shared, senderUserId }, range);
+  const other = member.type === "DM" ? otherInDirect(conversationId, userId) : null;
+  const unread =
+    other === null
+      ? [userId, ...blocked].reduce((left, ignored) => left - countOf(ignored), history.count(shared, range))
+      : countOf(other);
   if (unread === 0 || unread > LOOKED_THROUGH) return unread;
   // Among many, a deleted one more or less doesn't matter.
   const deleted = history

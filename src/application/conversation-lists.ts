@@ -17,6 +17,11 @@ export function isDirectConversation({ type }: Pick<Conversation, "type">): bool
   return type !== "CHANNEL";
 }
 
+/** Channels stand in their community, everything else among the user's people. */
+export function sectionOf(conversation: Pick<Conversation, "type"> | null | undefined): "home" | "dms" {
+  return conversation?.type === "CHANNEL" ? "home" : "dms";
+}
+
 /** Conversations without a community belong to every workspace. */
 export function isInWorkspace({ orgId }: Pick<Conversation, "orgId">, workspace: string | null): boolean {
   return orgId === null || orgId === workspace;
@@ -278,7 +283,7 @@ function directoryChannel({ communities }: AppState, id: string): Conversation |
   return undefined;
 }
 
-export function callParticipantIds({ calls, conversations }: AppState, id: string): string[] {
+function callParticipantIds({ calls, conversations }: AppState, id: string): string[] {
   const live = calls[id];
   if (!live) return [];
   if (live.participants) return [...new Set(live.participants.map(({ userId }) => userId))];

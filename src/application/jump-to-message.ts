@@ -1,4 +1,5 @@
 /** Brings one message into sight, wherever it is. */
+import { sectionOf } from "./conversation-lists";
 import type { Engine } from "./engine/engine";
 import { firstPage } from "./engine/first-page";
 import { readingPlace } from "./engine/reading-place";
@@ -88,15 +89,20 @@ async function showInThread(engine: Engine, message: LocalMessage): Promise<bool
 
 /** Opens the conversation first. */
 export async function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
-  const isChannel = engine.state.get().conversations[conversationId]?.type === "CHANNEL";
-  navigateTo({ section: isChannel ? "home" : "dms", conversationId });
+  const section = sectionOf(engine.state.get().conversations[conversationId]);
+  navigateTo({ section, conversationId });
   const latest = Date.now() + LONGEST_OPENING_MS;
   // The screen opens the conversation once it is drawn.
   while (readingPlace(engine).conversationId !== conversationId) {
     if (Date.now() > latest || engine.live.aborted) return;
     await new Promise((resolve) => setTimeout(resolve, 20));
   }
-  await firstPage(engine, conversationId);
+  const page = await firstPage(engine, conversationId);
+  // The window shows the page a little later, and a jump in between would overtake that.
+  while (page && readingPlace(engine).conversationId === conversationId && !readingPlace(engine).isReady) {
+    if (Date.now() > latest || engine.live.aborted) break;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
   if (readingPlace(engine).conversationId === conversationId) {
     await jumpToMessage(engine, conversationId, messageId);
   }

@@ -6,6 +6,13 @@ export class ReadableError extends Error {
   override readonly name: string = "ReadableError";
 }
 
+/** For `catch`: what people can't read becomes a failure that says `otherwise`. */
+export function failWith(otherwise: string): (error: unknown) => never {
+  return (error) => {
+    throw new ReadableError(errorMessageOr(error, otherwise));
+  };
+}
+
 export function errorMessageOr(error: unknown, otherwise: string): string {
   return error instanceof ReadableError && error.message !== "" ? error.message : otherwise;
 }

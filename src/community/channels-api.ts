@@ -1,6 +1,6 @@
 /** Making, changing, ordering and deleting the channels and categories of a community. */
 import * as v from "valibot";
-import { ApiError, type ApiOwner } from "../application/api/api";
+import { ApiError } from "../application/api/api";
 import { requestToJoin } from "../application/api/conversation-api";
 import { path } from "../application/api/path";
 import type { Engine } from "../application/engine/engine";
@@ -113,16 +113,8 @@ export async function deleteChannel(
 }
 
 /** The answer to an earlier attempt was lost, or somebody else was faster. */
-function acceptGone(error: unknown): void {
+export function acceptGone(error: unknown): void {
   if (!(error instanceof ApiError) || error.status !== 404) throw error;
-}
-
-export async function removeChannelMember(
-  { api }: ApiOwner,
-  channelId: string,
-  userId: string,
-): Promise<void> {
-  await api.call("DELETE", path`/v1/conversations/${channelId}/members/${userId}`).catch(acceptGone);
 }
 
 export async function joinCommunityChannel(engine: Engine, orgId: string, channelId: string): Promise<void> {

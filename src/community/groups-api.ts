@@ -1,10 +1,11 @@
-/** Conversations of a few people outside of communities, and who is in them. */
+/** Making groups, and letting people into groups and private channels, and out. */
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import { ensureConversation } from "../application/engine/conversations";
 import type { Engine } from "../application/engine/engine";
 import { Conversation } from "../application/records/conversations";
 import { record } from "../application/records/reading";
+import { acceptGone } from "./channels-api";
 
 const ConversationAnswer = record({ conversation: Conversation });
 
@@ -22,11 +23,11 @@ export async function createGroup(
   return conversation.id;
 }
 
-export async function addGroupMember({ api }: ApiOwner, groupId: string, userId: string): Promise<void> {
+export async function addMember({ api }: ApiOwner, conversationId: string, userId: string): Promise<void> {
   const body = { role: "MEMBER" };
-  await api.call("PUT", path`/v1/conversations/${groupId}/members/${userId}`, { body });
+  await api.call("PUT", path`/v1/conversations/${conversationId}/members/${userId}`, { body });
 }
 
-export async function removeGroupMember({ api }: ApiOwner, groupId: string, userId: string): Promise<void> {
-  await api.call("DELETE", path`/v1/conversations/${groupId}/members/${userId}`);
+export async function removeMember({ api }: ApiOwner, conversationId: string, userId: string): Promise<void> {
+  await api.call("DELETE", path`/v1/conversations/${conversationId}/members/${userId}`).catch(acceptGone);
 }

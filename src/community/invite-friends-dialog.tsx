@@ -4,7 +4,7 @@ import { useState } from "react";
 import { searchUsers } from "../application/api/people-api";
 import { activeDirectConversations } from "../application/conversation-lists";
 import { otherDmMember } from "../application/conversation-names";
-import { errorMessageOr, ReadableError } from "../application/readable-error";
+import { errorMessageOr, failWith } from "../application/readable-error";
 import type { AppState, KnownUser } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
 import { useAsyncData } from "../application/ui/async-data";
@@ -98,9 +98,7 @@ function usePeople(typed: string) {
   const isSearch = words.length >= SHORTEST_SEARCH;
   const search = useAsyncData(async () => {
     if (settled.length < SHORTEST_SEARCH) return [];
-    return searchUsers(engine, settled).catch((failure) => {
-      throw new ReadableError(errorMessageOr(failure, "Couldn't search right now."));
-    });
+    return searchUsers(engine, settled).catch(failWith("Couldn't search right now."));
   }, [engine, settled]);
   const isSearching = isSearch && (search.loading || settled !== words);
   const found = (search.data ?? []).filter(({ id }) => id !== ownId);

@@ -9,9 +9,10 @@ import { useOnlineData } from "../application/ui/online-data";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { Tabs } from "../application/ui/tabs";
 import { useServerFeature } from "./access";
-import { removeChannelMember, updateChannel } from "./channels-api";
+import { updateChannel } from "./channels-api";
 import { describeWith } from "./describe-failure";
 import { EffectivePermissionPreview } from "./effective-permission-preview";
+import { removeMember } from "./groups-api";
 import {
   channelViewOverrideFor,
   everyoneViewOverride,
@@ -89,7 +90,7 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
     void action.run(async () => {
       const userId = memberOfSubject(subject);
       // Whoever is in a channel for people who are added reads on, whatever the rules say.
-      if (isForAdded && userId !== null) await removeChannelMember(engine, target.id, userId);
+      if (isForAdded && userId !== null) await removeMember(engine, target.id, userId);
       await save((overwrites) => channelViewOverrideFor(overwrites, subject, false));
     });
   /** What can be taken back is taken back, and the first failure is told. */

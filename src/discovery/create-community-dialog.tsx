@@ -1,6 +1,6 @@
 /** Starts a community: from one of the service's templates, or as the plain kind that a simpler service has. */
 import { useState } from "react";
-import { updatePreferences } from "../application/prefs";
+import { flushSync } from "react-dom";
 import { navigateTo } from "../application/routes";
 import { useEngine } from "../application/state/engine-context";
 import { useAsyncData } from "../application/ui/async-data";
@@ -157,7 +157,8 @@ function SimpleDialog({ onClose }: CreateCommunityDialogProps) {
   const [description, setDescription] = useState("");
   const { action, submit } = useCreation(({ id }) => {
     onClose();
-    updatePreferences({ orgId: id });
+    // Drawn at once: the invitations open above it, and closing them leads back there.
+    flushSync(() => openCommunity(id));
     navigateTo({ section: "workspace", workspacePage: "invitations" });
   });
   return (

@@ -23,7 +23,7 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 /** The browser's formatters fail beyond it, and the times in messages are whatever their senders wrote. */
-const LATEST_TIME = 8.64e15;
+export const LATEST_TIME = 8.64e15;
 
 /** As `<time>` wants it; nothing for a time that no calendar has. */
 export function machineTime(time: number): string | undefined {

@@ -7,6 +7,7 @@ import { hasScreen } from "../application/screens";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { contextMenuHandlers, type MenuEntry } from "../application/ui/menu";
 import { MenuButton } from "../application/ui/menu-button";
+import { useRedrawAt } from "../application/ui/redraw-at";
 import { usePhotoUrl } from "../application/ui/user-photos";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
@@ -14,7 +15,6 @@ import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
 import { useUserLook } from "../people/user-look";
 import { UserDisplayName } from "../people/user-name";
 import { LOST_CONNECTION_TEXTS, useLostConnection } from "./lost-connection";
-import { useRedrawAt } from "./redraw-at";
 import "./user-panel.css";
 
 export function UserPanel() {

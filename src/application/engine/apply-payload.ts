@@ -175,17 +175,17 @@ async function changeTarget(
     return;
   }
   const mayModerate = isInCommunity(engine, conversationId);
-  let before: LocalMessage | null = null;
+  let wasDeleted = false;
   const changed = await changeMessage(engine, target, (message) => {
     if (message.conversationId !== conversationId) return null;
-    before = message;
+    wasDeleted = message.deleted;
     return change(message, mayModerate);
   });
   if (changed && (payload.type === "edit" || payload.type === "delete")) {
     await refreshPreview(engine, conversationId);
   }
   // The service doesn't count deleted messages either.
-  if (before && changed?.deleted && !history) await uncount(engine, before);
+  if (changed?.deleted && !wasDeleted && !history) await uncount(engine, changed);
 }
 
 export async function replayPending(

@@ -163,10 +163,10 @@ export async function newsSince(engine: Engine, conversationId: string, time: nu
 
 /** A message was deleted, which nobody needs to open the conversation for. */
 export function uncount(engine: Engine, message: LocalMessage): Promise<void> {
-  const { conversationId, outgoing, deleted, kind, serverTs, sortTs } = message;
+  const { conversationId, outgoing, kind, serverTs, sortTs } = message;
   const isCalled = whoIsCalled(engine, message) !== null;
   return updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
-    const isCounted = !outgoing && !deleted && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
+    const isCounted = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
     if (!isCounted || isMarkedUnread) return null;
     return { unread: Math.max(0, unread - 1), mentions: Math.max(0, mentions - Number(isCalled)) };
   });

@@ -1,6 +1,6 @@
 /** Decides whether a new message is worth a notice, and in which words. */
 
-import { isDirectConversation } from "../conversation-lists";
+import { sectionOf } from "../conversation-lists";
 import type { Engine } from "../engine/engine";
 import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
@@ -28,8 +28,8 @@ export function notifyIncoming(
     mention ? `${place} · mentioned you` : place,
     conversation?.type === "DM" ? preview : `${sender}: ${preview}`,
     message.conversationId,
+    sectionOf(conversation),
     engine.store.name,
-    conversation !== null && isDirectConversation(conversation),
   );
 }
 

@@ -1,12 +1,11 @@
 /** What deserves the user's attention elsewhere, in as many words as they allow. */
 import { getPreferences } from "../prefs";
-import { routePath } from "../routes";
+import { type RouteSection, routePath } from "../routes";
 import { messageChimeState, soundChime } from "./chime";
 import { showNotification } from "./show-notification";
 
-/** A direct conversation stands among the user's people, not in a community. */
-function conversationHref(conversationId: string | null, isDirect = false): string | null {
-  return conversationId && routePath({ section: isDirect ? "dms" : "home", conversationId });
+function conversationHref(conversationId: string | null, section: RouteSection = "home"): string | null {
+  return conversationId && routePath({ section, conversationId });
 }
 
 function pageHasFocus(): boolean {
@@ -18,8 +17,8 @@ export function showMessageNotice(
   title: string,
   body: string,
   conversationId: string,
+  section: RouteSection,
   database: string,
-  isDirect = false,
 ): void {
   const { notifications, notificationText, messageSound, inAppSound, soundVolume } = getPreferences();
   if (notifications && !pageHasFocus()) {
@@ -28,7 +27,7 @@ export function showMessageNotice(
       title: notificationText ? title : "Vantro",
       body: notificationText ? body : "New message",
       tag: conversationId,
-      href: conversationHref(conversationId, isDirect),
+      href: conversationHref(conversationId, section),
       // One sound for one message.
       silent: chimes || !messageSound,
       database,
@@ -55,8 +54,8 @@ export function showReminderNotice(
   title: string,
   body: string,
   conversationId: string | null,
+  section: RouteSection,
   database: string,
-  isDirect = false,
 ): void {
   const { notifications, notificationText } = getPreferences();
   if (!notifications) return;
@@ -64,7 +63,7 @@ export function showReminderNotice(
     title: notificationText ? title : "Vantro reminder",
     body: notificationText ? body : "You have a reminder",
     tag: `reminder:${title}`,
-    href: conversationHref(conversationId, isDirect) ?? "/later",
+    href: conversationHref(conversationId, section) ?? "/later",
     database,
   });
 }

@@ -1,7 +1,6 @@
 /** Reminders that have gone off show on each device once, however often the device hears of them. */
-
 import { path } from "../api/path";
-import { isDirectConversation } from "../conversation-lists";
+import { sectionOf } from "../conversation-lists";
 import type { Engine } from "../engine/engine";
 import { showReminderNotice } from "../notifications/notices";
 import { isFinished, type ReminderItem } from "../reminders";
@@ -33,8 +32,7 @@ async function showReminder(engine: Engine, item: ReminderItem, firedAt: number)
   const otherwise = source === "later" ? "A message you saved for later" : "Vantro reminder";
   engine.notice("info", `Reminder: ${title}`);
   const { conversationId = null } = ref ?? {};
-  const conversation = conversationId === null ? undefined : engine.state.get().conversations[conversationId];
-  const isDirect = conversation !== undefined && isDirectConversation(conversation);
-  showReminderNotice(title, note || otherwise, conversationId, store.name, isDirect);
+  const section = sectionOf(engine.state.get().conversations[conversationId ?? ""]);
+  showReminderNotice(title, note || otherwise, conversationId, section, store.name);
   return true;
 }

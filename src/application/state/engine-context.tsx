@@ -35,8 +35,12 @@ export function useAppState<Value>(
   });
 }
 
+export function hasCommunityChannels({ server }: AppState): boolean {
+  return server?.features.includes("community-channels") ?? false;
+}
+
 export function useCommunityChannelsEnabled(): boolean {
-  return useAppState((state) => state.server?.features.includes("community-channels") ?? false);
+  return useAppState(hasCommunityChannels);
 }
 
 /** Whether two lists or two records hold the very same values. */

@@ -343,7 +343,10 @@ function useFocusReturn(menu: RefObject<HTMLDivElement | null>, anchor: HTMLElem
     return () => {
       const focused = document.activeElement;
       const isLost = beside ? element?.contains(focused) : focused?.closest(".menu");
-      if (isLost) focusPlace(anchor);
+      if (!isLost) return;
+      focusPlace(anchor);
+      // What was chosen may move the row, and then it loses the focus again.
+      queueMicrotask(() => document.activeElement === document.body && focusPlace(anchor));
     };
   }, [menu, anchor, beside]);
 }

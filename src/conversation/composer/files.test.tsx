@@ -77,6 +77,24 @@ it("keeps waiting files for who looks at another conversation, but not those tha
   expect(waiting()).toHaveLength(0);
 });
 
+it("brings files that couldn't be sent back to whoever has looked elsewhere meanwhile", async () => {
+  const engine = await openComposer(GROUP);
+  let refuse = (_error: Error) => {};
+  const refused = new Promise<string>((_, reject) => {
+    refuse = reject;
+  });
+  const start = vi.spyOn(getTransferManager(engine), "start").mockReturnValue(refused);
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  press("Enter");
+  await vi.waitFor(() => expect(start).toHaveBeenCalled());
+  cleanup();
+  await openComposer(GROUP, { engine });
+  expect(waiting()).toHaveLength(0);
+  refuse(new ApiError(0, "full", "No room."));
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+});
+
 const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };
 const PICKED = { ...PARROT, kind: "emoji" as const, size: 1, createdAt: 1 };
 

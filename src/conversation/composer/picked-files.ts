@@ -1,5 +1,5 @@
 /** The files that wait in a composer to be sent with its text. */
-import { useState } from "react";
+import { useMemo, useState, useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { MAX_FILES_PER_MESSAGE, maxAttachmentBytes } from "../../media/outgoing-file";
@@ -52,20 +52,47 @@ export interface PickedFiles {
   putBack(files: readonly File[]): void;
 }
 
+interface WaitingFile {
+  file: File;
+  /** The composer that is sending it, which goes on showing it until it is sent. */
+  sender: symbol | null;
+}
+
+const NOTHING: readonly WaitingFile[] = [];
+
 /** Like the text, the files wait while the user looks at other conversations; but only as long as the page lives. */
-const waitingFiles = engineMemory(() => new Map<string, readonly File[]>());
+class WaitingFiles {
+  private readonly places = new Map<string, readonly WaitingFile[]>();
+  private readonly listeners = new Set<() => void>();
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  in(place: string): readonly WaitingFile[] {
+    return this.places.get(place) ?? NOTHING;
+  }
+
+  change(place: string, change: (waiting: readonly WaitingFile[]) => readonly WaitingFile[]): void {
+    this.places.set(place, change(this.in(place)));
+    for (const listener of [...this.listeners]) listener();
+  }
+}
+
+const waitingFiles = engineMemory(() => new WaitingFiles());
 
 /** `place` is the conversation or the thread that they are for. */
 export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
   const engine = useEngine();
-  const kept = waitingFiles(engine);
-  const [files, setFiles] = useState<readonly File[]>(kept.get(place) ?? []);
+  const store = waitingFiles(engine);
+  const waiting = useSyncExternalStore(store.subscribe, () => store.in(place));
+  const [composer] = useState(Symbol);
+  const files = useMemo(
+    () => waiting.flatMap(({ file, sender }) => (sender === null || sender === composer ? [file] : [])),
+    [waiting, composer],
+  );
   const [quality, setQuality] = useState<FileQuality>("auto");
-  const change = (next: (waiting: readonly File[]) => readonly File[]) => {
-    const changed = next(kept.get(place) ?? []);
-    kept.set(place, changed);
-    setFiles(changed);
-  };
 
   const add = async (picked: readonly File[]) => {
     if (picked.length === 0) return;
@@ -81,11 +108,21 @@ export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
     if (readable.length < accepted.length) {
       engine.notice("error", "Couldn't read that file. Choose it again.");
     }
-    change((waiting) => [...waiting, ...readable].slice(0, MAX_FILES_PER_MESSAGE));
+    store.change(place, (before) => {
+      // Others may have been added while these were read.
+      const room = MAX_FILES_PER_MESSAGE - before.filter(({ sender }) => sender === null).length;
+      return [...before, ...readable.slice(0, room).map((file) => ({ file, sender: null }))];
+    });
   };
   const remove = (gone: readonly File[]) =>
-    change((waiting) => waiting.filter((file) => !gone.includes(file)));
-  const setAside = () => void kept.delete(place);
-  const putBack = (files: readonly File[]) => change((waiting) => [...files, ...waiting]);
+    store.change(place, (before) => before.filter(({ file }) => !gone.includes(file)));
+  const setAside = () =>
+    store.change(place, (before) =>
+      before.map((entry) => (entry.sender === null ? { ...entry, sender: composer } : entry)),
+    );
+  const putBack = (unsent: readonly File[]) =>
+    store.change(place, (before) =>
+      before.map((entry) => (unsent.includes(entry.file) ? { ...entry, sender: null } : entry)),
+    );
   return { files, quality, setQuality, add, remove, setAside, putBack };
 }

@@ -2,7 +2,7 @@
 import { Check } from "lucide-react";
 import { useRef, useState } from "react";
 import { searchUsers } from "../../application/api/people-api";
-import { errorMessageOr, ReadableError } from "../../application/readable-error";
+import { errorMessageOr, failWith, ReadableError } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -12,7 +12,7 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SearchField } from "../../application/ui/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { addGroupMember } from "../../community/groups-api";
+import { addMember } from "../../community/groups-api";
 import { fetchCommunityMembers } from "../../community/members-api";
 import { useSettled } from "../../community/use-settled";
 import { type Person, PersonContent } from "./person";
@@ -46,7 +46,7 @@ export function AddPeopleDialog({ conversation, memberIds, onAdded, onClose }: A
     // The pressed button goes away; the next name can be typed at once.
     content.current?.querySelector("input")?.focus();
     void action.run(async () => {
-      await addGroupMember(engine, conversation.id, id).catch((error) => {
+      await addMember(engine, conversation.id, id).catch((error) => {
         const refusal = groupAddRefusal(error, () => displayName);
         throw new ReadableError(refusal ?? errorMessageOr(error, `Couldn't add ${displayName}.`));
       });
@@ -114,13 +114,10 @@ function usePeople({ type, orgId }: Conversation, words: string): AsyncData<read
   const engine = useEngine();
   const settled = useSettled(words);
   const community = type === "CHANNEL" ? orgId : null;
-  return useOnlineData(async () => {
-    try {
-      return await (community
-        ? fetchCommunityMembers(engine, community, settled)
-        : searchUsers(engine, settled));
-    } catch (error) {
-      throw new ReadableError(errorMessageOr(error, "Couldn't search."));
-    }
+  return useOnlineData<readonly Person[]>(() => {
+    const found = community
+      ? fetchCommunityMembers(engine, community, settled)
+      : searchUsers(engine, settled);
+    return found.catch(failWith("Couldn't search."));
   }, [engine, community, settled]);
 }

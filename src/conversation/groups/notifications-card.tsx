@@ -8,7 +8,7 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { effectiveNotifyLevel, type NotifyLevel, workspaceIdFor } from "../../application/workspace-prefs";
 import { arrange } from "../../application/workspace-prefs-sync";
 import { describeWith } from "../../community/describe-failure";
-import { removeGroupMember } from "../../community/groups-api";
+import { removeMember } from "../../community/groups-api";
 import { SelectField } from "../../community/select-field";
 import { ConfirmedButton } from "./confirmed-button";
 import { DetailsCard } from "./details-card";
@@ -31,7 +31,7 @@ export function NotificationsCard({ conversation }: { conversation: Conversation
     effectiveNotifyLevel(nav[workspaceIdFor(conversation)], conversationId, categoryId),
   );
   const leave = async () => {
-    await removeGroupMember(engine, conversationId, engine.device.userId);
+    await removeMember(engine, conversationId, engine.device.userId);
     navigateTo({ section: "dms" }, true);
     await refreshAfterChange(engine);
   };

@@ -4,7 +4,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { describeWith } from "../../community/describe-failure";
 import { FormDialog } from "../../community/form-dialog";
-import { removeGroupMember } from "../../community/groups-api";
+import { removeMember } from "../../community/groups-api";
 
 const describe = describeWith("Couldn't remove them.");
 
@@ -20,7 +20,7 @@ export function RemoveMemberDialog({ conversation, member, onRemoved, onClose }:
   const engine = useEngine();
   const action = useAction(describe);
   const remove = async () => {
-    await removeGroupMember(engine, conversation.id, member.id);
+    await removeMember(engine, conversation.id, member.id);
     onRemoved();
     onClose();
   };

@@ -2,12 +2,9 @@
 import { goToMessage } from "../../application/jump-to-message";
 import type { ForwardOrigin } from "../../application/messages/rich-content";
 import { useEngine } from "../../application/state/engine-context";
-import { formatClockTime, formatDayLabel } from "../../i18n/dates";
+import { formatClockTime, formatDayLabel, LATEST_TIME } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import { ForwardArrow } from "./arrows";
-
-/** The latest moment that a date can hold. The time is the sender's word, and may lie beyond it. */
-const LATEST_TIME = 8.64e15;
 
 export function ForwardedHeader({ origin }: { origin?: ForwardOrigin }) {
   const text = useText();

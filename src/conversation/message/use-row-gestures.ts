@@ -49,6 +49,7 @@ export function useRowGestures({ swipe, doubleTap, rowAt }: RowGestures) {
   };
   return {
     onPointerDown: (event: PointerEvent) => {
+      tracked.current.hasReacted = false;
       if (event.pointerType === "mouse") return;
       const row = rowAt(event.target);
       const reply = row && swipe(row);

@@ -5,10 +5,9 @@ import { giveawayCountdown, giveawayTickMs } from "../../application/messages/ri
 import type { Giveaway } from "../../application/messages/rich-content";
 import { getPreferences } from "../../application/prefs";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { formatterLocale, hourCycleOptions } from "../../i18n/dates";
+import { formatterLocale, hourCycleOptions, LATEST_TIME } from "../../i18n/dates";
 
 /** The latest moment that a date can hold. */
-const LATEST_TIME = 8.64e15;
 
 export function GiveawayStatus({ giveaway }: { giveaway: Giveaway }) {
   const { ended, endsAt, winners, winnerIds } = giveaway;

@@ -17,6 +17,7 @@ import { isCommunityChannel } from "../../application/messages/posting-rules";
 import { usePreferences } from "../../application/prefs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { useWhenOnline } from "../../application/ui/online-data";
 import { formatterLocale } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import { MessageActions } from "../message/message-actions";
@@ -197,7 +198,6 @@ interface FilledLogOptions {
  * to load the next one. After a page that brought nothing, or couldn't be had, only the next connection asks again.
  */
 function useFilledLog({ scroller, hasMore, isLoading, oldest, loadOlder }: FilledLogOptions): void {
-  const isOnline = useAppState(({ connection }) => connection === "online");
   const asked = useRef<string>(undefined);
   const fill = useEffectEvent(() => {
     const log = scroller.current;
@@ -206,11 +206,10 @@ function useFilledLog({ scroller, hasMore, isLoading, oldest, loadOlder }: Fille
     asked.current = oldest;
     loadOlder();
   });
-  useEffect(() => {
-    if (!isOnline) return;
+  useWhenOnline(() => {
     asked.current = undefined;
     fill();
-  }, [isOnline]);
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: with each of them there may be room still
   useEffect(() => fill(), [hasMore, isLoading, oldest]);
 }

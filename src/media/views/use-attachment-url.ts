@@ -1,7 +1,8 @@
 /** A received file as an address for pictures, videos and sounds. It lasts as long as the view that asked for it. */
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useEngine } from "../../application/state/engine-context";
+import { useWhenOnline } from "../../application/ui/online-data";
 import type { AttachmentRef } from "../attachment-ref";
 import { downloadAttachment } from "../download";
 import { SHARED_MAX_BYTES } from "../limits";
@@ -55,12 +56,8 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
   }, [engine, id, load, attempt]);
 
   const retry = useCallback(() => setAttempt((count) => count + 1), []);
-  const retryFailed = useEffectEvent(() => {
+  useWhenOnline(() => {
     if (outcome?.error) retry();
   });
-  const isOnline = useAppState(({ connection }) => connection === "online");
-  useEffect(() => {
-    if (isOnline) retryFailed();
-  }, [isOnline]);
   return { url: outcome?.url ?? null, error: outcome?.error ?? null, loading: load && !outcome, retry };
 }

@@ -4,6 +4,7 @@ import { type ComponentType, useState } from "react";
 import {
   conversationsWithMentions,
   groupUnreadConversations,
+  sectionOf,
   unreadCount,
 } from "../../application/conversation-lists";
 import { markRead } from "../../application/engine/reading";
@@ -14,9 +15,9 @@ import { hasSettingsPage, type ScreenProps } from "../../application/screens";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
+import { useAsyncData } from "../../application/ui/async-data";
 import { CountMark } from "../../application/ui/count-mark";
 import { FailedState } from "../../application/ui/empty-state";
-import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { ConversationIcon, conversationTitle } from "../../community/conversation-title";
@@ -153,13 +154,13 @@ function UnreadRow({ id }: { id: string }) {
   const title = useAppState((state) => conversationTitle(state, id, engine.device.userId));
   const preview = useAppState((state) => state.local[id]?.lastPreview);
   const unread = useAppState((state) => unreadCount(state, id));
-  const isChannel = useAppState(({ conversations }) => conversations[id]?.type === "CHANNEL");
+  const section = useAppState(({ conversations }) => sectionOf(conversations[id]));
   return (
     <li className="activity-view-unread">
       <button
         type="button"
         className="person-row"
-        onClick={() => navigateTo({ section: isChannel ? "home" : "dms", conversationId: id })}
+        onClick={() => navigateTo({ section, conversationId: id })}
       >
         <span className="two-lines">
           <strong dir="auto">{title}</strong>
@@ -220,7 +221,7 @@ function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
 function ThreadRepliesCard() {
   const engine = useEngine();
   const revision = useAppState(({ threadRev }) => threadRev);
-  const { data, error, reload } = useOnlineData(() => threadActivity(engine), [engine, revision]);
+  const { data, error, reload } = useAsyncData(() => threadActivity(engine), [engine, revision]);
   const state = useAppState(({ conversations, users }) => ({ conversations, users }), shallowEqual);
   return (
     <ActivityCard title="Thread replies">

@@ -1,5 +1,6 @@
 import { X } from "lucide-react";
 import { useState } from "react";
+import { sectionOf } from "../../application/conversation-lists";
 import { MascotArt } from "../../application/mascot-art";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
@@ -8,6 +9,7 @@ import { navigateTo } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { EmptyState } from "../../application/ui/empty-state";
+import { useRedrawAt } from "../../application/ui/redraw-at";
 import {
   doneSavedItems,
   openSavedItems,
@@ -17,7 +19,6 @@ import {
 import { later } from "../../application/workspace-prefs-sync";
 import { useServerFeature } from "../../community/access";
 import { conversationTitle } from "../../community/conversation-title";
-import { useRedrawAt } from "../redraw-at";
 
 export function SavedList() {
   const isKept = useServerFeature("saved-items");
@@ -93,7 +94,7 @@ function SavedItemRow({ item }: { item: SavedItem }) {
         type="button"
         className="person-row"
         disabled={!conversation}
-        onClick={() => navigateTo({ section: conversation?.type === "DM" ? "dms" : "home", conversationId })}
+        onClick={() => navigateTo({ section: sectionOf(conversation), conversationId })}
       >
         <span className="two-lines">
           <small dir="auto">{[place, from].filter(Boolean).join(" · ")}</small>

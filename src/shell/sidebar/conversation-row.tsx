@@ -1,5 +1,4 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
-
 import { BellOff, Ellipsis, Users } from "lucide-react";
 import { memo, useEffect, useState } from "react";
 import { isConversationMuted, isDirectConversation } from "../../application/conversation-lists";
@@ -7,7 +6,7 @@ import { conversationDisplayName, otherDmMember } from "../../application/conver
 import { usePreferences } from "../../application/prefs";
 import type { Conversation } from "../../application/records/conversations";
 import { type RouteSection, routePath } from "../../application/routes";
-import { useAppState, useCommunityChannelsEnabled, useEngine } from "../../application/state/engine-context";
+import { hasCommunityChannels, useAppState, useEngine } from "../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
 import { ConversationIcon } from "../../community/conversation-title";
 import { formatListTime } from "../../i18n/dates";
@@ -38,9 +37,8 @@ export const ConversationRow = memo(function ConversationRow({
 }: ConversationRowProps) {
   const { device } = useEngine();
   const route = useShownRoute();
-  const hasChannels = useCommunityChannelsEnabled();
   // Without a community, the list of people is all there is.
-  const isAmongPeople = useAppState(({ orgs }) => orgs.length === 0) && hasChannels;
+  const isAmongPeople = useAppState((state) => state.orgs.length === 0 && hasCommunityChannels(state));
   const menu = useMenuAnchor();
   const [isNaming, setNaming] = useState(false);
   const conversation = useAppState((state) => state.conversations[id]);

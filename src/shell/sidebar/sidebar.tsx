@@ -10,6 +10,7 @@ import { SkeletonRows } from "../../application/ui/skeleton";
 import { accentTintStyle, computeAccentStyle } from "../../community/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
+import { useKeptFocus } from "../lists/kept-focus";
 import { useShownRoute } from "../shown-route";
 import { ChannelPanel } from "./community/channel-panel";
 import { CommunitySwitch, CommunityTop } from "./community/community-head";
@@ -180,6 +181,7 @@ interface ScrolledListProps {
 /** Comes back to where it was scrolled, for each place of its own. */
 function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListProps) {
   const list = useRef<HTMLDivElement>(null);
+  useKeptFocus(list);
   useLayoutEffect(() => {
     if (list.current && !isLoading) list.current.scrollTop = scrollPositionOf(place);
   }, [place, isLoading]);

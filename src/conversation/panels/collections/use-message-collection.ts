@@ -1,7 +1,7 @@
 /** Pages through a collection of messages, and follows every change of what it shows. */
 import { useEffect, useState } from "react";
 import { type HistoryCursor, messageCollection } from "../../../application/engine/history";
-import { errorMessageOr, ReadableError } from "../../../application/readable-error";
+import { failWith } from "../../../application/readable-error";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
 import { useOnlineData } from "../../../application/ui/online-data";
@@ -52,9 +52,9 @@ export function useMessageCollection({
   const settledChanges = useSettled(changes, RELOAD_PAUSE_MS);
   const served = useOnlineData<Served>(async () => {
     if (!supported) return { before, page: null };
-    const page = await messageCollection(engine, conversationId, kind, before, rootId).catch((error) => {
-      throw new ReadableError(errorMessageOr(error, "Couldn't load messages. Try again."));
-    });
+    const page = await messageCollection(engine, conversationId, kind, before, rootId).catch(
+      failWith("Couldn't load messages. Try again."),
+    );
     return { before, page: { ...page, isNewest: before === null } };
   }, [engine, supported, conversationId, kind, rootId, before, settledChanges]);
 

@@ -1,10 +1,10 @@
 /** How loudly a channel calls the user: muted for a while or for good, or at a level of its own. */
 import { Bell, BellOff } from "lucide-react";
-import { useEffect, useReducer } from "react";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { useRedrawAt } from "../../../application/ui/redraw-at";
 import {
   categoryNotifyLevel,
   conversationMutedUntil,
@@ -32,16 +32,6 @@ const DURATION_TEXTS = ["bell_15m", "bell_1h", "bell_3h", "bell_8h", "bell_24h",
 function formatMutedUntil(time: number): string {
   const clock = formatClockTime(time);
   return isSameDay(time, Date.now()) ? clock : `${formatDayLabel(time)} ${clock}`;
-}
-
-/** A mute ends by itself. */
-function useRedrawAt(end: number | null): void {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => {
-    if (end === null) return;
-    const timer = setTimeout(redraw, end - Date.now());
-    return () => clearTimeout(timer);
-  }, [end]);
 }
 
 export function ChannelNotificationBell({ channel }: { channel: Conversation }) {

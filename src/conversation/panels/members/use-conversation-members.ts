@@ -1,7 +1,7 @@
 /** Everybody in a conversation. The people themselves stand in the state, where each follows their own changes. */
 import { fetchConversationMembers } from "../../../application/api/conversation-api";
 import { type Engine, engineMemory } from "../../../application/engine/engine";
-import { errorMessageOr, ReadableError } from "../../../application/readable-error";
+import { failWith } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import type { UserSummary } from "../../../application/records/people";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
@@ -38,9 +38,9 @@ export function useConversationMembers({ id, orgId, memberCount }: Conversation)
 }
 
 async function loadMembers(engine: Engine, conversationId: string): Promise<void> {
-  const members = await fetchConversationMembers(engine, conversationId).catch((error) => {
-    throw new ReadableError(errorMessageOr(error, "Couldn't load members"));
-  });
+  const members = await fetchConversationMembers(engine, conversationId).catch(
+    failWith("Couldn't load members"),
+  );
   engine.state.update((state) => {
     const { users } = state;
     const changed = members.flatMap((member) => {

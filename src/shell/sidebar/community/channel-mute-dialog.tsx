@@ -42,8 +42,14 @@ export function ChannelMuteDialog({ title, channels, onClose }: ChannelMuteDialo
   return (
     <ModalDialog title={`Mute ${title}`} onClose={onClose}>
       <div className="channel-panel-choices">
-        {MUTE_DURATIONS.filter(({ ms }) => canTime || ms === null).map(({ label, ms }) => (
-          <button key={label} type="button" className="button secondary wide" onClick={() => mute(ms)}>
+        {MUTE_DURATIONS.filter(({ ms }) => canTime || ms === null).map(({ label, ms }, at) => (
+          <button
+            key={label}
+            type="button"
+            className="button secondary wide"
+            data-autofocus={at === 0 || undefined}
+            onClick={() => mute(ms)}
+          >
             {label}
           </button>
         ))}

@@ -1,10 +1,10 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
-
 import { ListFilter } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
 import { nextMuteEnd } from "../../../application/conversation-lists";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
+import { useRedrawAt } from "../../../application/ui/redraw-at";
 import { useOrgDetail, useServerFeature } from "../../../community/access";
 import { loadCommunityChannels } from "../../../community/channel-lists";
 import {
@@ -37,7 +37,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const list = useRef<HTMLDivElement>(null);
   const { moved, save: saveLayout } = useMovedLayouts(orgId);
   const canHide = useServerFeature("channel-preferences");
-  useMuteEnds(orgId);
+  useRedrawAt(useAppState((state) => nextMuteEnd(state, orgId)));
   useEffect(() => void loadCommunityChannels(engine, orgId), [engine, orgId]);
 
   const known = {
@@ -100,20 +100,4 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
       {dialog.ui}
     </div>
   );
-}
-
-const LONGEST_TIMER = 2_147_000_000;
-const SHORTEST_TIMER = 250;
-const AFTER_END = 50;
-
-/** Draws again when a mute is over. */
-function useMuteEnds(orgId: string): void {
-  const [count, setCount] = useState(0);
-  const end = useAppState((state) => nextMuteEnd(state, orgId));
-  useEffect(() => {
-    if (end === null) return;
-    const wait = Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, end - Date.now() + AFTER_END));
-    const timer = setTimeout(() => setCount(count + 1), wait);
-    return () => clearTimeout(timer);
-  }, [end, count]);
 }

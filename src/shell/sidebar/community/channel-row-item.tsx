@@ -1,5 +1,4 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
-
 import { BellOff, Ellipsis } from "lucide-react";
 import type { MouseEvent } from "react";
 import { errorMessageOr } from "../../../application/readable-error";

@@ -1,6 +1,5 @@
 /** The voice rooms of a community, with who is in them, for a service without categories. */
-
-import { callParticipantIds, communityVoiceChannels } from "../../../application/conversation-lists";
+import { communityVoiceChannels } from "../../../application/conversation-lists";
 import { routePath } from "../../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { ConversationIcon } from "../../../community/conversation-title";
@@ -10,7 +9,7 @@ import { PersonAvatar } from "../../../people/person-summary";
 import { communityPart } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";
 import { CollapsibleSection } from "../collapsible-section";
-import { LiveCallBadge } from "../live-call-badge";
+import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import "./voice-rooms.css";
 
 const SHOWN_PEOPLE = 5;
@@ -35,7 +34,7 @@ export function VoiceRoomsSection({ orgId }: { orgId: string }) {
 function VoiceRoomRow({ id }: { id: string }) {
   const { conversationId } = useShownRoute();
   const name = useAppState(({ conversations }) => conversations[id]?.name) || "Voice room";
-  const people = useAppState((state) => callParticipantIds(state, id), shallowEqual);
+  const { people = [] } = useLiveCall(id) ?? {};
   return (
     <li className="voice-room">
       <a

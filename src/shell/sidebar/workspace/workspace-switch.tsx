@@ -2,7 +2,6 @@
 import { ChevronsUpDown, PenSquare } from "lucide-react";
 import { communityUnreadChannelIds } from "../../../application/conversation-lists";
 import { markRead } from "../../../application/engine/reading";
-import { updatePreferences } from "../../../application/prefs";
 import type { Org } from "../../../application/records/conversations";
 import { navigateTo } from "../../../application/routes";
 import { type ShellDialog, useShellDialogs } from "../../../application/shell-dialogs";
@@ -10,6 +9,7 @@ import { shallowEqual, useAppState, useEngine } from "../../../application/state
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
 import { CommunityAvatar } from "../../../application/ui/user-photos";
 import { getRoleLabel } from "../../../community/base-roles";
+import { openCommunity } from "../../../community/open-community";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { useText } from "../../../i18n/text";
 
@@ -71,7 +71,7 @@ function WorkspacesMenu({ org, anchor, onClose }: WorkspacesMenuProps) {
   const entries: MenuEntry[] = [{ heading: "Your communities" }];
   if (orgs.length === 0) entries.push({ heading: "You're not in a community yet." });
   for (const { id, name } of orgs) {
-    entries.push({ label: name, checked: id === org?.id, onSelect: () => updatePreferences({ orgId: id }) });
+    entries.push({ label: name, checked: id === org?.id, onSelect: () => openCommunity(id) });
   }
   entries.push("separator");
   if (org) {
