@@ -44,7 +44,9 @@ async function movementDuring(page: Page, act: () => Promise<unknown>): Promise<
   await act();
   await stillness(page);
   const now = await page.evaluate((row) => document.getElementById(row)?.getBoundingClientRect().top, id);
-  return Math.round((now ?? Number.NaN) - top);
+  const moved = (now ?? Number.NaN) - top;
+  // Lines end at half pixels, while the view scrolls by whole ones.
+  return Math.abs(moved) <= 0.5 ? 0 : Math.round(moved);
 }
 
 /** The id of the message that many rows above the one in the middle of the view. */
