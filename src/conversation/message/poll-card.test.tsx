@@ -55,7 +55,7 @@ test("a vote counts, is replaced by another, and taken back by the same", async 
   const press = async (name: RegExp, result: string) => {
     await user.click(answer(name));
     await waitFor(() => expect(answer(name).getAttribute("aria-label")).toBe(result));
-    await waitFor(() => expect(answer(name).hasAttribute("disabled")).toBe(false));
+    await waitFor(() => expect(answer(name).hasAttribute("aria-disabled")).toBe(false));
   };
   await press(/Golden/, "Golden, 1 vote, 50% of voters");
   await press(/Black/, "Black, 2 votes, 100% of voters");
