@@ -47,11 +47,17 @@ export async function jumpToMessage(
 }
 
 /** A thread has yet to load, and after the start so has the first timeline. */
-async function announceOnceDrawn({ live }: Engine, messageId: string): Promise<void> {
-  const latest = Date.now() + LONGEST_OPENING_MS;
-  while (!announceJump(messageId) && Date.now() < latest && !live.aborted) {
-    await new Promise((resolve) => setTimeout(resolve, 50));
+async function announceOnceDrawn(engine: Engine, messageId: string): Promise<void> {
+  await comesTrue(engine, Date.now() + LONGEST_OPENING_MS, () => announceJump(messageId));
+}
+
+/** False when that takes longer, or the account's time is over. */
+async function comesTrue({ live }: Engine, latest: number, check: () => boolean): Promise<boolean> {
+  while (!check()) {
+    if (Date.now() > latest || live.aborted) return false;
+    await new Promise((resolve) => setTimeout(resolve, 20));
   }
+  return true;
 }
 
 async function bringIntoWindow(engine: Engine, conversationId: string, messageId: string): Promise<boolean> {
@@ -92,18 +98,11 @@ export async function goToMessage(engine: Engine, conversationId: string, messag
   const section = sectionOf(engine.state.get().conversations[conversationId]);
   navigateTo({ section, conversationId });
   const latest = Date.now() + LONGEST_OPENING_MS;
+  const isOpen = () => readingPlace(engine).conversationId === conversationId;
   // The screen opens the conversation once it is drawn.
-  while (readingPlace(engine).conversationId !== conversationId) {
-    if (Date.now() > latest || engine.live.aborted) return;
-    await new Promise((resolve) => setTimeout(resolve, 20));
-  }
+  if (!(await comesTrue(engine, latest, isOpen))) return;
   const page = await firstPage(engine, conversationId);
   // The window shows the page a little later, and a jump in between would overtake that.
-  while (page && readingPlace(engine).conversationId === conversationId && !readingPlace(engine).isReady) {
-    if (Date.now() > latest || engine.live.aborted) break;
-    await new Promise((resolve) => setTimeout(resolve, 20));
-  }
-  if (readingPlace(engine).conversationId === conversationId) {
-    await jumpToMessage(engine, conversationId, messageId);
-  }
+  if (page) await comesTrue(engine, latest, () => !isOpen() || readingPlace(engine).isReady);
+  if (isOpen()) await jumpToMessage(engine, conversationId, messageId);
 }
