@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { EMPTY_WORKSPACE_PREFS } from "../src/application/workspace-prefs";
+import { EMPTY_WORKSPACE_PREFS } from "../src/application/preferences/workspace-prefs";
 import { request } from "./testing/client";
 import { newPerson } from "./testing/people";
 import { startTestService, type TestService } from "./testing/running";

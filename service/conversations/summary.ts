@@ -1,5 +1,5 @@
 /** The last message of each conversation, and what its reader hasn't read. */
-import { everyoneMentionsAllowed } from "../../src/application/workspace-prefs";
+import { everyoneMentionsAllowed } from "../../src/application/preferences/workspace-prefs";
 import { signedInUser } from "../accounts/sessions";
 import { dismissGuests } from "../communities/guests";
 import { preferencesOf } from "../preferences";

@@ -3,7 +3,7 @@ import sharp from "sharp";
 import * as v from "valibot";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { isAllowedGifUrl } from "../../src/application/messages/rich/references";
-import { ExpressionList } from "../../src/expressions/expression-records";
+import { ExpressionList } from "../../src/expressions/library/expression-records";
 import { validExpressionRef } from "../../src/media/expression-rules";
 import { request } from "../testing/client";
 import { expectOk, newPerson, type Person } from "../testing/people";

@@ -8,7 +8,7 @@ import {
   type ProfileStyle,
 } from "../../src/application/records/people";
 import { colour, lowerCaseColour } from "../../src/application/records/reading";
-import { equipCollectible, mergeStylePatch } from "../../src/people/profile-style";
+import { equipCollectible, mergeStylePatch } from "../../src/people/look/profile-style";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { standingIn } from "../communities/standing";

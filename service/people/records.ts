@@ -5,7 +5,7 @@ import type {
   ProfileLink,
   ProfileStyle,
 } from "../../src/application/records/people";
-import { DEFAULT_PROFILE_STYLE } from "../../src/people/profile-style";
+import { DEFAULT_PROFILE_STYLE } from "../../src/people/look/profile-style";
 import type { Service } from "../service";
 
 /** Whom people can show things of theirs; "contacts" are explained in contacts.ts. */

@@ -16,3 +16,8 @@ export function failWith(otherwise: string): (error: unknown) => never {
 export function errorMessageOr(error: unknown, otherwise: string): string {
   return error instanceof ReadableError && error.message !== "" ? error.message : otherwise;
 }
+
+/** What a screen says of a step that failed: why, where that is known, or else only that it did. */
+export function describeWith(otherwise: string): (error: unknown) => string {
+  return (error) => errorMessageOr(error, otherwise);
+}

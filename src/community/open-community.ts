@@ -1,5 +1,5 @@
-import { updatePreferences } from "../application/prefs";
-import { navigateTo } from "../application/routes";
+import { navigateTo } from "../application/navigation/routes";
+import { updatePreferences } from "../application/preferences/prefs";
 
 /** Goes to a community, which opens at its own landing. */
 export function openCommunity(orgId: string): void {

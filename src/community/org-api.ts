@@ -2,8 +2,8 @@
 import * as v from "valibot";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
+import { refreshAfterChange } from "../application/engine/connection/refresh";
 import type { Engine } from "../application/engine/engine";
-import { refreshAfterChange } from "../application/engine/refresh";
 import { Org, OrgLink } from "../application/records/conversations";
 import { integer, orNull, record } from "../application/records/reading";
 import { OrgDetail } from "./org-records";

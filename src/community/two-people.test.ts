@@ -1,18 +1,18 @@
 import { expect, test, vi } from "vitest";
 import { servePage } from "../application/account/testing/served-page";
+import { refreshAll } from "../application/engine/connection/refresh";
 import type { Engine } from "../application/engine/engine";
-import { refreshAll } from "../application/engine/refresh";
-import { navigateTo, parseRoute } from "../application/routes";
+import { navigateTo, parseRoute } from "../application/navigation/routes";
 import { liveAccount } from "../testing/two-people";
-import { loadCommunityChannels } from "./channel-lists";
-import { createCategory, createCommunityChannel, deleteChannel } from "./channels-api";
-import { createGroup } from "./groups-api";
-import { acceptInvite, createStandardInvite, previewInvite } from "./invitations-api";
-import { leaveCommunity } from "./leaving";
+import { loadCommunityChannels } from "./channels/channel-lists";
+import { createCategory, createCommunityChannel, deleteChannel } from "./channels/channels-api";
+import { createGroup } from "./channels/groups-api";
+import { acceptInvite, createStandardInvite, previewInvite } from "./invitations/invitations-api";
+import { leaveCommunity } from "./members/leaving";
 import { createOrg, fetchOrgDetail, newRequestId } from "./org-api";
-import { channelViewOverrideFor, everyoneViewOverride } from "./overwrites";
-import { saveOverwrite } from "./overwrites-api";
-import { addRoleMember, createRole } from "./roles-api";
+import { channelViewOverrideFor, everyoneViewOverride } from "./permissions/overwrites";
+import { saveOverwrite } from "./permissions/overwrites-api";
+import { addRoleMember, createRole } from "./roles/roles-api";
 
 const page = servePage();
 

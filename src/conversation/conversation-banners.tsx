@@ -1,9 +1,9 @@
 /** What needs attention in a conversation, between its head and its messages. */
 import { BellOff, KeyRound, LoaderCircle, Lock, Phone, ScreenShare, Video } from "lucide-react";
 import type { ReactNode } from "react";
-import { otherDmMember } from "../application/conversation-names";
+import { otherDmMember } from "../application/lists/conversation-names";
+import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { Conversation } from "../application/records/conversations";
-import { useShellDialogs } from "../application/shell-dialogs";
 import type { AppState } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
 import { formatTimeAgo, formatTimeUntil } from "../i18n/dates";

@@ -1,19 +1,19 @@
 /** The head of a conversation: what it is, and the tools for it. */
 import { ArrowLeft, Pin, Search } from "lucide-react";
 import type { ReactNode } from "react";
-import { conversationDisplayName, otherDmMember } from "../application/conversation-names";
+import { conversationDisplayName, otherDmMember } from "../application/lists/conversation-names";
+import { navigateTo, type Route } from "../application/navigation/routes";
+import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { Conversation } from "../application/records/conversations";
-import { navigateTo, type Route } from "../application/routes";
-import { useShellDialogs } from "../application/shell-dialogs";
 import type { KnownUser } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { GroupAvatar } from "../application/ui/user-photos";
-import { ChannelKindIcon } from "../community/channel-kinds";
+import { ChannelKindIcon } from "../community/channels/channel-kinds";
 import { formatMemberCount } from "../i18n/numbers";
 import { type Translate, useText } from "../i18n/text";
+import { UserAvatar } from "../people/look/user-avatar";
+import { UserDisplayName } from "../people/look/user-name";
 import { presenceText } from "../people/presence";
-import { UserAvatar } from "../people/user-avatar";
-import { UserDisplayName } from "../people/user-name";
 import { CallButtons } from "./call-buttons";
 import { ChannelTools, PanelTools } from "./panels/head-tools";
 import "./conversation-head.css";

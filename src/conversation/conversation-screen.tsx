@@ -1,20 +1,20 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
 import { type ComponentType, useEffect, useState } from "react";
-import { otherDmMember } from "../application/conversation-names";
-import { whenLive } from "../application/engine/live-message";
-import { setReadingLatest } from "../application/engine/reading";
-import { loadLatest, loadOlder } from "../application/engine/windows";
+import { whenLive } from "../application/engine/messages/live-message";
+import { loadLatest, loadOlder } from "../application/engine/messages/windows";
+import { setReadingLatest } from "../application/engine/reading/reading";
+import { otherDmMember } from "../application/lists/conversation-names";
 import type { LocalMessage } from "../application/messages/local-message";
+import { navigateTo, type Route } from "../application/navigation/routes";
+import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { Conversation } from "../application/records/conversations";
-import { navigateTo, type Route } from "../application/routes";
-import { useShellDialogs } from "../application/shell-dialogs";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/avatar";
 import { EmptyState } from "../application/ui/empty-state";
 import { GroupAvatar } from "../application/ui/user-photos";
+import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
-import { UserAvatar } from "../people/user-avatar";
 import { Composer } from "./composer/composer";
 import { DropHint, type FileDrop, useFileDrop } from "./composer/file-drop";
 import { ConversationBanners } from "./conversation-banners";

@@ -1,7 +1,7 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
-import { readingPlace, viewedConversation } from "../application/engine/reading-place";
+import { readingPlace, viewedConversation } from "../application/engine/reading/reading-place";
 import { makeEngine } from "../testing/engine";
 import { makeMessage } from "../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../testing/records";

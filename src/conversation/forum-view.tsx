@@ -1,19 +1,19 @@
 /** A forum channel: its posts as cards, each of which opens the thread of its replies. */
 import { Plus } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
-import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/history";
-import { setReadingLatest } from "../application/engine/reading";
-import { loadOlder } from "../application/engine/windows";
-import { MascotArt } from "../application/mascot-art";
+import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/messages/history";
+import { loadOlder } from "../application/engine/messages/windows";
+import { setReadingLatest } from "../application/engine/reading/reading";
+import { navigateTo, type RouteSection } from "../application/navigation/routes";
 import type { Conversation, ForumTag } from "../application/records/conversations";
-import { navigateTo, type RouteSection } from "../application/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
+import { MascotArt } from "../application/ui/mascot-art";
 import { SearchField } from "../application/ui/search-field";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { ReactionEmoji } from "../expressions/reaction-emoji";
+import { ReactionEmoji } from "../expressions/emoji/reaction-emoji";
 import { formatTimeAgo } from "../i18n/dates";
-import { UserAvatar } from "../people/user-avatar";
+import { UserAvatar } from "../people/look/user-avatar";
 import {
   type ForumPost,
   type ForumSort,

@@ -1,6 +1,6 @@
 /** Writes a new post of a forum channel. */
 import { useId, useState } from "react";
-import { sendText } from "../application/engine/compose";
+import { sendText } from "../application/engine/messages/compose";
 import { cleanPostTitle } from "../application/messages/rich/build";
 import { errorMessageOr } from "../application/readable-error";
 import type { Conversation } from "../application/records/conversations";

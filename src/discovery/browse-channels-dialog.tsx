@@ -2,8 +2,9 @@
 import { Lock } from "lucide-react";
 import { useState } from "react";
 import { listOrgChannels } from "../application/api/conversation-api";
+import { navigateTo } from "../application/navigation/routes";
+import { describeWith } from "../application/readable-error";
 import type { Conversation } from "../application/records/conversations";
-import { navigateTo } from "../application/routes";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
 import { ModalDialog } from "../application/ui/dialog";
@@ -13,10 +14,9 @@ import { Loaded } from "../application/ui/loaded";
 import { useOnlineData } from "../application/ui/online-data";
 import { SearchField } from "../application/ui/search-field";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { ArchivedChannels } from "../community/archived-channels";
-import { ChannelKindIcon } from "../community/channel-kinds";
-import { joinCommunityChannel } from "../community/channels-api";
-import { describeWith } from "../community/describe-failure";
+import { ArchivedChannels } from "../community/channels/archived-channels";
+import { ChannelKindIcon } from "../community/channels/channel-kinds";
+import { joinCommunityChannel } from "../community/channels/channels-api";
 import { formatMemberCount } from "../i18n/numbers";
 import "./browse-channels-dialog.css";
 

@@ -2,7 +2,7 @@ import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../application/api/api";
-import { ShellDialogsProvider } from "../application/shell-dialogs";
+import { ShellDialogsProvider } from "../application/navigation/shell-dialogs";
 import { serverWith } from "../community/testing/server";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";

@@ -1,14 +1,13 @@
 /** Starts a community: from one of the service's templates, or as the plain kind that a simpler service has. */
 import { useState } from "react";
 import { flushSync } from "react-dom";
-import { navigateTo } from "../application/routes";
-import { useEngine } from "../application/state/engine-context";
+import { navigateTo } from "../application/navigation/routes";
+import { useEngine, useServerFeature } from "../application/state/engine-context";
 import { useAsyncData } from "../application/ui/async-data";
+import { ChoiceCards } from "../application/ui/choice-cards";
+import { FormDialog } from "../application/ui/form-dialog";
 import { TextField } from "../application/ui/forms";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { useServerFeature } from "../community/access";
-import { ChoiceCards } from "../community/choice-cards";
-import { FormDialog } from "../community/form-dialog";
 import { openCommunity } from "../community/open-community";
 import { useCreation } from "./creation";
 import { DEFAULT_STARTER, starterChoice, starterLayout } from "./starter-texts";

@@ -5,7 +5,7 @@ import { path, withQuery } from "../application/api/path";
 import type { Engine } from "../application/engine/engine";
 import { Org } from "../application/records/conversations";
 import { integer, lenient, lowerCaseColour, orNull, record } from "../application/records/reading";
-import { ApplicationRecord } from "../community/moderation-api";
+import { ApplicationRecord } from "../community/moderation/moderation-api";
 import { showNewOrg } from "../community/org-api";
 
 const LONGEST_QUERY = 60;

@@ -1,8 +1,13 @@
 /** Takes links to the app's own places there, in place of the browser. */
 
 import type { Engine } from "../application/engine/engine";
-import { goToMessage } from "../application/jump-to-message";
-import { ownLinkPath, parseInviteCode, parseMessageLink, templateCodeOfLink } from "../community/links";
+import { goToMessage } from "../application/navigation/jump-to-message";
+import {
+  ownLinkPath,
+  parseInviteCode,
+  parseMessageLink,
+  templateCodeOfLink,
+} from "../application/navigation/links";
 
 function ask(name: "join-invite" | "open-template", code: string): true {
   window.dispatchEvent(new CustomEvent(`vantro:${name}`, { detail: code }));

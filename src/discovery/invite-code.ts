@@ -1,5 +1,5 @@
 /** What somebody types as an invitation code, judged before the service is asked. */
-import { groupInviteCode, INVITE_CODE_ALPHABET } from "../community/links";
+import { groupInviteCode, INVITE_CODE_ALPHABET } from "../application/navigation/links";
 
 export type InviteCodeCheck =
   { kind: "incomplete" } | { kind: "invalid"; reason: string } | { kind: "ok"; code: string };

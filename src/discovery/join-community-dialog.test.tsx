@@ -2,7 +2,7 @@ import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../application/api/api";
-import { getPreferences } from "../application/prefs";
+import { getPreferences } from "../application/preferences/prefs";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
 import JoinCommunityDialog from "./join-community-dialog";

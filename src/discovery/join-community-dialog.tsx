@@ -1,19 +1,18 @@
 /** Turns an invitation into membership: first the code, then whom one is about to join. */
 import { useEffect, useEffectEvent, useState } from "react";
-import { useEngine } from "../application/state/engine-context";
+import { findInviteCode, inviteCodeOfLinkEnd } from "../application/navigation/links";
+import { describeWith } from "../application/readable-error";
+import { useEngine, useServerFeature } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
 import { ModalDialog } from "../application/ui/dialog";
+import { FormDialog } from "../application/ui/form-dialog";
 import { ErrorBanner, TextField } from "../application/ui/forms";
 import { CommunityAvatar } from "../application/ui/user-photos";
-import { computeAccentStyle } from "../community/accent";
-import { AccentBanner } from "../community/accent-banner";
-import { useServerFeature } from "../community/access";
-import { getRoleLabel } from "../community/base-roles";
-import { describeWith } from "../community/describe-failure";
-import { FormDialog } from "../community/form-dialog";
-import { acceptInvite, type InvitePreview, previewInvite } from "../community/invitations-api";
-import { findInviteCode, inviteCodeOfLinkEnd } from "../community/links";
+import { acceptInvite, type InvitePreview, previewInvite } from "../community/invitations/invitations-api";
 import { openCommunity } from "../community/open-community";
+import { getRoleLabel } from "../community/roles/base-roles";
+import { computeAccentStyle } from "../community/settings/accent";
+import { AccentBanner } from "../community/settings/accent-banner";
 import { formatMemberCount } from "../i18n/numbers";
 import { checkInviteCode } from "./invite-code";
 import "./join-community-dialog.css";

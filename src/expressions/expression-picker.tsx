@@ -11,19 +11,19 @@ import {
   useState,
 } from "react";
 import { createPortal, flushSync } from "react-dom";
-import { onRouteChange } from "../application/routes";
+import { onRouteChange } from "../application/navigation/routes";
+import { useServerFeature } from "../application/state/engine-context";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../application/ui/focus";
 import { Tabs } from "../application/ui/tabs";
 import { isRightToLeft, PHONE_LAYOUT_QUERY, visibleViewportRect } from "../application/ui/viewport";
-import { useServerFeature } from "../community/access";
-import EmojiPicker from "./emoji-picker";
-import { UploadExpressionDialog } from "./expression-dialogs";
-import { ExpressionLibrary } from "./expression-library";
-import type { CustomExpression } from "./expression-records";
-import { GifPanel } from "./gif-panel";
-import type { GifProvider, GifResult } from "./gifs";
+import EmojiPicker from "./emoji/emoji-picker";
+import { GifPanel } from "./gifs/gif-panel";
+import type { GifProvider, GifResult } from "./gifs/gifs";
+import { UploadExpressionDialog } from "./library/expression-dialogs";
+import { ExpressionLibrary } from "./library/expression-library";
+import type { CustomExpression } from "./library/expression-records";
 import { type PickerPlace, placePicker } from "./place-picker";
-import { StickerPanel } from "./sticker-panel";
+import { StickerPanel } from "./stickers/sticker-panel";
 import "./expression-picker.css";
 
 export type ExpressionTab = "emoji" | "gifs" | "stickers";

@@ -1,6 +1,6 @@
 /** A picture that may be animated; who asked for less motion sees its first frame. */
 import { type CSSProperties, useEffect, useRef, useState } from "react";
-import { useReducedMotion } from "../people/motion";
+import { useReducedMotion } from "../people/look/motion";
 
 /** A still needs no more pixels than a message shows. */
 const LONGEST_SIDE = 640;

@@ -4,9 +4,9 @@
  */
 import { type ComponentType, useEffect, useState } from "react";
 import { lazyPiece } from "../application/ui/lazy-piece";
-import { loadEmojiCatalog } from "./emoji-catalog";
+import { loadEmojiCatalog } from "./emoji/emoji-catalog";
 
-const emoji = earlyPiece(() => import("./emoji-picker"));
+const emoji = earlyPiece(() => import("./emoji/emoji-picker"));
 const expressions = earlyPiece(() => import("./expression-picker"));
 
 export const EmojiPicker = emoji.Piece;

@@ -4,10 +4,10 @@ import { ApiError } from "../application/api/api";
 import type { ServerInfo } from "../application/records/server";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
-import EmojiPicker from "./emoji-picker";
+import EmojiPicker from "./emoji/emoji-picker";
 import ExpressionPicker, { type ExpressionPickerProps } from "./expression-picker";
-import type { CustomExpression } from "./expression-records";
-import { BuiltInStickerView } from "./sticker";
+import type { CustomExpression } from "./library/expression-records";
+import { BuiltInStickerView } from "./stickers/sticker";
 
 /** What the page's own file of emoji says. */
 const GROUPS = [

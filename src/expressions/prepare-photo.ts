@@ -1,6 +1,6 @@
 /** Makes photos smaller before they go out. What moves, and what can't be made smaller, goes out as it is. */
 import { ReadableError } from "../application/readable-error";
-import { fitWithin } from "../media/preview-thumbnail";
+import { fitWithin } from "../media/transfers/preview-thumbnail";
 import { drawScaled } from "./draw-scaled";
 import { sniffImageType } from "./image-type";
 

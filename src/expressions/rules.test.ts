@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import { withoutBoxes } from "./drawn-emoji";
-import type { EmojiGroup } from "./emoji-catalog";
-import { cleanExpressionName, isExpressionName } from "./expression-dialogs";
-import { inColumns } from "./gif-panel";
-import type { GifResult } from "./gifs";
+import { withoutBoxes } from "./emoji/drawn-emoji";
+import type { EmojiGroup } from "./emoji/emoji-catalog";
+import { inColumns } from "./gifs/gif-panel";
+import type { GifResult } from "./gifs/gifs";
 import { type GridPlace, placeBeside, placeSections, rowsWithin } from "./grid-layout";
 import { sniffImageType } from "./image-type";
+import { cleanExpressionName, isExpressionName } from "./library/expression-dialogs";
+import { expressionNameFromFile } from "./library/prepare-expression-image";
 import { placePicker } from "./place-picker";
-import { expressionNameFromFile } from "./prepare-expression-image";
 import { photoFileName } from "./prepare-photo";
 
 const bytes = (...parts: (string | number[])[]) =>

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from "react";
-import { watchSeen } from "../people/motion";
+import { watchSeen } from "../people/look/motion";
 
 /** True from the moment when the element first comes into sight. */
 export function useSeen(element: RefObject<Element | null>): boolean {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { resetPreferences, updatePreferences } from "../application/prefs";
+import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
 import {
   formatClockTime,
   formatDayLabel,

@@ -1,5 +1,5 @@
 /** How moments read in the user's language and clock style. */
-import { type AppPreferences, getPreferences } from "../application/prefs";
+import { type AppPreferences, getPreferences } from "../application/preferences/prefs";
 import { resolveUiLanguage } from "./language";
 import { currentTexts, isTranslated, type Translate } from "./text";
 

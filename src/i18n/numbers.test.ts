@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { resetPreferences, updatePreferences } from "../application/prefs";
+import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
 import { formatByteSize, formatMemberCount } from "./numbers";
 
 afterEach(resetPreferences);

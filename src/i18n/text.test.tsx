@@ -1,6 +1,6 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import { afterEach, expect, test } from "vitest";
-import { resetPreferences, updatePreferences } from "../application/prefs";
+import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
 import { DESKTOP_TEXT, TEXT_CATALOG } from "./catalog/en";
 import type { TextKey } from "./catalog/keys";
 import { setSystemLanguages, UI_LANGUAGES, type UiLanguage } from "./language";

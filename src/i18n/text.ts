@@ -3,7 +3,7 @@
  * is first asked for, and until its table has arrived, and for what it lacks, the English text stands in.
  */
 import { useSyncExternalStore } from "react";
-import { getPreferences, subscribePreferences } from "../application/prefs";
+import { getPreferences, subscribePreferences } from "../application/preferences/prefs";
 import { DESKTOP_TEXT, TEXT_CATALOG } from "./catalog/en";
 import type { ShortCatalog, TextKey, TextValues } from "./catalog/keys";
 import { resolveUiLanguage, subscribeSystemLanguages, type UiLanguage } from "./language";

@@ -2,7 +2,7 @@
 import { expect, test } from "vitest";
 import { isRiskyFileName, safeAttachmentName } from "./file-names";
 import { normalizeAttachmentMime, sniffAttachmentMime } from "./file-types";
-import { prepareUploadFile } from "./prepare-upload-file";
+import { prepareUploadFile } from "./transfers/prepare-upload-file";
 
 const bytes = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
 

@@ -1,7 +1,7 @@
 /** The host's own window for choosing what to share; it closes the window once an answer is there. */
 import { useEffect, useState } from "react";
 import type { CaptureSource } from "../../desktop/shared/bridge";
-import { applyAppearance, getPreferences } from "../application/prefs";
+import { applyAppearance, getPreferences } from "../application/preferences/prefs";
 import { useText } from "../i18n/text";
 import "./capture-picker.css";
 

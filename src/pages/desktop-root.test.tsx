@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { takePendingInvite } from "../application/pending-links";
+import { takePendingInvite } from "../application/navigation/pending-links";
 import { DesktopRoot } from "./desktop-root";
 import { DESKTOP_STATE, installFakeDesktop } from "./testing/fake-desktop";
 

@@ -4,7 +4,7 @@ import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import type { UserProfile } from "../application/records/people";
 import { colour, integer, list, record, text } from "../application/records/reading";
-import { DEFAULT_PROFILE_STYLE } from "./profile-style";
+import { DEFAULT_PROFILE_STYLE } from "./look/profile-style";
 
 /** Null follows the profile that everybody sees. */
 const overrides = {

@@ -2,13 +2,13 @@
 import * as v from "valibot";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
-import { sendText } from "../application/engine/compose";
 import type { Engine } from "../application/engine/engine";
+import { sendText } from "../application/engine/messages/compose";
+import { buildInviteLink } from "../application/navigation/links";
 import type { Org } from "../application/records/conversations";
 import { UserSummary } from "../application/records/people";
 import { integer, record } from "../application/records/reading";
-import { createInvite } from "../community/invitations-api";
-import { buildInviteLink } from "../community/links";
+import { createInvite } from "../community/invitations/invitations-api";
 
 const INVITE_LINK_HOURS = 168;
 const LONGEST_USERNAME = 64;

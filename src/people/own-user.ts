@@ -1,8 +1,8 @@
 /** The user's own record, with what only they see of it, and the requests that change it. */
 import * as v from "valibot";
 import type { ApiOwner } from "../application/api/api";
+import { refreshAfterChange } from "../application/engine/connection/refresh";
 import type { Engine } from "../application/engine/engine";
-import { refreshAfterChange } from "../application/engine/refresh";
 import { UserProfile } from "../application/records/people";
 import { orNull, record } from "../application/records/reading";
 import { PrivacySettings } from "./privacy";

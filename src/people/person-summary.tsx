@@ -1,7 +1,7 @@
 /** A person in a list: their picture, their name and what is said of them. */
 import type { ReactNode } from "react";
 import type { KnownUser } from "../application/state/app-state";
-import { UserAvatar } from "./user-avatar";
+import { UserAvatar } from "./look/user-avatar";
 
 type Person = Pick<KnownUser, "id" | "displayName" | "avatarColor"> &
   Partial<Pick<KnownUser, "photoRev" | "online" | "presence">>;

@@ -1,6 +1,7 @@
 /** How somebody appears to others, and for how long. */
+
+import { refreshAfterChange } from "../application/engine/connection/refresh";
 import type { Engine } from "../application/engine/engine";
-import { refreshAfterChange } from "../application/engine/refresh";
 import type { TextKey } from "../i18n/catalog/keys";
 import type { Translate } from "../i18n/text";
 

@@ -1,10 +1,10 @@
 /** The pages of a community's settings. One that is built has its component here, and its entry shows from then on. */
 import { type LucideIcon, SmilePlus, Ticket } from "lucide-react";
 import type { ComponentType } from "react";
-import type { Route } from "../application/routes";
+import type { Route } from "../application/navigation/routes";
 import { lazyPiece } from "../application/ui/lazy-piece";
-import { holdsPermission } from "../community/access";
 import type { OrgDetail } from "../community/org-records";
+import { holdsPermission } from "../community/permissions/access";
 
 interface CommunityPage {
   key: Route["workspacePage"];
@@ -23,7 +23,7 @@ export const COMMUNITY_PAGES: readonly CommunityPage[] = [
     label: "Emoji & stickers",
     group: "Expression",
     Icon: SmilePlus,
-    Page: lazyPiece(() => import("../expressions/expressions-page")),
+    Page: lazyPiece(() => import("../expressions/library/expressions-page")),
     needs: "community-expressions",
     isShown: (permissions) => holdsPermission(permissions, "expressions.manage"),
   },
@@ -32,7 +32,7 @@ export const COMMUNITY_PAGES: readonly CommunityPage[] = [
     label: "Invitations",
     group: "People",
     Icon: Ticket,
-    Page: lazyPiece(() => import("../community/invitations-page")),
+    Page: lazyPiece(() => import("../community/invitations/invitations-page")),
     isShown: ({ canInvite }) => canInvite,
   },
 ];

@@ -1,13 +1,13 @@
 /** The settings of the selected community, as far as the user may change them. */
 import { ArrowLeft } from "lucide-react";
-import { MascotArt } from "../application/mascot-art";
-import { navigateTo } from "../application/routes";
-import type { ScreenProps } from "../application/screens";
-import { useShellDialogs } from "../application/shell-dialogs";
+import { navigateTo } from "../application/navigation/routes";
+import type { ScreenProps } from "../application/navigation/screens";
+import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { useAppState } from "../application/state/engine-context";
 import { EmptyState, FailedState } from "../application/ui/empty-state";
+import { MascotArt } from "../application/ui/mascot-art";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { useOrgDetail } from "../community/access";
+import { useOrgDetail } from "../community/permissions/access";
 import { COMMUNITY_PAGES } from "./community-pages";
 import { NavRow } from "./nav-row";
 import "./settings-view.css";

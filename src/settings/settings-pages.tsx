@@ -16,8 +16,8 @@ import {
   UserRoundPen,
 } from "lucide-react";
 import type { ComponentType } from "react";
-import type { SettingsPage } from "../application/routes";
-import type { BuiltSettingsPage } from "../application/screens";
+import type { SettingsPage } from "../application/navigation/routes";
+import type { BuiltSettingsPage } from "../application/navigation/screens";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import type { LabelKey } from "../i18n/catalog/keys";
 

@@ -1,13 +1,18 @@
 /** The user's settings: the pages on one side, the chosen one on the other. A phone shows one of both. */
 import { ArrowLeft, Bookmark, LogOut, Smile, Users } from "lucide-react";
 import { useOpenAccountActions } from "../application/account/account-actions";
-import { navigateTo, type SettingsPage } from "../application/routes";
-import { BUILT_SETTINGS_PAGES, hasScreen, hasSettingsPage, type ScreenProps } from "../application/screens";
+import { navigateTo, type SettingsPage } from "../application/navigation/routes";
+import {
+  BUILT_SETTINGS_PAGES,
+  hasScreen,
+  hasSettingsPage,
+  type ScreenProps,
+} from "../application/navigation/screens";
 import { useAppState } from "../application/state/engine-context";
 import { useText } from "../i18n/text";
+import { UserAvatar } from "../people/look/user-avatar";
+import { UserDisplayName } from "../people/look/user-name";
 import { useProfileMenu } from "../people/me/profile-menu";
-import { UserAvatar } from "../people/user-avatar";
-import { UserDisplayName } from "../people/user-name";
 import { NavRow } from "./nav-row";
 import { PAGE_GROUPS, SETTINGS_SCREENS } from "./settings-pages";
 import "./settings-view.css";

@@ -1,6 +1,6 @@
 /** Where the keyboard shortcuts are changed. They are kept in this browser. */
 import { useEffect, useEffectEvent, useState } from "react";
-import { getPreferences, updatePreferences, usePreferences } from "../application/prefs";
+import { getPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
 import {
   COMPOSER_KEYS,
   comboFromKeyEvent,
@@ -11,7 +11,7 @@ import {
   type ShortcutId,
   shortcutCombo,
   shortcutForCombo,
-} from "../application/shortcuts";
+} from "../application/preferences/shortcuts";
 import { KeyCaps } from "../application/ui/key-caps";
 import { SettingsCard } from "../application/ui/setting";
 import "./shortcuts-page.css";

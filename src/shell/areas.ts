@@ -3,25 +3,25 @@
  * account's start, has its row here; frames reach the rows in this order.
  */
 import { CALL_LOG } from "../application/engine/call-log";
-import { CHANGE_NOTICES } from "../application/engine/change-notices";
+import { CHANGE_NOTICES } from "../application/engine/connection/change-notices";
+import { PEOPLE } from "../application/engine/connection/people";
+import { TYPING } from "../application/engine/connection/typing";
 import { CONVERSATIONS } from "../application/engine/conversations";
 import type { EngineArea } from "../application/engine/engine";
-import { OUTBOX } from "../application/engine/outbox";
-import { PEOPLE } from "../application/engine/people";
-import { RECEIVING } from "../application/engine/receive";
-import { SUMMARIES } from "../application/engine/summary-sync";
-import { TYPING } from "../application/engine/typing";
-import { WAITING } from "../application/engine/waiting";
-import { WINDOWS } from "../application/engine/windows";
+import { OUTBOX } from "../application/engine/messages/outbox";
+import { RECEIVING } from "../application/engine/messages/receive";
+import { WAITING } from "../application/engine/messages/waiting";
+import { WINDOWS } from "../application/engine/messages/windows";
+import { SUMMARIES } from "../application/engine/reading/summary-sync";
 import { HISTORY } from "../application/history/live-history";
 import { MEETINGS } from "../application/meetings/meeting-notices";
 import { CHIME_AREA } from "../application/notifications/chime";
 import { PUSH } from "../application/notifications/push";
+import { PREFERENCES } from "../application/preferences/workspace-prefs-sync";
 import { REMINDERS } from "../application/reminders/live-reminders";
-import { PREFERENCES } from "../application/workspace-prefs-sync";
-import { COMMUNITY_CHANNELS } from "../community/channel-lists";
-import { EXPRESSIONS } from "../expressions/expression-caches";
-import { TRANSFERS } from "../media/transfer-manager";
+import { COMMUNITY_CHANNELS } from "../community/channels/channel-lists";
+import { EXPRESSIONS } from "../expressions/library/expression-caches";
+import { TRANSFERS } from "../media/transfers/transfer-manager";
 import { VOICE_PLAYBACK } from "../media/voice/voice-playback";
 import { CONNECTIONS } from "../people/friends/known-connections";
 

@@ -1,9 +1,8 @@
 /** Whether communities show in their own colours: the same on all devices once it was chosen. */
-import { updatePreferences, usePreferences } from "../application/prefs";
-import { useAppState, useEngine } from "../application/state/engine-context";
-import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
-import { changePreferences } from "../application/workspace-prefs-sync";
-import { useServerFeature } from "../community/access";
+import { updatePreferences, usePreferences } from "../application/preferences/prefs";
+import { PERSONAL_WORKSPACE } from "../application/preferences/workspace-prefs";
+import { changePreferences } from "../application/preferences/workspace-prefs-sync";
+import { useAppState, useEngine, useServerFeature } from "../application/state/engine-context";
 
 export function useCommunityThemes(): { on: boolean; set: (on: boolean) => void } {
   const engine = useEngine();

@@ -1,5 +1,5 @@
 /** Where an open conversation stands. Nearly every start shows one, so its parts are loaded before it is drawn. */
-import type { Route } from "../application/routes";
+import type { Route } from "../application/navigation/routes";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { PAGE } from "./page";
 

@@ -1,6 +1,6 @@
 /** The shell's dialogs by kind. Each loads when it first opens. */
 import type { ReactNode } from "react";
-import type { ShellDialog } from "../application/shell-dialogs";
+import type { ShellDialog } from "../application/navigation/shell-dialogs";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 
 interface DialogPlace {
@@ -29,7 +29,7 @@ const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-commu
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
 const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
 const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channels-dialog"));
-const InviteFriendsDialog = lazyDialog(() => import("../community/invite-friends-dialog"));
+const InviteFriendsDialog = lazyDialog(() => import("../community/invitations/invite-friends-dialog"));
 
 const DIALOGS: DialogTable = {
   search: (_, { onClose }) => <SearchDialog onClose={onClose} />,

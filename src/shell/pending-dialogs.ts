@@ -1,9 +1,13 @@
 /** Turns what led into the app, and what other parts of the page ask for, into dialogs. */
 import { useEffect, useEffectEvent } from "react";
 import type { Engine } from "../application/engine/engine";
-import { takePendingInvite, takePendingMessage, takePendingTemplate } from "../application/pending-links";
+import {
+  takePendingInvite,
+  takePendingMessage,
+  takePendingTemplate,
+} from "../application/navigation/pending-links";
+import type { DiscordReturn, ProfileRequest, ShellDialog } from "../application/navigation/shell-dialogs";
 import { isJsonObject } from "../application/records/reading";
-import type { DiscordReturn, ProfileRequest, ShellDialog } from "../application/shell-dialogs";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { openInternalLink } from "../discovery/internal-links";
 

@@ -1,7 +1,7 @@
 /** The screens by the section of the address. Each loads when it is first shown. */
 import type { ComponentType } from "react";
-import type { ScreenProps, ScreenSection } from "../application/screens";
-import type { ProfileRequest } from "../application/shell-dialogs";
+import type { ScreenProps, ScreenSection } from "../application/navigation/screens";
+import type { ProfileRequest } from "../application/navigation/shell-dialogs";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { PAGE } from "./page";
@@ -15,5 +15,5 @@ export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>
 };
 
 export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => void }>(
-  () => import("../people/profile-card"),
+  () => import("../people/profile/profile-card"),
 );

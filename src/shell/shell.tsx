@@ -1,9 +1,19 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
 import { useEffect, useMemo, useState } from "react";
+import {
+  isSettingsSection,
+  navigatePath,
+  type Route,
+  routePath,
+  useRoute,
+} from "../application/navigation/routes";
+import { hasScreen } from "../application/navigation/screens";
+import {
+  type ProfileRequest,
+  type ShellDialog,
+  ShellDialogsProvider,
+} from "../application/navigation/shell-dialogs";
 import type { Org } from "../application/records/conversations";
-import { isSettingsSection, navigatePath, type Route, routePath, useRoute } from "../application/routes";
-import { hasScreen } from "../application/screens";
-import { type ProfileRequest, type ShellDialog, ShellDialogsProvider } from "../application/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState } from "../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";

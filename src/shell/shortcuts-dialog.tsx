@@ -1,6 +1,11 @@
-import { usePreferences } from "../application/prefs";
-import { navigateTo } from "../application/routes";
-import { COMPOSER_KEYS, comboKeyLabels, SHORTCUTS, shortcutCombo } from "../application/shortcuts";
+import { navigateTo } from "../application/navigation/routes";
+import { usePreferences } from "../application/preferences/prefs";
+import {
+  COMPOSER_KEYS,
+  comboKeyLabels,
+  SHORTCUTS,
+  shortcutCombo,
+} from "../application/preferences/shortcuts";
 import { ModalDialog } from "../application/ui/dialog";
 import { KeyCaps } from "../application/ui/key-caps";
 import "./shortcuts-dialog.css";

@@ -1,16 +1,22 @@
 /** What the address stands for in the frame, and what follows from going somewhere. */
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { openConversation } from "../application/engine/messages/windows";
+import { setFocused } from "../application/engine/reading/reading";
 import {
   communityPlaceFor,
   rememberLastPlace,
   resolveCommunityLanding,
   saveCommunityPlace,
   shouldOpenLobbyFirst,
-} from "../application/community-places";
-import { setFocused } from "../application/engine/reading";
-import { openConversation } from "../application/engine/windows";
+} from "../application/navigation/community-places";
+import {
+  isSettingsSection,
+  navigateTo,
+  type Route,
+  routePath,
+  useRoute,
+} from "../application/navigation/routes";
 import type { Org } from "../application/records/conversations";
-import { isSettingsSection, navigateTo, type Route, routePath, useRoute } from "../application/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
 

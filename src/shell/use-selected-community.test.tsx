@@ -1,7 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { DeviceRecord } from "../application/account/device-record";
-import { updatePreferences } from "../application/prefs";
+import { updatePreferences } from "../application/preferences/prefs";
 import { makeEngine } from "../testing/engine";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";

@@ -1,11 +1,11 @@
 /** Which community the frame shows. The choice is this browser's, and follows the user to their other devices. */
 import { useEffect, useRef, useState } from "react";
 import { selectWorkspace, workspaces } from "../application/api/account-api";
-import { getPreferences, updatePreferences, usePreferences } from "../application/prefs";
+import { useRoute } from "../application/navigation/routes";
+import { getPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
+import { PERSONAL_WORKSPACE } from "../application/preferences/workspace-prefs";
 import type { Org } from "../application/records/conversations";
-import { useRoute } from "../application/routes";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { PERSONAL_WORKSPACE } from "../application/workspace-prefs";
 
 export function useSelectedCommunity(): Org | null {
   const preferred = usePreferences().orgId;

@@ -1,17 +1,17 @@
 /** What the keyboard does wherever the focus is. */
 import { useEffect, useEffectEvent } from "react";
+import type { Engine } from "../application/engine/engine";
+import { markRead } from "../application/engine/reading/reading";
 import {
   byRecentActivity,
   communityUnreadChannelIds,
   isInWorkspace,
   unreadCount,
-} from "../application/conversation-lists";
-import type { Engine } from "../application/engine/engine";
-import { markRead } from "../application/engine/reading";
-import { getPreferences } from "../application/prefs";
-import { isSettingsSection, navigateTo, parseRoute } from "../application/routes";
-import type { ShellDialog } from "../application/shell-dialogs";
-import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "../application/shortcuts";
+} from "../application/lists/conversation-lists";
+import { isSettingsSection, navigateTo, parseRoute } from "../application/navigation/routes";
+import type { ShellDialog } from "../application/navigation/shell-dialogs";
+import { getPreferences } from "../application/preferences/prefs";
+import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "../application/preferences/shortcuts";
 import { useEngine } from "../application/state/engine-context";
 
 interface ShortcutPlace {

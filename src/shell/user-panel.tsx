@@ -2,18 +2,18 @@
 import { ChevronsUpDown, LogOut, RotateCw, Settings, UserPlus, Users } from "lucide-react";
 import type { CSSProperties } from "react";
 import { useAccountActions } from "../application/account/account-actions";
-import { navigateTo } from "../application/routes";
-import { hasScreen } from "../application/screens";
+import { navigateTo } from "../application/navigation/routes";
+import { hasScreen } from "../application/navigation/screens";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { contextMenuHandlers, type MenuEntry } from "../application/ui/menu";
 import { MenuButton } from "../application/ui/menu-button";
 import { useRedrawAt } from "../application/ui/redraw-at";
 import { usePhotoUrl } from "../application/ui/user-photos";
+import { useUserLook } from "../people/look/user-look";
+import { UserDisplayName } from "../people/look/user-name";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
-import { useUserLook } from "../people/user-look";
-import { UserDisplayName } from "../people/user-name";
 import { LOST_CONNECTION_TEXTS, useLostConnection } from "./lost-connection";
 import "./user-panel.css";
 

@@ -7,7 +7,7 @@ import type { DeviceRecord } from "../application/account/device-record";
 import { addDeviceWithSeed } from "../application/account/enrolment";
 import { SetupGrantSession } from "../application/account/setup-session";
 import { ClientEngine } from "../application/engine/client-engine";
-import { refreshAll } from "../application/engine/refresh";
+import { refreshAll } from "../application/engine/connection/refresh";
 import type { SessionGrant } from "../application/records/account";
 import { LocalStore } from "../application/storage/local-store";
 import { deriveHistoryKeys, deriveRemindersKey } from "../crypto/seed-keys";

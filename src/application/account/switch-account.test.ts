@@ -4,7 +4,7 @@ import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
 import { generateDeviceKeys } from "../../crypto/device-keys";
 import { beginBusy } from "../busy";
-import type { OutboxRecord } from "../engine/outbox-record";
+import type { OutboxRecord } from "../engine/messages/outbox-record";
 import { INITIAL_APP_STATE } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { addSavedAccount, beginAddingAccount, readAccountDirectory } from "../storage/account-directory";

@@ -1,9 +1,9 @@
 /** Leaves the running account for another one that is saved on this browser. */
 import * as v from "valibot";
 import { isAppBusy } from "../busy";
-import type { OutboxRecord } from "../engine/outbox-record";
+import type { OutboxRecord } from "../engine/messages/outbox-record";
+import { clearRecentSearches } from "../lists/recent-searches";
 import { ReadableError } from "../readable-error";
-import { clearRecentSearches } from "../recent-searches";
 import { record } from "../records/reading";
 import { restartPage } from "../splash";
 import type { AppStateStore } from "../state/app-state-store";

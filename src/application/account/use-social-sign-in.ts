@@ -2,8 +2,8 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { DeviceProof } from "../api/account-sign-in-api";
 import { type ApiClient, ApiError } from "../api/api";
-import { defaultDeviceName } from "../browser-name";
 import type { SessionGrant } from "../records/account";
+import { defaultDeviceName } from "./browser-name";
 import { hostAnswer } from "./host-answer";
 import {
   closePopup,

@@ -1,8 +1,8 @@
 /** Reading and changing a community's lobby. */
 import * as v from "valibot";
-import { rememberLobbySeen } from "../community-places";
+import { refreshAfterChange } from "../engine/connection/refresh";
 import type { Engine } from "../engine/engine";
-import { refreshAfterChange } from "../engine/refresh";
+import { rememberLobbySeen } from "../navigation/community-places";
 import { ReadableError } from "../readable-error";
 import { LobbyFeedInfo, LobbySettingsDocument, LobbyView } from "../records/lobby";
 import { record } from "../records/reading";

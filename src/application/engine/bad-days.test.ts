@@ -4,15 +4,15 @@ import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import type { LocalMessage } from "../messages/local-message";
 import { showNotification } from "../notifications/show-notification";
-import { updatePreferences } from "../prefs";
+import { updatePreferences } from "../preferences/prefs";
 import { MessagePage } from "../records/messages";
-import { retryMessage, sendText } from "./compose";
 import { openDirectConversation } from "./conversations";
 import type { Engine } from "./engine";
-import { outboxSettled } from "./outbox";
-import { deleteForEveryone, editMessage, react } from "./own-changes";
+import { retryMessage, sendText } from "./messages/compose";
+import { outboxSettled } from "./messages/outbox";
+import { deleteForEveryone, editMessage, react } from "./messages/own-changes";
+import { openConversation } from "./messages/windows";
 import { watchLines } from "./testing/lines";
-import { openConversation } from "./windows";
 
 vi.mock("../notifications/show-notification");
 

@@ -6,9 +6,9 @@ import { callEntryMessage } from "../messages/received-messages";
 import { CallListAnswer, type CallRecord } from "../records/calls";
 import { applyCallRecord } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
-import { bumpSummary, refreshPreview } from "./conversation-summaries";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
-import { show, storeAndShow } from "./message-status";
+import { show, storeAndShow } from "./messages/message-status";
+import { bumpSummary, refreshPreview } from "./reading/conversation-summaries";
 
 export const CALL_LOG_MAX = 50;
 const CALLS_PER_CONVERSATION = 50;

@@ -6,7 +6,7 @@ import { newDeviceHere } from "../account/testing/new-device";
 import { servePage } from "../account/testing/served-page";
 import { LocalStore } from "../storage/local-store";
 import { ClientEngine } from "./client-engine";
-import { refreshAll } from "./refresh";
+import { refreshAll } from "./connection/refresh";
 
 const page = servePage();
 

@@ -22,10 +22,10 @@ import { addNotice } from "../state/state-changes";
 import type { LocalStore } from "../storage/local-store";
 import { SealedValues } from "../storage/sealed-values";
 import { mergeSnapshotIntoState, SnapshotKeeper, SnapshotVault } from "../storage/snapshot";
+import { RealtimeSocket } from "./connection/realtime-socket";
+import { refreshAll } from "./connection/refresh";
+import type { ServerFrame } from "./connection/server-frames";
 import type { Engine, EngineArea } from "./engine";
-import { RealtimeSocket } from "./realtime-socket";
-import { refreshAll } from "./refresh";
-import type { ServerFrame } from "./server-frames";
 
 export class ClientEngine implements Engine {
   readonly state = new AppStateStore();

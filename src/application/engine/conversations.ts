@@ -8,9 +8,9 @@ import { record } from "../records/reading";
 import type { AppState } from "../state/app-state";
 import { addPeople, removeCommunity } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
+import { refreshAfterChange, refreshAll } from "./connection/refresh";
+import { SharedLoads } from "./connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
-import { refreshAfterChange, refreshAll } from "./refresh";
-import { SharedLoads } from "./shared-load";
 
 const ConversationAnswer = record({ conversation: Conversation });
 

@@ -1,5 +1,5 @@
 /** What a call shows and allows of the conversation that it belongs to. */
-import { otherDmMember } from "../conversation-names";
+import { otherDmMember } from "../lists/conversation-names";
 import type { Conversation } from "../records/conversations";
 import type { Engine } from "./engine";
 

@@ -13,8 +13,8 @@ import type { Notice } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
 import type { LocalStore } from "../storage/local-store";
 import type { SnapshotKeeper } from "../storage/snapshot";
-import type { RealtimeSocket } from "./realtime-socket";
-import type { ServerFrame } from "./server-frames";
+import type { RealtimeSocket } from "./connection/realtime-socket";
+import type { ServerFrame } from "./connection/server-frames";
 
 export interface Engine {
   readonly state: AppStateStore;

@@ -1,8 +1,8 @@
 /** Trusting a contact's new security key, which sets free what has waited for it. */
 import type { Engine } from "./engine";
-import { changeMessage } from "./message-status";
-import { kickOutbox } from "./outbox";
-import { releaseHeld } from "./receive";
+import { changeMessage } from "./messages/message-status";
+import { kickOutbox } from "./messages/outbox";
+import { releaseHeld } from "./messages/receive";
 
 /** Does nothing when no key waits to be accepted. */
 export async function acceptIdentity(engine: Engine, userId: string): Promise<void> {

@@ -1,14 +1,14 @@
 import { expect, test, vi } from "vitest";
 import { liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
-import { sendText } from "./compose";
-import { setArchivedLocally } from "./conversation-summaries";
 import { openDirectConversation } from "./conversations";
 import { saveDraft } from "./drafts";
 import type { Engine } from "./engine";
-import { react } from "./own-changes";
-import { setReadingLatest } from "./reading";
-import { openConversation } from "./windows";
+import { sendText } from "./messages/compose";
+import { react } from "./messages/own-changes";
+import { openConversation } from "./messages/windows";
+import { setArchivedLocally } from "./reading/conversation-summaries";
+import { setReadingLatest } from "./reading/reading";
 
 const page = servePage();
 

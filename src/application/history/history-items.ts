@@ -9,7 +9,7 @@ import type { HistoryKeys } from "../../crypto/seed-keys";
 import type { LocalMessage } from "../messages/local-message";
 import { HistoryItemDocument, restoreMessage, storeMessage } from "../messages/stored-message";
 import type { HistoryBackupPage } from "../records/messages";
-import { openObject, type Seal, sealObject } from "../sealed-object";
+import { openObject, type Seal, sealObject } from "../storage/sealed-object";
 
 export interface SealedItem {
   tag: string;

@@ -3,10 +3,14 @@
  * been opened since the start.
  */
 
-import { replayPending } from "../engine/apply-payload";
-import { currentPreview, publishSummaries, storeSummaryChange } from "../engine/conversation-summaries";
 import { type Engine, engineMemory } from "../engine/engine";
-import { changeMessage } from "../engine/message-status";
+import { replayPending } from "../engine/messages/apply-payload";
+import { changeMessage } from "../engine/messages/message-status";
+import {
+  currentPreview,
+  publishSummaries,
+  storeSummaryChange,
+} from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import { backedUp, historyCursor, readBackup } from "./read-backup";
 

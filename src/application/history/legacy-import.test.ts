@@ -3,9 +3,9 @@ import { makeMessage } from "../../testing/local-message";
 import { liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import { CONVERSATIONS, openDirectConversation } from "../engine/conversations";
-import { SUMMARIES } from "../engine/summary-sync";
-import { WAITING } from "../engine/waiting";
-import { openConversation, WINDOWS } from "../engine/windows";
+import { WAITING } from "../engine/messages/waiting";
+import { openConversation, WINDOWS } from "../engine/messages/windows";
+import { SUMMARIES } from "../engine/reading/summary-sync";
 import { answerOf, completionOf } from "../storage/database";
 import { importLegacyMessages } from "./legacy-import";
 

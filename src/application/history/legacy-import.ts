@@ -3,10 +3,10 @@
  * them itself. That is done once on each browser, and then the old database is emptied.
  */
 import * as v from "valibot";
-import { payloadOfMessage } from "../engine/compose";
 import { saveDraft } from "../engine/drafts";
 import type { Engine } from "../engine/engine";
-import { keepWaiting, noteUnsent } from "../engine/keep-waiting";
+import { payloadOfMessage } from "../engine/messages/compose";
+import { keepWaiting, noteUnsent } from "../engine/messages/keep-waiting";
 import type { LocalMessage } from "../messages/local-message";
 import { type SentPayload, serializeMessagePayload } from "../messages/message-payload";
 import { restoreMessage, StoredMessage, storeMessage } from "../messages/stored-message";

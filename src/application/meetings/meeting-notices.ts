@@ -1,5 +1,5 @@
 /** Says when meetings have changed, and calls those who take part when one begins. */
-import { bumpRevision } from "../engine/change-notices";
+import { bumpRevision } from "../engine/connection/change-notices";
 import type { Engine, EngineArea } from "../engine/engine";
 import { showMeetingNotice } from "../notifications/notices";
 import { startingSoonNotice } from "./meeting-texts";

@@ -3,7 +3,7 @@
  * in it, and when several pages hear of one message, only one of them sounds.
  */
 import type { EngineArea } from "../engine/engine";
-import { loadSound, playSound } from "../sound";
+import { loadSound, playSound } from "./sound";
 
 const CHIME = "/sounds/vantro-notification.mp3";
 const CHIME_LOCK = "vantro-message-chime";

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { knownUsers, makeConversation, makeUser } from "../../testing/records";
-import { updatePreferences } from "../prefs";
+import { updatePreferences } from "../preferences/prefs";
+import type { WorkspacePrefs } from "../preferences/workspace-prefs";
 import type { Conversation } from "../records/conversations";
-import type { WorkspacePrefs } from "../workspace-prefs";
 import { notifyIncoming } from "./incoming";
 
 const notify = vi.fn(async (_notice: { title: string; body: string }) => {});

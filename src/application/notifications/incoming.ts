@@ -1,12 +1,12 @@
 /** Decides whether a new message is worth a notice, and in which words. */
 
-import { sectionOf } from "../conversation-lists";
 import type { Engine } from "../engine/engine";
+import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
-import { getPreferences } from "../prefs";
+import { getPreferences } from "../preferences/prefs";
+import { effectiveNotifyLevel, notifiesAtLevel, workspaceIdFor } from "../preferences/workspace-prefs";
 import type { Conversation } from "../records/conversations";
-import { effectiveNotifyLevel, notifiesAtLevel, workspaceIdFor } from "../workspace-prefs";
 import { showMessageNotice } from "./notices";
 
 /** "me" when the user is named, "all" when everybody is. */

@@ -1,6 +1,7 @@
 /** What deserves the user's attention elsewhere, in as many words as they allow. */
-import { getPreferences } from "../prefs";
-import { type RouteSection, routePath } from "../routes";
+
+import { type RouteSection, routePath } from "../navigation/routes";
+import { getPreferences } from "../preferences/prefs";
 import { messageChimeState, soundChime } from "./chime";
 import { showNotification } from "./show-notification";
 

@@ -1,7 +1,9 @@
 /** Push messages, which tell a browser of new messages while no page is open. The desktop app needs none. */
+
 import { getRuntimeConfig, type PushConfig } from "../api/config";
 import type { Engine, EngineArea } from "../engine/engine";
-import { getPreferences } from "../prefs";
+import { getPreferences } from "../preferences/prefs";
+import { hasServerFeature } from "../state/server-features";
 import { loadPushMessaging, PushError, type PushMessaging } from "./push-client";
 import { readPushRegistration, writePushRegistration } from "./push-registration";
 import { activeServiceWorker, startServiceWorker } from "./service-worker";
@@ -31,7 +33,7 @@ export function isPushSupported(): boolean {
 }
 
 export function activePushConfig({ state }: Engine): PushConfig | null {
-  const isOffered = state.get().server?.features.includes(FEATURE) ?? false;
+  const isOffered = hasServerFeature(state.get(), FEATURE);
   return isOffered ? getRuntimeConfig().firebase : null;
 }
 

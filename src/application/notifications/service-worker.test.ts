@@ -1,12 +1,15 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { switchSavedAccount } from "../account/switch-account";
-import { navigatePath } from "../routes";
+import { navigatePath } from "../navigation/routes";
 import { startServiceWorker } from "./service-worker";
 import { showNotification } from "./show-notification";
 
 vi.mock("../account/switch-account");
-vi.mock("../routes", async (original) => ({ ...(await original<object>()), navigatePath: vi.fn() }));
+vi.mock("../navigation/routes", async (original) => ({
+  ...(await original<object>()),
+  navigatePath: vi.fn(),
+}));
 
 const notice = { title: "Ada", body: "Hello", tag: "c1", href: "/home/c/c1", database: "first" };
 

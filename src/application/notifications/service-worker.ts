@@ -4,11 +4,11 @@
  */
 import { switchSavedAccount } from "../account/switch-account";
 import type { Engine } from "../engine/engine";
-import { reconnect } from "../engine/outbox";
-import { getPreferences, subscribePreferences } from "../prefs";
+import { reconnect } from "../engine/messages/outbox";
+import { navigatePath } from "../navigation/routes";
+import { getPreferences, subscribePreferences } from "../preferences/prefs";
 import { errorMessageOr } from "../readable-error";
 import { isJsonObject } from "../records/reading";
-import { navigatePath } from "../routes";
 import { completionOf, openDatabase } from "../storage/database";
 
 /** Where the worker reads what the user wants to be told. */

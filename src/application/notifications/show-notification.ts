@@ -3,7 +3,7 @@
  * notice's page.
  */
 import { cutText } from "../messages/clean-text";
-import { navigatePath } from "../routes";
+import { navigatePath } from "../navigation/routes";
 import { activeServiceWorker } from "./service-worker";
 
 const ICON = "/pipkin-192.png";

@@ -1,9 +1,9 @@
 /** Reminders that have gone off show on each device once, however often the device hears of them. */
 import { path } from "../api/path";
-import { sectionOf } from "../conversation-lists";
 import type { Engine } from "../engine/engine";
+import { sectionOf } from "../lists/conversation-lists";
 import { showReminderNotice } from "../notifications/notices";
-import { isFinished, type ReminderItem } from "../reminders";
+import { isFinished, type ReminderItem } from "./reminders";
 
 const SHOWN_KEY = "reminders.shown";
 const MOST_REMEMBERED = 200;

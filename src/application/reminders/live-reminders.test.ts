@@ -4,7 +4,7 @@ import { servePage } from "../account/testing/served-page";
 import { CONVERSATIONS } from "../engine/conversations";
 import type { Engine } from "../engine/engine";
 import { zonedTimeToInstant } from "../meetings/zoned-time";
-import { later, PREFERENCES } from "../workspace-prefs-sync";
+import { later, PREFERENCES } from "../preferences/workspace-prefs-sync";
 import { REMINDERS } from "./live-reminders";
 import { completeReminder, createReminder, removeReminder, rescheduleReminder } from "./reminder-changes";
 import { refreshReminders } from "./reminder-list";

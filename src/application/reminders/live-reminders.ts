@@ -4,14 +4,14 @@
  */
 import { utf8 } from "../../crypto/bytes";
 import { ApiError } from "../api/api";
+import { SharedLoad } from "../engine/connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
-import { SharedLoad } from "../engine/shared-load";
-import { isFinished, type ReminderItem } from "../reminders";
+import type { SavedItem } from "../preferences/workspace-prefs";
+import { onSavedMessages } from "../preferences/workspace-prefs-sync";
 import type { AppState } from "../state/app-state";
-import type { SavedItem } from "../workspace-prefs";
-import { onSavedMessages } from "../workspace-prefs-sync";
 import { completeReminder, createReminder, patchReminder } from "./reminder-changes";
 import { knownReminder, refreshReminders, remindersLoaded } from "./reminder-list";
+import { isFinished, type ReminderItem } from "./reminders";
 
 /** Whatever should have gone off longer ago than this has done so, or was never set in time. */
 const LATE = 60_000;

@@ -6,17 +6,10 @@ import { ApiError } from "../api/api";
 import { path } from "../api/path";
 import type { Engine } from "../engine/engine";
 import { localTimeZone, zonedWallClock } from "../meetings/zoned-time";
+import { openSavedItems, PERSONAL_WORKSPACE } from "../preferences/workspace-prefs";
+import { later } from "../preferences/workspace-prefs-sync";
 import { ReadableError } from "../readable-error";
 import { record } from "../records/reading";
-import {
-  LONGEST_REMINDER_NOTE,
-  LONGEST_REMINDER_TITLE,
-  type ReminderContent,
-  type ReminderItem,
-  type ReminderRecurrence,
-} from "../reminders";
-import { openSavedItems, PERSONAL_WORKSPACE } from "../workspace-prefs";
-import { later } from "../workspace-prefs-sync";
 import {
   dropReminder,
   keepReminder,
@@ -25,6 +18,13 @@ import {
   refreshReminders,
   sealContent,
 } from "./reminder-list";
+import {
+  LONGEST_REMINDER_NOTE,
+  LONGEST_REMINDER_TITLE,
+  type ReminderContent,
+  type ReminderItem,
+  type ReminderRecurrence,
+} from "./reminders";
 
 const ReminderAnswer = record({ reminder: ReminderRecord });
 

@@ -5,7 +5,7 @@ import { REMINDER_LABEL } from "../../crypto/labels";
 import { deriveRemindersKey } from "../../crypto/seed-keys";
 import { ME, makeEngine } from "../../testing/engine";
 import type { ServerInfo } from "../records/server";
-import { sealObject } from "../sealed-object";
+import { sealObject } from "../storage/sealed-object";
 import { createReminder, unlockReminders } from "./reminder-changes";
 import { refreshReminders } from "./reminder-list";
 

@@ -1,16 +1,18 @@
 /** The account's reminders as the service has them, opened on this device. */
+
 import * as v from "valibot";
 import { fromBase64Url, toBase64Url } from "../../crypto/bytes";
 import { REMINDER_LABEL } from "../../crypto/labels";
 import { ApiError } from "../api/api";
+import { SharedLoad } from "../engine/connection/shared-load";
 import { type Engine, engineMemory } from "../engine/engine";
-import { SharedLoad } from "../engine/shared-load";
 import { ReadableError } from "../readable-error";
 import { integer, orNull, record } from "../records/reading";
-import { REMINDER_RECURRENCES, REMINDER_STATES, ReminderContent, type ReminderItem } from "../reminders";
-import { openObject, type Seal, sealObject } from "../sealed-object";
+import { hasServerFeature } from "../state/server-features";
 import { keepUnchanged } from "../state/unchanged";
+import { openObject, type Seal, sealObject } from "../storage/sealed-object";
 import { showFiredReminders } from "./fired-reminders";
+import { REMINDER_RECURRENCES, REMINDER_STATES, ReminderContent, type ReminderItem } from "./reminders";
 
 const FEATURE = "reminders";
 
@@ -51,7 +53,7 @@ export async function remindersLoaded(engine: Engine): Promise<boolean> {
 }
 
 async function loadReminders(engine: Engine): Promise<void> {
-  if (!engine.state.get().server?.features.includes(FEATURE)) {
+  if (!hasServerFeature(engine.state.get(), FEATURE)) {
     publish(engine, []);
     return;
   }
@@ -72,8 +74,7 @@ async function loadReminders(engine: Engine): Promise<void> {
 }
 
 function publish(engine: Engine, items: readonly ReminderItem[]): void {
-  const { server } = engine.state.get();
-  const available = server?.features.includes(FEATURE) ?? false;
+  const available = hasServerFeature(engine.state.get(), FEATURE);
   const next = { available, locked: !engine.device.reminders, items };
   engine.state.update((state) => {
     const reminders = keepUnchanged(state.reminders, next);

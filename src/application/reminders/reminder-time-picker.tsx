@@ -1,8 +1,8 @@
 import { useState } from "react";
-import { quickReminderTime } from "../reminders";
 import { ModalDialog } from "../ui/dialog";
 import { TextField } from "../ui/forms";
 import { parseDateTimeLocal, reminderTimeLabel, toDateTimeLocal } from "./reminder-times";
+import { quickReminderTime } from "./reminders";
 import "./reminder-time-picker.css";
 
 const HOUR = 60 * 60_000;

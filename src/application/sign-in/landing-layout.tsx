@@ -2,9 +2,9 @@
 import { type ReactNode, useId } from "react";
 import { WEB_SITE } from "../../../desktop/shared/settings";
 import { useText } from "../../i18n/text";
-import { BrandMark } from "../brand-mark";
-import { LanguagePicker } from "../language-picker";
-import { LookMenu } from "../look-menu";
+import { LanguagePicker } from "../preferences/language-picker";
+import { LookMenu } from "../preferences/look-menu";
+import { BrandMark } from "../ui/brand-mark";
 import { LandingPreview } from "./landing-preview";
 import "./landing-layout.css";
 

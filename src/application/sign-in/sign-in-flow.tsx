@@ -6,6 +6,7 @@
 import { useMemo, useRef, useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
+import { defaultDeviceName } from "../account/browser-name";
 import type { SessionEnd } from "../account/session-end";
 import { SetupGrantSession } from "../account/setup-session";
 import { useServiceAnswer } from "../account/use-service-answer";
@@ -13,7 +14,6 @@ import { logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
 import { getApiBase } from "../api/config";
 import { fetchServerInfo } from "../api/server-api";
-import { defaultDeviceName } from "../browser-name";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
 import { ErrorBanner } from "../ui/forms";

@@ -4,7 +4,7 @@ import { ConversationScreen, SidePanel } from "../../shell/conversation-place";
 import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
 import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
-import { clearRecentSearches } from "../recent-searches";
+import { clearRecentSearches } from "../lists/recent-searches";
 import { dismissSplash, isReturning, restartPage, setReturningFlag } from "../splash";
 import {
   type AccountDirectory,

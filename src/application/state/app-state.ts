@@ -4,15 +4,15 @@
  */
 import { type CallState, IDLE_CALL_STATE } from "../../calls/call-state";
 import type { IdentityPin } from "../account/identity-directory";
-import type { ConversationSummary } from "../engine/conversation-summaries";
+import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { CallLogEntry } from "../messages/call-outcome";
 import type { LocalMessage } from "../messages/local-message";
+import type { WorkspacePrefs } from "../preferences/workspace-prefs";
 import type { CallRecord } from "../records/calls";
 import type { Conversation, Org } from "../records/conversations";
 import type { UserProfile, UserSummary } from "../records/people";
 import type { ServerInfo } from "../records/server";
-import type { RemindersView } from "../reminders";
-import type { WorkspacePrefs } from "../workspace-prefs";
+import type { RemindersView } from "../reminders/reminders";
 
 type ById<Value> = Readonly<Record<string, Value>>;
 

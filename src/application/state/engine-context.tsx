@@ -2,6 +2,7 @@
 import { createContext, type ReactNode, useContext, useRef, useSyncExternalStore } from "react";
 import type { ClientEngine } from "../engine/client-engine";
 import type { AppState } from "./app-state";
+import { hasCommunityChannels, hasServerFeature } from "./server-features";
 
 const EngineContext = createContext<ClientEngine | null>(null);
 
@@ -35,8 +36,8 @@ export function useAppState<Value>(
   });
 }
 
-export function hasCommunityChannels({ server }: AppState): boolean {
-  return server?.features.includes("community-channels") ?? false;
+export function useServerFeature(feature: string): boolean {
+  return useAppState((state) => hasServerFeature(state, feature));
 }
 
 export function useCommunityChannelsEnabled(): boolean {

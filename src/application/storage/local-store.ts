@@ -7,9 +7,9 @@
 import type { AttachmentRef } from "../../media/attachment-ref";
 import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/device-record";
 import type { IdentityPin } from "../account/identity-directory";
-import type { ConversationSummary } from "../engine/conversation-summaries";
-import type { HeldControl, HeldItem } from "../engine/held-items";
-import type { OutboxRecord } from "../engine/outbox-record";
+import type { HeldControl, HeldItem } from "../engine/messages/held-items";
+import type { OutboxRecord } from "../engine/messages/outbox-record";
+import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import type { QueueItem } from "../records/messages";
 import { answerOf, completionOf, deleteDatabase, openDatabase } from "./database";

@@ -2,7 +2,7 @@ import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { makeMessage } from "../../testing/local-message";
 import { makeConversation, makeUser } from "../../testing/records";
-import type { ConversationSummary } from "../engine/conversation-summaries";
+import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import { type AppState, INITIAL_APP_STATE, type KnownUser } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { StorageFullError } from "./database";

@@ -3,7 +3,7 @@
  * answered. It is saved now and then while the account is open, and never outlives its database.
  */
 import { joinBytes, utf8 } from "../../crypto/bytes";
-import type { ConversationSummary } from "../engine/conversation-summaries";
+import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import type { Conversation } from "../records/conversations";
 import { isJsonObject } from "../records/reading";

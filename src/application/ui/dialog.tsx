@@ -11,7 +11,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { onRouteChange } from "../routes";
+import { onRouteChange } from "../navigation/routes";
 import { dialogFocusStack, openMenus, useFocusTrap } from "./focus";
 import { isRightToLeft } from "./viewport";
 import "./dialog.css";

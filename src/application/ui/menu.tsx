@@ -15,7 +15,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { onRouteChange } from "../routes";
+import { onRouteChange } from "../navigation/routes";
 import { FOCUSABLE_SELECTOR, isEditableTarget, openMenus, useFocusTrap } from "./focus";
 import { longPressHandlers } from "./long-press";
 import { type MenuPoint, placeMenu } from "./place-menu";

@@ -7,7 +7,7 @@ import type { RichContent } from "../../application/messages/rich-content";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
-import { ShareProfileDialog } from "../../people/shared-profile";
+import { ShareProfileDialog } from "../../people/profile/shared-profile";
 import { PIECES } from "./pieces";
 
 const ShareLocationDialog = lazyDialog(() => import("./share-location-dialog"));

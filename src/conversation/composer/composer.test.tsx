@@ -1,7 +1,7 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
-import { resetPreferences, updatePreferences } from "../../application/prefs";
+import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import type { Conversation, Org } from "../../application/records/conversations";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeOrg } from "../../testing/records";

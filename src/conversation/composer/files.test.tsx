@@ -2,7 +2,7 @@ import { act, cleanup, createEvent, fireEvent, render, screen } from "@testing-l
 import { expect, it, onTestFinished, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import type { ExpressionPickerProps } from "../../expressions/expression-picker";
-import { getTransferManager } from "../../media/transfer-manager";
+import { getTransferManager } from "../../media/transfers/transfer-manager";
 import { DropHint, useFileDrop } from "./file-drop";
 import { PIECES } from "./pieces";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";

@@ -7,7 +7,7 @@ import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
-import { UserAvatar } from "../../people/user-avatar";
+import { UserAvatar } from "../../people/look/user-avatar";
 import { type MentionableRole, type MentionCandidate, mentionCandidates, mentionText } from "./mentions";
 import { typeInto } from "./type-into";
 

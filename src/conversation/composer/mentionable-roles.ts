@@ -1,6 +1,6 @@
 /** The roles of a community that a message can call. They are asked for once. */
 import { type Engine, engineMemory } from "../../application/engine/engine";
-import { fetchCommunityRoles } from "../../community/roles-api";
+import { fetchCommunityRoles } from "../../community/roles/roles-api";
 import type { MentionableRole } from "./mentions";
 
 const known = engineMemory(() => new Map<string, Promise<MentionableRole[]>>());

@@ -1,6 +1,6 @@
 /** Whom a message can name with an "@": what is suggested while it is typed, and which roles it names in the end. */
 import type { UserSummary } from "../../application/records/people";
-import type { RoleChoice } from "../../community/roles-api";
+import type { RoleChoice } from "../../community/roles/roles-api";
 
 const MOST_SUGGESTIONS = 8;
 const MOST_SUGGESTED_ROLES = 3;

@@ -1,8 +1,8 @@
 /** The lines over the text field: why the last message was refused, and how slow mode stands. */
 import { Info, Timer, X } from "lucide-react";
-import { clearComposerNotice } from "../../application/engine/composer-notice";
+import { clearComposerNotice } from "../../application/engine/messages/composer-notice";
 import type { Conversation } from "../../application/records/conversations";
-import { slowModeLabel, slowModeWaitText } from "../../community/waits";
+import { slowModeLabel, slowModeWaitText } from "../../community/channels/waits";
 import { useNowUntil } from "./use-now";
 
 export function ComposerNote({ conversationId, note }: { conversationId: string; note: { text: string } }) {

@@ -2,8 +2,8 @@
 import { useMemo, useState, useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
-import { MAX_FILES_PER_MESSAGE, maxAttachmentBytes } from "../../media/outgoing-file";
-import { prepareUploadFile } from "../../media/prepare-upload-file";
+import { MAX_FILES_PER_MESSAGE, maxAttachmentBytes } from "../../media/transfers/outgoing-file";
+import { prepareUploadFile } from "../../media/transfers/prepare-upload-file";
 
 const MEBIBYTE = 1_048_576;
 

@@ -1,6 +1,6 @@
 /** What the user may post in an open conversation, what holds them back there, and which roles they can call. */
 import { useMemo } from "react";
-import { type ComposerNotice, useComposerNotice } from "../../application/engine/composer-notice";
+import { type ComposerNotice, useComposerNotice } from "../../application/engine/messages/composer-notice";
 import {
   isCommunityChannel,
   type PostingCapabilities,
@@ -9,9 +9,9 @@ import {
   postingHold,
 } from "../../application/messages/posting-rules";
 import type { Conversation, Org } from "../../application/records/conversations";
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
-import { useCommunityAccess, useServerFeature } from "../../community/access";
+import { useCommunityAccess } from "../../community/permissions/access";
 import { fetchMentionableRoles } from "./mentionable-roles";
 import type { MentionableRole } from "./mentions";
 import { useNowUntil } from "./use-now";

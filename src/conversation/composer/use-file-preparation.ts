@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { beginBusy } from "../../application/busy";
 import { preparePhoto } from "../../expressions/prepare-photo";
-import { throwIfUploadCancelled } from "../../media/transfer-rules";
+import { throwIfUploadCancelled } from "../../media/transfers/transfer-rules";
 import type { FileQuality } from "./picked-files";
 import { PIECES } from "./pieces";
 

@@ -1,6 +1,6 @@
 /** All that a message is made of while it is written, for the parts of the form to show and to change. */
 import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
-import { setTyping } from "../../application/engine/typing";
+import { setTyping } from "../../application/engine/connection/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";

@@ -1,13 +1,13 @@
 /** How anything goes out from a composer: as an answer to what is answered there, or in its thread. */
 import { useEffect, useRef, useState } from "react";
-import { sendText, type TextOptions } from "../../application/engine/compose";
-import { setTyping } from "../../application/engine/typing";
+import { setTyping } from "../../application/engine/connection/typing";
+import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { richFallbackText } from "../../application/messages/rich/build";
 import type { RichContent } from "../../application/messages/rich-content";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { UploadCancelled } from "../../media/transfer-rules";
+import { UploadCancelled } from "../../media/transfers/transfer-rules";
 
 const FAILED = "Couldn't send.";
 

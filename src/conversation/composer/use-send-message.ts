@@ -1,12 +1,12 @@
 /** Sends what has been written, with the files that wait; what can't be sent comes back. */
 import { useRef } from "react";
-import { sendText, type TextOptions } from "../../application/engine/compose";
-import { clearComposerNotice, setComposerNotice } from "../../application/engine/composer-notice";
-import { setTyping } from "../../application/engine/typing";
+import { setTyping } from "../../application/engine/connection/typing";
+import { sendText, type TextOptions } from "../../application/engine/messages/compose";
+import { clearComposerNotice, setComposerNotice } from "../../application/engine/messages/composer-notice";
 import { hasHeadingLine, policyErrorText } from "../../application/messages/posting-rules";
 import { useEngine } from "../../application/state/engine-context";
-import type { OutgoingFile } from "../../media/outgoing-file";
-import { getTransferManager } from "../../media/transfer-manager";
+import type { OutgoingFile } from "../../media/transfers/outgoing-file";
+import { getTransferManager } from "../../media/transfers/transfer-manager";
 import type { Commands } from "./commands";
 import type { PickedFiles } from "./picked-files";
 import type { FilePreparation } from "./use-file-preparation";

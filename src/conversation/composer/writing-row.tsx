@@ -1,7 +1,7 @@
 /** The text field between what can be added to it and the button that sends it. */
 import { ArrowUp, AtSign, Mic } from "lucide-react";
 import type { KeyboardEvent } from "react";
-import { usePreferences } from "../../application/prefs";
+import { usePreferences } from "../../application/preferences/prefs";
 import { useText } from "../../i18n/text";
 import { AttachMenu } from "./attach-menu";
 import { ExpressionButtons } from "./expression-buttons";

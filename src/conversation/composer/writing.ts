@@ -4,11 +4,11 @@
  * written, whatever is open there by then. The text alone is also kept as the conversation's draft.
  */
 import { useEffect, useSyncExternalStore } from "react";
-import type { TextOptions } from "../../application/engine/compose";
 import { saveDraft } from "../../application/engine/drafts";
 import { type Engine, engineMemory } from "../../application/engine/engine";
+import type { TextOptions } from "../../application/engine/messages/compose";
 import type { CustomExpressionRef } from "../../application/messages/message-payload";
-import { onRouteChange } from "../../application/routes";
+import { onRouteChange } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { extractCustomEmoji } from "../../media/expression-rules";
 import { collectRoleMentions, type MentionableRole } from "./mentions";

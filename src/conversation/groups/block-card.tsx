@@ -1,9 +1,9 @@
+import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
-import { describeWith } from "../../community/describe-failure";
 import { blockUser, unblockUser } from "../../people/privacy";
-import { useBlocked } from "../../people/use-shown-profile";
+import { useBlocked } from "../../people/profile/use-shown-profile";
 import { ConfirmedButton } from "./confirmed-button";
 import { DetailsCard } from "./details-card";
 

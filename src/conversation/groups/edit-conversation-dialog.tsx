@@ -1,12 +1,12 @@
 /** Changes what a group or a channel is called, and what a channel is about. */
 import { useId, useState } from "react";
+import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FormDialog } from "../../application/ui/form-dialog";
 import { FormField, TextField } from "../../application/ui/forms";
-import { updateChannel } from "../../community/channels-api";
-import { describeWith } from "../../community/describe-failure";
-import { FormDialog } from "../../community/form-dialog";
+import { updateChannel } from "../../community/channels/channels-api";
 import { LONGEST_NAME } from "./new-group-dialog";
 import "./edit-conversation-dialog.css";
 

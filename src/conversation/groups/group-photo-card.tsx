@@ -1,13 +1,12 @@
 /** The picture of a group, for everybody to see and for those who run it to change. */
 import { useRef } from "react";
+import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
-import { useEngine } from "../../application/state/engine-context";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { GroupAvatar } from "../../application/ui/user-photos";
-import { useServerFeature } from "../../community/access";
-import { describeWith } from "../../community/describe-failure";
-import { prepareIconImage } from "../../community/pictures";
+import { prepareIconImage } from "../../community/settings/pictures";
 import { DetailsCard } from "./details-card";
 import { removeGroupPhoto, setGroupPhoto } from "./group-photo";
 import "./group-photo-card.css";

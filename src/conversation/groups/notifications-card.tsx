@@ -1,15 +1,19 @@
 /** How loudly a conversation calls the user, and the way out of a group. */
-import { refreshAfterChange } from "../../application/engine/refresh";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { navigateTo } from "../../application/navigation/routes";
+import {
+  effectiveNotifyLevel,
+  type NotifyLevel,
+  workspaceIdFor,
+} from "../../application/preferences/workspace-prefs";
+import { arrange } from "../../application/preferences/workspace-prefs-sync";
+import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
-import { navigateTo } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
-import { effectiveNotifyLevel, type NotifyLevel, workspaceIdFor } from "../../application/workspace-prefs";
-import { arrange } from "../../application/workspace-prefs-sync";
-import { describeWith } from "../../community/describe-failure";
-import { removeMember } from "../../community/groups-api";
-import { SelectField } from "../../community/select-field";
+import { SelectField } from "../../application/ui/select-field";
+import { removeMember } from "../../community/channels/groups-api";
 import { ConfirmedButton } from "./confirmed-button";
 import { DetailsCard } from "./details-card";
 

@@ -1,7 +1,7 @@
 /** Somebody in a list to choose from. */
 import type { ReactNode } from "react";
 import type { UserSummary } from "../../application/records/people";
-import { UserAvatar } from "../../people/user-avatar";
+import { UserAvatar } from "../../people/look/user-avatar";
 
 export type Person = Pick<UserSummary, "id" | "displayName" | "username" | "avatarColor" | "photoRev">;
 

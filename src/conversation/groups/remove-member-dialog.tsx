@@ -1,10 +1,10 @@
+import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { KnownUser } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { describeWith } from "../../community/describe-failure";
-import { FormDialog } from "../../community/form-dialog";
-import { removeMember } from "../../community/groups-api";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { removeMember } from "../../community/channels/groups-api";
 
 const describe = describeWith("Couldn't remove them.");
 

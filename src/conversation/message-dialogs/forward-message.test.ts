@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { RECEIVING } from "../../application/engine/receive";
+import { RECEIVING } from "../../application/engine/messages/receive";
 import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation, makeOrg } from "../../testing/records";

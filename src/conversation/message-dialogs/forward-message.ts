@@ -1,14 +1,15 @@
 /** Sends what a message says once more, to other conversations. Its sender isn't named there. */
-import { sendText } from "../../application/engine/compose";
+
 import type { Engine } from "../../application/engine/engine";
+import { sendText } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
 import type { ForwardOrigin, RichContent } from "../../application/messages/rich-content";
 import { ReadableError } from "../../application/readable-error";
 import type { AppState } from "../../application/state/app-state";
 import type { AttachmentRef } from "../../media/attachment-ref";
-import { uploadAttachments } from "../../media/attachments";
-import { downloadAttachment } from "../../media/download";
-import type { OutgoingFile } from "../../media/outgoing-file";
+import { uploadAttachments } from "../../media/transfers/attachments";
+import { downloadAttachment } from "../../media/transfers/download";
+import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 
 export const MOST_TARGETS = 5;
 export const LONGEST_NOTE = 2000;

@@ -1,7 +1,7 @@
+import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
+import { later } from "../../application/preferences/workspace-prefs-sync";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
-import { later } from "../../application/workspace-prefs-sync";
 import type { MessageDialogProps } from "../message/message-dialogs";
 
 /** A message that brings a reminder is saved with it. */

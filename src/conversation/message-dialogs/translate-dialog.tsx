@@ -1,6 +1,6 @@
 /** Says what a message means in another language. Its words never leave this device. */
 import { useId, useState } from "react";
-import { updatePreferences, usePreferences } from "../../application/prefs";
+import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, FormField } from "../../application/ui/forms";

@@ -4,7 +4,7 @@ import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import type { MenuEntry } from "../../application/ui/menu";
 import type { AttachmentRef } from "../../media/attachment-ref";
-import { saveAttachment } from "../../media/save-attachment";
+import { saveAttachment } from "../../media/transfers/save-attachment";
 import { isVideoAttachment } from "../../media/views/attachment-kinds";
 import { copyAttachedImage, copyImageToClipboard } from "../../media/views/copy-image";
 

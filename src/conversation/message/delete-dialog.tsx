@@ -1,4 +1,4 @@
-import { deleteForEveryone } from "../../application/engine/own-changes";
+import { deleteForEveryone } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";

@@ -1,6 +1,7 @@
 /** Says that a message was forwarded, and from where. */
-import { goToMessage } from "../../application/jump-to-message";
+
 import type { ForwardOrigin } from "../../application/messages/rich-content";
+import { goToMessage } from "../../application/navigation/jump-to-message";
 import { useEngine } from "../../application/state/engine-context";
 import { formatClockTime, formatDayLabel, LATEST_TIME } from "../../i18n/dates";
 import { useText } from "../../i18n/text";

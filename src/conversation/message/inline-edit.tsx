@@ -1,6 +1,6 @@
 /** The field in which a message is rewritten, in its place. */
 import { type FormEvent, type KeyboardEvent, useState } from "react";
-import { editMessage } from "../../application/engine/own-changes";
+import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useMessagePlace } from "./message-place";

@@ -14,9 +14,9 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { react } from "../../application/engine/own-changes";
+import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { getPreferences } from "../../application/prefs";
+import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { isEditableTarget } from "../../application/ui/focus";
 import { detectContextTarget } from "./context-target";

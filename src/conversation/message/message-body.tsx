@@ -6,7 +6,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/avatar";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
-import { StyledAvatar } from "../../people/user-avatar";
+import { StyledAvatar } from "../../people/look/user-avatar";
 import { InlineTranslation } from "../message-dialogs/inline-translation";
 import { MessageLinkCard } from "../text/message-link-card";
 import { RichPostContent } from "../text/rich-post";

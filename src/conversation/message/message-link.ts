@@ -1,8 +1,8 @@
 /** Handing out the link that opens a message, for the people of its conversation. */
 import type { Engine } from "../../application/engine/engine";
-import { whenLive } from "../../application/engine/live-message";
+import { whenLive } from "../../application/engine/messages/live-message";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { buildMessageLink } from "../../community/links";
+import { buildMessageLink } from "../../application/navigation/links";
 import { currentTexts } from "../../i18n/text";
 
 /** The others have it too. */

@@ -1,6 +1,6 @@
 /** How far an own message has come. */
 import { Check, CheckCheck, CircleAlert, Clock, type LucideIcon, TriangleAlert } from "lucide-react";
-import { retryMessage } from "../../application/engine/compose";
+import { retryMessage } from "../../application/engine/messages/compose";
 import type { LocalMessage, MessageStatus as Status } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { focusMessage } from "./focus-message";

@@ -1,7 +1,7 @@
 /** The buttons that stand beside the message that is pointed at, or that has the focus. */
 import { Ellipsis, type LucideProps, MessageSquareText, Pencil, SmilePlus } from "lucide-react";
 import type { ComponentType, MouseEvent } from "react";
-import { react } from "../../application/engine/own-changes";
+import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";

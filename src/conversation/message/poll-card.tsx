@@ -1,7 +1,7 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
 import { Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
-import { closePoll, vote } from "../../application/engine/own-changes";
+import { closePoll, vote } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import type { PollDefinition } from "../../application/messages/message-payload";
 import {

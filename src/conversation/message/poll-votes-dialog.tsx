@@ -1,13 +1,13 @@
 /** Who has voted for what. */
 import { UserRoundX } from "lucide-react";
 import { useEffect, useState } from "react";
-import { ensureUsers } from "../../application/engine/people";
+import { ensureUsers } from "../../application/engine/connection/people";
 import type { PollDefinition } from "../../application/messages/message-payload";
 import { countPollVoters, pollVoterList, tallyPollVotes } from "../../application/messages/rich/polls";
 import type { RichContent } from "../../application/messages/rich-content";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
-import { UserAvatar } from "../../people/user-avatar";
+import { UserAvatar } from "../../people/look/user-avatar";
 
 const PAGE = 50;
 

@@ -1,11 +1,11 @@
 /** All emoji that a message can be given, beside the button that asked for them. */
 import type { KeyboardEvent } from "react";
-import { react } from "../../application/engine/own-changes";
+import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { FOCUSABLE_SELECTOR } from "../../application/ui/focus";
 import { PopupMenu } from "../../application/ui/menu";
-import { useCommunityExpressions } from "../../expressions/expression-lists";
+import { useCommunityExpressions } from "../../expressions/library/expression-lists";
 import { EmojiPicker } from "../../expressions/picker";
 import { useMessagePlace } from "./message-place";
 import "./reaction-picker.css";

@@ -4,9 +4,9 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useAppState } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { Tabs } from "../../application/ui/tabs";
-import { ReactionEmoji } from "../../expressions/reaction-emoji";
+import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
 import { useText } from "../../i18n/text";
-import { UserAvatar } from "../../people/user-avatar";
+import { UserAvatar } from "../../people/look/user-avatar";
 import { useMessagePlace } from "./message-place";
 import { useReactors } from "./reactors";
 

@@ -1,7 +1,7 @@
 /** Names the people behind a reaction, beside it. */
 import { useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
-import { ReactionEmoji } from "../../expressions/reaction-emoji";
+import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
 import { useText } from "../../i18n/text";
 import { useMessagePlace } from "./message-place";
 import { splitReactors, useReactors } from "./reactors";

@@ -1,6 +1,6 @@
 /** The people behind one emoji. */
 import { useEffect } from "react";
-import { ensureUsers } from "../../application/engine/people";
+import { ensureUsers } from "../../application/engine/connection/people";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type Translate, useText } from "../../i18n/text";

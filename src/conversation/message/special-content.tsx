@@ -7,10 +7,10 @@ import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { mapLinkOf } from "../../application/messages/rich/people-places";
 import type { RichContent } from "../../application/messages/rich-content";
-import { AnimojiView } from "../../expressions/animoji";
-import { CustomExpressionImage } from "../../expressions/expression-image";
-import { BuiltInStickerView } from "../../expressions/sticker";
-import { ProfileCardMessage } from "../../people/shared-profile";
+import { AnimojiView } from "../../expressions/emoji/animoji";
+import { CustomExpressionImage } from "../../expressions/library/expression-image";
+import { BuiltInStickerView } from "../../expressions/stickers/sticker";
+import { ProfileCardMessage } from "../../people/profile/shared-profile";
 import { MessageGif } from "../text/message-gif";
 import { PollCard } from "./poll-card";
 

@@ -2,7 +2,7 @@
 import type { WebhookIdentity } from "../../application/messages/rich-content";
 import { Avatar, stringHash } from "../../application/ui/avatar";
 import { usePhotoUrl } from "../../application/ui/user-photos";
-import { BotTag } from "../../people/badges";
+import { BotTag } from "../../people/look/badges";
 
 interface WebhookAvatarProps extends WebhookIdentity {
   size?: number;

@@ -1,6 +1,7 @@
 /** The buttons in a conversation's head that this folder brings: those before the pins, and those after them. */
+
+import type { Route } from "../../application/navigation/routes";
 import type { Conversation } from "../../application/records/conversations";
-import type { Route } from "../../application/routes";
 import { MemberPanelToggle } from "./head/member-panel-toggle";
 import { ConversationMoreMenu } from "./head/more-menu";
 import { ChannelNotificationBell } from "./head/notification-bell";

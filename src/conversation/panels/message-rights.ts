@@ -2,8 +2,8 @@
 import { useMemo } from "react";
 import { postingCapabilities, postingStatus } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
-import { useAppState } from "../../application/state/engine-context";
-import { useCommunityAccess, useServerFeature } from "../../community/access";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
+import { useCommunityAccess } from "../../community/permissions/access";
 import type { MessageRights } from "../message/message-place";
 
 export function useMessageRights(conversation: Conversation): MessageRights {

@@ -1,6 +1,6 @@
 /** What stands beside an open conversation: the panel that the address names, or what the user keeps open there. */
 import type { ComponentType } from "react";
-import { navigateTo, type Route } from "../../application/routes";
+import { navigateTo, type Route } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
 import { lazyPiece } from "../../application/ui/lazy-piece";
 import { PinnedPanel } from "./collections/pinned-panel";

@@ -1,7 +1,7 @@
 /** Leads from a panel to a message in the conversation beside it. */
 import { useState } from "react";
-import { jumpToMessage } from "../../application/jump-to-message";
-import { navigateTo, parseRoute, useRoute } from "../../application/routes";
+import { jumpToMessage } from "../../application/navigation/jump-to-message";
+import { navigateTo, parseRoute, useRoute } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
 

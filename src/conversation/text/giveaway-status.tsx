@@ -1,9 +1,9 @@
 /** How long a giveaway goes on, or who has won it. */
 import { useEffect, useState } from "react";
-import { ensureUsers } from "../../application/engine/people";
+import { ensureUsers } from "../../application/engine/connection/people";
 import { giveawayCountdown, giveawayTickMs } from "../../application/messages/rich/bot-fields";
 import type { Giveaway } from "../../application/messages/rich-content";
-import { getPreferences } from "../../application/prefs";
+import { getPreferences } from "../../application/preferences/prefs";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { formatterLocale, hourCycleOptions, LATEST_TIME } from "../../i18n/dates";
 

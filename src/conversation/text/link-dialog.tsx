@@ -1,8 +1,8 @@
 /** Shows where a link goes, and asks whether to follow it. */
 import { externalUrl } from "../../../desktop/shared/links";
-import { getPreferences, updatePreferences } from "../../application/prefs";
+import { getPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { ModalDialog } from "../../application/ui/dialog";
-import { useCopied } from "../../community/use-copied";
+import { useCopied } from "../../application/ui/use-copied";
 import { displayHostname, linkHost } from "./link-warning";
 import "./link-dialog.css";
 

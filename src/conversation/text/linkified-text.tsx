@@ -1,7 +1,7 @@
 /** Plain words with their addresses as links and the names of members as mentions. */
 import type { MouseEvent } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { openProfileCard } from "../../people/open-profile";
+import { openProfileCard } from "../../people/profile/open-profile";
 import { SafeLink } from "./safe-link";
 import { textPieces } from "./text-pieces";
 import "./linkified-text.css";

@@ -14,7 +14,7 @@ import {
 } from "lucide-react";
 import { useRef, useState } from "react";
 import type { LinkPreview } from "../../application/messages/message-payload";
-import { usePreferences } from "../../application/prefs";
+import { usePreferences } from "../../application/preferences/prefs";
 import { type MediaKind, type MediaLink, youtubeEmbedUrl } from "./media-links";
 import { SafeLink } from "./safe-link";
 import "./media-link-card.css";

@@ -2,7 +2,7 @@
 import type { RichGif } from "../../application/messages/message-payload";
 import { useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
-import { loadGifMedia } from "../../expressions/gifs";
+import { loadGifMedia } from "../../expressions/gifs/gifs";
 import { MotionAwareImage } from "../../expressions/motion-aware-image";
 import "./message-gif.css";
 

@@ -2,7 +2,7 @@ import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import { VIDEO_EMBED_ORIGIN } from "../../../desktop/shared/settings";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { resetPreferences, updatePreferences } from "../../application/prefs";
+import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { makeMessage } from "../../testing/local-message";
 import { renderSignedIn } from "../../testing/signed-in";
 import { MessageLinkCard } from "./message-link-card";

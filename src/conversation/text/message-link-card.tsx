@@ -1,7 +1,7 @@
 /** Under the words of a message: a card for the first link that leads to a video or music, else what is known of its link. */
 import type { LocalMessage } from "../../application/messages/local-message";
 import { isRichOnly } from "../../application/messages/mentions";
-import { usePreferences } from "../../application/prefs";
+import { usePreferences } from "../../application/preferences/prefs";
 import { MediaLinkCard } from "./media-link-card";
 import { findMediaLink } from "./media-links";
 import { SafeLink } from "./safe-link";

@@ -1,7 +1,7 @@
 /** The words of a message. */
 import { Fragment } from "react";
 import type { CustomExpressionRef } from "../../application/messages/message-payload";
-import { CustomEmojiFromRef } from "../../expressions/expression-image";
+import { CustomEmojiFromRef } from "../../expressions/library/expression-image";
 import { findShortcodeSpans } from "../../media/expression-rules";
 import { isOneToThreeEmoji } from "../message/emoji-text";
 import { LinkifiedText, type LinkifiedTextProps } from "./linkified-text";

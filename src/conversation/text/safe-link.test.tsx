@@ -1,6 +1,6 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
-import { getPreferences, resetPreferences, updatePreferences } from "../../application/prefs";
+import { getPreferences, resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { renderSignedIn } from "../../testing/signed-in";
 import { linkWarning } from "./link-warning";
 import { SafeLink } from "./safe-link";

@@ -4,7 +4,7 @@
  */
 import { createContext, type MouseEvent, type ReactNode, useContext, useState } from "react";
 import { externalUrl } from "../../../desktop/shared/links";
-import { getPreferences } from "../../application/prefs";
+import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { openInternalLink } from "../../discovery/internal-links";
 import { LinkDialog } from "./link-dialog";

@@ -2,7 +2,7 @@
 import type { ReactNode } from "react";
 import type { Conversation } from "../../application/records/conversations";
 import { Avatar } from "../../application/ui/avatar";
-import { ChannelKindIcon } from "../../community/channel-kinds";
+import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { useText } from "../../i18n/text";
 import "./conversation-start.css";
 

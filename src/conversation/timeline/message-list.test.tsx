@@ -2,9 +2,9 @@ import { act, fireEvent, screen, waitFor, within } from "@testing-library/react"
 import userEvent from "@testing-library/user-event";
 import type { ComponentProps } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { sendText } from "../../application/engine/compose";
+import { sendText } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { resetPreferences, updatePreferences } from "../../application/prefs";
+import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { useAppState } from "../../application/state/engine-context";
 import { setMessageWindow } from "../../application/state/state-changes";
 import { makeEngine, type TestEngine } from "../../testing/engine";

@@ -10,11 +10,11 @@ import {
   useRef,
   useState,
 } from "react";
-import { refreshThreadCounts } from "../../application/engine/history";
-import { onJumpToMessage } from "../../application/jump-to-message";
+import { refreshThreadCounts } from "../../application/engine/messages/history";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { isCommunityChannel } from "../../application/messages/posting-rules";
-import { usePreferences } from "../../application/prefs";
+import { onJumpToMessage } from "../../application/navigation/jump-to-message";
+import { usePreferences } from "../../application/preferences/prefs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { useWhenOnline } from "../../application/ui/online-data";

@@ -8,8 +8,8 @@ import { isCommunityChannel } from "../../application/messages/posting-rules";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { selector } from "../../application/state/selector";
-import { useCommunityMemberDisplay } from "../../community/member-display";
-import type { UserLook } from "../../people/user-look";
+import { useCommunityMemberDisplay } from "../../community/members/member-display";
+import type { UserLook } from "../../people/look/user-look";
 import { commonStart } from "./common-start";
 
 export interface Speaker extends UserLook {

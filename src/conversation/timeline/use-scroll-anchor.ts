@@ -5,7 +5,7 @@
  * to a message.
  */
 import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import { useReducedMotion } from "../../people/motion";
+import { useReducedMotion } from "../../people/look/motion";
 
 /** Whoever is this near to the end follows it. */
 export const STICK_TO_BOTTOM_PX = 120;

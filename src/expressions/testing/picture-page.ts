@@ -1,7 +1,7 @@
 /** The functions that prepare pictures, alone on a page: only a real browser decodes and draws them. */
 
-import type { ExpressionKind } from "../expression-records";
-import { prepareExpressionImage } from "../prepare-expression-image";
+import type { ExpressionKind } from "../library/expression-records";
+import { prepareExpressionImage } from "../library/prepare-expression-image";
 import { type PhotoQuality, preparePhoto } from "../prepare-photo";
 
 async function draw(width: number, height: number, type: string): Promise<File> {

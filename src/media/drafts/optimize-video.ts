@@ -3,7 +3,7 @@
  * browser has, and it takes as long as the video.
  */
 import { ReadableError } from "../../application/readable-error";
-import { fitWithin } from "../preview-thumbnail";
+import { fitWithin } from "../transfers/preview-thumbnail";
 import { baseMimeType } from "../voice/voice-rules";
 
 const LONGEST_SIDE = 1280;

@@ -2,8 +2,8 @@
 import { RotateCcw, X } from "lucide-react";
 import { useRef, useSyncExternalStore } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import type { TransferJob } from "../transfer-job";
-import { getTransferManager } from "../transfer-manager";
+import type { TransferJob } from "../transfers/transfer-job";
+import { getTransferManager } from "../transfers/transfer-manager";
 import { overallPercent, transferFileStatus, transferStatus, transferTitle } from "./transfer-texts";
 import "./transfer-list.css";
 

@@ -1,8 +1,8 @@
 /** Puts the cipher of large files into a page, where a test or a measurement can drive it. */
-import { encryptChunks } from "../chunked-cipher";
-import { importAttachmentKey } from "../chunked-format";
-import { decryptChunkedViaWorker, encryptChunkedViaWorker, getCipherWorker } from "../cipher-client";
-import { discardCiphertext } from "../ciphertext-store";
+import { encryptChunks } from "../cipher/chunked-cipher";
+import { importAttachmentKey } from "../cipher/chunked-format";
+import { decryptChunkedViaWorker, encryptChunkedViaWorker, getCipherWorker } from "../cipher/cipher-client";
+import { discardCiphertext } from "../transfers/ciphertext-store";
 
 const cipherPage = {
   encryptChunks,

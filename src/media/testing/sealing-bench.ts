@@ -1,7 +1,7 @@
 /** How much longer sealing a large file takes than hashing its ciphertext, which nothing can be faster than. */
 import { sha256 } from "@noble/hashes/sha2.js";
-import { encryptChunks } from "../chunked-cipher";
-import { importAttachmentKey } from "../chunked-format";
+import { encryptChunks } from "../cipher/chunked-cipher";
+import { importAttachmentKey } from "../cipher/chunked-format";
 import { DEFAULT_CHUNK_BYTES } from "../limits";
 
 const CHUNKS = 256;

@@ -1,16 +1,16 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
-import { resetPreferences, updatePreferences } from "../../application/prefs";
+import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { ReadableError } from "../../application/readable-error";
 import { renderSignedIn } from "../../testing/signed-in";
 import type { AttachmentRef } from "../attachment-ref";
-import { downloadAttachment } from "../download";
+import { downloadAttachment } from "../transfers/download";
 import MediaViewer from "./media-viewer";
 import { MessageAttachments } from "./message-attachments";
 import { useAttachmentUrl } from "./use-attachment-url";
 
-vi.mock("../download", () => ({ downloadAttachment: vi.fn() }));
+vi.mock("../transfers/download", () => ({ downloadAttachment: vi.fn() }));
 const download = vi.mocked(downloadAttachment);
 
 const file = (id: string, mime: string, more: Partial<AttachmentRef> = {}): AttachmentRef => {

@@ -1,7 +1,7 @@
 /** Puts pictures on the clipboard. */
 import type { Engine } from "../../application/engine/engine";
 import type { AttachmentRef } from "../attachment-ref";
-import { downloadAttachment } from "../download";
+import { downloadAttachment } from "../transfers/download";
 
 /** As PNG, the only kind of picture that every clipboard takes. False when this browser can't. */
 export async function copyImageToClipboard(address: string): Promise<boolean> {

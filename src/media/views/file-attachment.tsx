@@ -6,8 +6,8 @@ import { useEngine } from "../../application/state/engine-context";
 import { formatByteSize } from "../../i18n/numbers";
 import type { AttachmentRef } from "../attachment-ref";
 import { isRiskyFileName, safeAttachmentName } from "../file-names";
-import { saveAttachment } from "../save-attachment";
-import type { TransferProgress } from "../transfer-rules";
+import { saveAttachment } from "../transfers/save-attachment";
+import type { TransferProgress } from "../transfers/transfer-rules";
 import { fileKindLabel, isVoiceMessageAttachment } from "./attachment-kinds";
 import { AttachmentButton, AttachmentRow } from "./attachment-row";
 

@@ -2,7 +2,7 @@
 import { ChevronLeft, ChevronRight, LoaderCircle } from "lucide-react";
 import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { onRouteChange } from "../../application/routes";
+import { onRouteChange } from "../../application/navigation/routes";
 import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
 import { useMenuAnchor } from "../../application/ui/menu";
 import { isRightToLeft } from "../../application/ui/viewport";

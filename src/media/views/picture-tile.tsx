@@ -1,7 +1,7 @@
 /** The preview of a picture or a video in the place that it takes. It loads near the window only, and moves nothing. */
 import { ImageOff, Image as PictureIcon } from "lucide-react";
 import { useState } from "react";
-import { usePreferences } from "../../application/prefs";
+import { usePreferences } from "../../application/preferences/prefs";
 import type { AttachmentRef } from "../attachment-ref";
 import { isVideoAttachment, mayLoadItself } from "./attachment-kinds";
 import { useAttachmentUrl } from "./use-attachment-url";

@@ -4,8 +4,8 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useWhenOnline } from "../../application/ui/online-data";
 import type { AttachmentRef } from "../attachment-ref";
-import { downloadAttachment } from "../download";
 import { SHARED_MAX_BYTES } from "../limits";
+import { downloadAttachment } from "../transfers/download";
 
 export interface AttachmentUrl {
   url: string | null;

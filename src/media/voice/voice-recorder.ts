@@ -1,5 +1,5 @@
 /** Records one voice message. The microphone is on from `start` until `stop` or `cancel`, and not a moment longer. */
-import { getPreferences } from "../../application/prefs";
+import { getPreferences } from "../../application/preferences/prefs";
 import { ReadableError } from "../../application/readable-error";
 import {
   baseMimeType,

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { describeWith } from "../../application/readable-error";
 import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -6,7 +7,6 @@ import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, Form, InfoBanner } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { describeWith } from "../../community/describe-failure";
 import { formatListTime } from "../../i18n/dates";
 import {
   acceptConnection,
@@ -15,8 +15,8 @@ import {
   removeConnection,
   requestConnection,
 } from "../connections";
-import { openProfileCard } from "../open-profile";
 import { PersonAvatar } from "../person-summary";
+import { openProfileCard } from "../profile/open-profile";
 import "./friends-view.css";
 
 const LONGEST_INPUT = 65;

@@ -5,8 +5,8 @@ import type { KnownUser } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
 import type { MenuEntry } from "../../application/ui/menu";
 import { MenuButton } from "../../application/ui/menu-button";
+import { UserDisplayName } from "../look/user-name";
 import { PersonAvatar } from "../person-summary";
-import { UserDisplayName } from "../user-name";
 
 interface FriendRowProps {
   person: UserSummary;

@@ -1,10 +1,12 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
+
 import { useSyncExternalStore } from "react";
+import { updateSince } from "../../application/engine/connection/presences";
+import { SharedLoad } from "../../application/engine/connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
-import { updateSince } from "../../application/engine/presences";
-import { SharedLoad } from "../../application/engine/shared-load";
 import { showRequestNotice } from "../../application/notifications/notices";
 import { useEngine } from "../../application/state/engine-context";
+import { hasServerFeature } from "../../application/state/server-features";
 import { addPeople } from "../../application/state/state-changes";
 import { type ConnectionList, type ConnectionRequest, fetchConnections } from "../connections";
 
@@ -87,7 +89,7 @@ function announce(
 }
 
 function isOffered({ state }: Engine): boolean {
-  return state.get().server?.features.includes("connections") ?? false;
+  return hasServerFeature(state.get(), "connections");
 }
 
 function reload(engine: Engine): void {

@@ -1,5 +1,5 @@
+import { updateSince } from "../../application/engine/connection/presences";
 import type { Engine } from "../../application/engine/engine";
-import { updateSince } from "../../application/engine/presences";
 import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { addPeople } from "../../application/state/state-changes";

@@ -1,6 +1,7 @@
 /** What the user says of themselves for a while, and when notifications speak again. */
+
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
 import type { Engine } from "../../application/engine/engine";
-import { refreshAfterChange } from "../../application/engine/refresh";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;

@@ -2,9 +2,9 @@ import { useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { ChoiceCards } from "../../application/ui/choice-cards";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
-import { ChoiceCards } from "../../community/choice-cards";
 import {
   effectivePresenceMode,
   PRESENCE_DURATIONS,

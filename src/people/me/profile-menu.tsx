@@ -13,18 +13,18 @@ import {
 } from "lucide-react";
 import { useState } from "react";
 import { useAccountActions } from "../../application/account/account-actions";
-import { totalMentions } from "../../application/conversation-lists";
-import { THEMES, updatePreferences, usePreferences } from "../../application/prefs";
-import { navigateTo, type Route } from "../../application/routes";
-import { hasScreen, hasSettingsPage } from "../../application/screens";
+import { totalMentions } from "../../application/lists/conversation-lists";
+import { navigateTo, type Route } from "../../application/navigation/routes";
+import { hasScreen, hasSettingsPage } from "../../application/navigation/screens";
+import { THEMES, updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { formatClockTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
+import { UserAvatar } from "../look/user-avatar";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../presence";
-import { UserAvatar } from "../user-avatar";
 import { activeStatusText } from "./own-status";
 
 const OWN_DIALOGS = {

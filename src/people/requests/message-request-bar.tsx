@@ -1,13 +1,13 @@
 /** Somebody whom the user's settings don't let write to them: the answer stands where one would write. */
 import { path } from "../../application/api/path";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
 import type { Engine } from "../../application/engine/engine";
-import { refreshAfterChange } from "../../application/engine/refresh";
+import { navigatePath, routePath } from "../../application/navigation/routes";
+import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
-import { navigatePath, routePath } from "../../application/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
-import { describeWith } from "../../community/describe-failure";
 import "./message-requests.css";
 
 type Answer = "accept" | "decline" | "block";

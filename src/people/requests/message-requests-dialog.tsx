@@ -1,10 +1,10 @@
-import { messageRequestConversations } from "../../application/conversation-lists";
-import { otherDmMember } from "../../application/conversation-names";
-import { MascotArt } from "../../application/mascot-art";
-import { navigateTo } from "../../application/routes";
+import { messageRequestConversations } from "../../application/lists/conversation-lists";
+import { otherDmMember } from "../../application/lists/conversation-names";
+import { navigateTo } from "../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { EmptyState } from "../../application/ui/empty-state";
+import { MascotArt } from "../../application/ui/mascot-art";
 import { PersonSummary } from "../person-summary";
 
 export default function MessageRequestsDialog({ onClose }: { onClose: () => void }) {

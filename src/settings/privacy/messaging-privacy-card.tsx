@@ -1,6 +1,6 @@
+import { useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms";
 import { SelectSetting, SettingsCard, SwitchSetting } from "../../application/ui/setting";
-import { useServerFeature } from "../../community/access";
 import {
   DM_POLICIES,
   DM_POLICY_LABELS,

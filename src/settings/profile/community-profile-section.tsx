@@ -2,19 +2,23 @@
 import { type ReactNode, useId, useState } from "react";
 import * as v from "valibot";
 import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/refresh";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { describeWith } from "../../application/readable-error";
 import { colour, list, text } from "../../application/records/reading";
-import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import {
+  shallowEqual,
+  useAppState,
+  useEngine,
+  useServerFeature,
+} from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner, FormField } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
-import { useServerFeature } from "../../community/access";
-import { describeWith } from "../../community/describe-failure";
-import { SelectField } from "../../community/select-field";
+import { SelectField } from "../../application/ui/select-field";
 import { fetchCommunityMemberProfile } from "../../people/community-profile";
-import { themeBackground } from "../../people/profile-theme";
+import { themeBackground } from "../../people/look/profile-theme";
+import { THEME_PRESETS } from "./look/theme-presets";
 import { useProfileDraft } from "./profile-draft";
-import { THEME_PRESETS } from "./theme-presets";
 
 const describeFailure = describeWith("That didn't work. Try again.");
 

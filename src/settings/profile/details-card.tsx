@@ -2,9 +2,9 @@
 import { X } from "lucide-react";
 import { type InputHTMLAttributes, useEffect, useId } from "react";
 import type { ProfileLink } from "../../application/records/people";
+import { useServerFeature } from "../../application/state/engine-context";
 import type { AsyncData } from "../../application/ui/async-data";
 import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
-import { useServerFeature } from "../../community/access";
 import type { OwnUser } from "../../people/own-user";
 import { useProfileDraft } from "./profile-draft";
 import { MOST_LINKS, type ProfileForm, problemOf, SAMPLE_PHONE } from "./profile-form";

@@ -1,18 +1,16 @@
 /** Accounts elsewhere that the user may show on their profile. */
 import { useEffect, useEffectEvent, useState } from "react";
-import { ReadableError } from "../../application/readable-error";
-import { useEngine } from "../../application/state/engine-context";
+import { describeWith, ReadableError } from "../../application/readable-error";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
 import { SettingsCard } from "../../application/ui/setting";
-import { useServerFeature } from "../../community/access";
-import { describeWith } from "../../community/describe-failure";
 import {
   isHttpsAddress,
   LINKED_ACCOUNT_PROVIDER_NAMES,
   linkedAccountReturnText,
-} from "../../people/linked-accounts";
+} from "../../people/profile/linked-accounts";
 import {
   disconnectLinkedAccount,
   fetchLinkedAccounts,
@@ -21,7 +19,7 @@ import {
   parseLinkedAccountReturn,
   setLinkedAccountVisible,
   startLinkedAccount,
-} from "../../people/linked-accounts-api";
+} from "../../people/profile/linked-accounts-api";
 
 const describeFailure = describeWith("That didn't work. Try again.");
 

@@ -2,7 +2,7 @@ import { act, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { ApiError } from "../../application/api/api";
-import { parseLinkedAccountReturn } from "../../people/linked-accounts-api";
+import { parseLinkedAccountReturn } from "../../people/profile/linked-accounts-api";
 import { ME } from "../../testing/engine";
 import { knownUsers, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";

@@ -1,16 +1,15 @@
 /** The user's own profile: how they look to others, and what they tell about themselves. */
 
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SettingsCard } from "../../application/ui/setting";
-import { useServerFeature } from "../../community/access";
 import { fetchOwnUser } from "../../people/own-user";
 import { CommunityProfileSection } from "./community-profile-section";
 import { DetailsCard } from "./details-card";
 import { FederationAddressCard } from "./federation-address-card";
 import { LinkedAccountsSection } from "./linked-accounts-section";
-import { LookSection } from "./look-section";
-import { PictureControls } from "./picture-controls";
+import { LookSection } from "./look/look-section";
+import { PictureControls } from "./look/picture-controls";
 import { ProfileDraftProvider } from "./profile-draft";
 import { ProfilePreview } from "./profile-preview";
 import "./profile-page.css";

@@ -1,10 +1,9 @@
-import { useAppState } from "../../application/state/engine-context";
-import { useServerFeature } from "../../community/access";
-import { LevelRing } from "../../people/level-ring";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
+import { LevelRing } from "../../people/look/level-ring";
+import { DEFAULT_PROFILE_STYLE } from "../../people/look/profile-style";
 import type { OwnUser } from "../../people/own-user";
-import { ProfilePins } from "../../people/profile-pins";
-import { DEFAULT_PROFILE_STYLE } from "../../people/profile-style";
-import { LookCard } from "./look-card";
+import { ProfilePins } from "../../people/profile/profile-pins";
+import { LookCard } from "./look/look-card";
 import { useProfileDraft } from "./profile-draft";
 
 /** What isn't typed or picked yet shows as it is saved. */

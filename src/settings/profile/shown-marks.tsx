@@ -1,10 +1,10 @@
 /** Which of the marks that somebody may wear stands beside their name. */
 import type { ProfileStyle } from "../../application/records/people";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
-import { CommunityTagChip, IdentityGlyph } from "../../people/badges";
-import { NAME_BADGE_LABELS, type NameBadge } from "../../people/look-tables";
+import { CommunityTagChip, IdentityGlyph } from "../../people/look/badges";
+import { NAME_BADGE_LABELS, type NameBadge } from "../../people/look/look-tables";
 import type { OwnUser } from "../../people/own-user";
-import { LookChoices, LookTile } from "./look-choices";
+import { LookChoices, LookTile } from "./look/look-choices";
 
 interface PickerProps {
   style: ProfileStyle;

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { rename } from "../../application/api/account-api";
 import type { Engine } from "../../application/engine/engine";
+import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import type { AsyncData } from "../../application/ui/async-data";
-import { describeWith } from "../../community/describe-failure";
 import { type OwnUser, updateOwnUser } from "../../people/own-user";
 import {
   afterSave,

@@ -1,26 +1,26 @@
 /** What needs the user's attention, and what has changed in their community. */
 import { Phone, Video } from "lucide-react";
 import { type ComponentType, useState } from "react";
+import { threadActivity } from "../../application/engine/messages/threads";
+import { markRead } from "../../application/engine/reading/reading";
 import {
   conversationsWithMentions,
   groupUnreadConversations,
   sectionOf,
   unreadCount,
-} from "../../application/conversation-lists";
-import { markRead } from "../../application/engine/reading";
-import { threadActivity } from "../../application/engine/threads";
-import { MascotArt } from "../../application/mascot-art";
-import { navigateTo } from "../../application/routes";
-import { hasSettingsPage, type ScreenProps } from "../../application/screens";
+} from "../../application/lists/conversation-lists";
+import { navigateTo } from "../../application/navigation/routes";
+import { hasSettingsPage, type ScreenProps } from "../../application/navigation/screens";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useAsyncData } from "../../application/ui/async-data";
 import { CountMark } from "../../application/ui/count-mark";
 import { FailedState } from "../../application/ui/empty-state";
+import { MascotArt } from "../../application/ui/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
-import { ConversationIcon, conversationTitle } from "../../community/conversation-title";
+import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
 import { ActivityCard, ActivityRow } from "./activity-card";
 import { CommunityActivityCard } from "./community-activity-card";

@@ -1,12 +1,12 @@
 import { ApiError } from "../../application/api/api";
 import { fetchOrgActivity } from "../../application/api/conversation-api";
+import { routePath } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import type { OrgActivityEntry } from "../../application/records/conversations";
-import { routePath } from "../../application/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { conversationTitle } from "../../community/conversation-title";
+import { conversationTitle } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
 import { activityAction } from "./activity-actions";
 import { ActivityCard } from "./activity-card";

@@ -1,11 +1,11 @@
 /** What stands where a conversation will be. */
 import { Compass, Hash, LogIn, type LucideIcon, PenSquare, Plus } from "lucide-react";
-import { MascotArt } from "../../application/mascot-art";
+import { navigateTo } from "../../application/navigation/routes";
+import { hasScreen } from "../../application/navigation/screens";
+import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import type { Org } from "../../application/records/conversations";
-import { navigateTo } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
-import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState } from "../../application/state/engine-context";
+import { MascotArt } from "../../application/ui/mascot-art";
 import "./community-welcome.css";
 
 export function CommunityWelcome({ community }: { community: Org | null }) {

@@ -1,8 +1,8 @@
 /** The ways to the main places on a phone. */
 import { Home, Inbox } from "lucide-react";
 import type { ReactNode } from "react";
-import { navigateTo, type RouteSection } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
+import { navigateTo, type RouteSection } from "../../application/navigation/routes";
+import { hasScreen } from "../../application/navigation/screens";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { UserPhotoAvatar } from "../../application/ui/user-photos";

@@ -1,12 +1,12 @@
 /** Above everything: where one is, the way to anything else, and what waits. */
 import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
-import { laterBadgeCount } from "../../application/conversation-lists";
-import { usePreferences } from "../../application/prefs";
+import { laterBadgeCount } from "../../application/lists/conversation-lists";
+import { navigateTo, type RouteSection } from "../../application/navigation/routes";
+import { hasScreen } from "../../application/navigation/screens";
+import { useShellDialogs } from "../../application/navigation/shell-dialogs";
+import { usePreferences } from "../../application/preferences/prefs";
+import { comboKeyLabels, isApplePlatform, shortcutCombo } from "../../application/preferences/shortcuts";
 import type { Org } from "../../application/records/conversations";
-import { navigateTo, type RouteSection } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
-import { useShellDialogs } from "../../application/shell-dialogs";
-import { comboKeyLabels, isApplePlatform, shortcutCombo } from "../../application/shortcuts";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";

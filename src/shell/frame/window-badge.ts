@@ -1,6 +1,6 @@
 /** Counts in the window's title and on its icon, for who looks elsewhere. */
 import { useEffect } from "react";
-import { faviconBadgeText, windowTitleText } from "../../application/conversation-lists";
+import { faviconBadgeText, windowTitleText } from "../../application/lists/conversation-lists";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { titleCounts } from "../lists/shown-conversations";
 

@@ -1,8 +1,8 @@
 /** What the user has put off: saved messages and reminders, the same on all their devices. */
 import { useState } from "react";
+import { openSavedItems, PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { useAppState } from "../../application/state/engine-context";
 import { Tabs } from "../../application/ui/tabs";
-import { openSavedItems, PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
 import { RemindersPanel } from "./reminders-panel";
 import { SavedList } from "./saved-list";
 import "./later-view.css";

@@ -1,4 +1,7 @@
 import { type KeyboardEvent, useId, useState } from "react";
+import { describeWith } from "../../application/readable-error";
+import { createReminder, editReminder } from "../../application/reminders/reminder-changes";
+import { parseDateTimeLocal, toDateTimeLocal } from "../../application/reminders/reminder-times";
 import {
   defaultReminderTime,
   isValidReminderTitle,
@@ -7,15 +10,12 @@ import {
   REMINDER_RECURRENCES,
   type ReminderItem,
   type ReminderRecurrence,
-} from "../../application/reminders";
-import { createReminder, editReminder } from "../../application/reminders/reminder-changes";
-import { parseDateTimeLocal, toDateTimeLocal } from "../../application/reminders/reminder-times";
+} from "../../application/reminders/reminders";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FormDialog } from "../../application/ui/form-dialog";
 import { FormField, TextField } from "../../application/ui/forms";
-import { describeWith } from "../../community/describe-failure";
-import { FormDialog } from "../../community/form-dialog";
-import { SelectField } from "../../community/select-field";
+import { SelectField } from "../../application/ui/select-field";
 
 const REPEAT_LABELS: Readonly<Record<ReminderRecurrence | "", string>> = {
   "": "Once",

@@ -1,13 +1,6 @@
 import { Check, Ellipsis, Plus } from "lucide-react";
 import { useState } from "react";
-import {
-  groupReminders,
-  isFinished,
-  type QuickReminderChoice,
-  quickReminderTime,
-  type ReminderItem,
-  type ReminderRecurrence,
-} from "../../application/reminders";
+import { describeWith } from "../../application/readable-error";
 import {
   completeReminder,
   dismissReminder,
@@ -15,10 +8,17 @@ import {
   rescheduleReminder,
 } from "../../application/reminders/reminder-changes";
 import { reminderTimeLabel } from "../../application/reminders/reminder-times";
+import {
+  groupReminders,
+  isFinished,
+  type QuickReminderChoice,
+  quickReminderTime,
+  type ReminderItem,
+  type ReminderRecurrence,
+} from "../../application/reminders/reminders";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { MenuButton } from "../../application/ui/menu-button";
-import { describeWith } from "../../community/describe-failure";
 import { ReminderEditor } from "./reminder-editor";
 import { RemindersUnlockCard } from "./reminders-unlock-card";
 

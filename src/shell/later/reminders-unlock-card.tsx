@@ -1,10 +1,9 @@
 import { useId, useState } from "react";
-import { ReadableError } from "../../application/readable-error";
+import { describeWith, ReadableError } from "../../application/readable-error";
 import { unlockReminders } from "../../application/reminders/reminder-changes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { Form, FormField, SubmitButton } from "../../application/ui/forms";
-import { describeWith } from "../../community/describe-failure";
 import { decodeRecoveryKey } from "../../crypto/recovery-key";
 
 const describeUnlocking = describeWith("Couldn't unlock reminders.");

@@ -1,24 +1,23 @@
 import { X } from "lucide-react";
 import { useState } from "react";
-import { sectionOf } from "../../application/conversation-lists";
-import { MascotArt } from "../../application/mascot-art";
+import { sectionOf } from "../../application/lists/conversation-lists";
 import { messagePreviewText } from "../../application/messages/message-preview";
-import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
-import { reminderTimeLabel } from "../../application/reminders/reminder-times";
-import { navigateTo } from "../../application/routes";
-import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
-import { EmptyState } from "../../application/ui/empty-state";
-import { useRedrawAt } from "../../application/ui/redraw-at";
+import { navigateTo } from "../../application/navigation/routes";
 import {
   doneSavedItems,
   openSavedItems,
   PERSONAL_WORKSPACE,
   type SavedItem,
-} from "../../application/workspace-prefs";
-import { later } from "../../application/workspace-prefs-sync";
-import { useServerFeature } from "../../community/access";
-import { conversationTitle } from "../../community/conversation-title";
+} from "../../application/preferences/workspace-prefs";
+import { later } from "../../application/preferences/workspace-prefs-sync";
+import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
+import { reminderTimeLabel } from "../../application/reminders/reminder-times";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { EmptyState } from "../../application/ui/empty-state";
+import { MascotArt } from "../../application/ui/mascot-art";
+import { useRedrawAt } from "../../application/ui/redraw-at";
+import { conversationTitle } from "../../community/channels/conversation-title";
 
 export function SavedList() {
   const isKept = useServerFeature("saved-items");

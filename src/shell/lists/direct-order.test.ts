@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { activeDirectConversations } from "../../application/conversation-lists";
-import type { ConversationSummary } from "../../application/engine/conversation-summaries";
+import type { ConversationSummary } from "../../application/engine/reading/conversation-summaries";
+import { activeDirectConversations } from "../../application/lists/conversation-lists";
 import { type AppState, INITIAL_APP_STATE } from "../../application/state/app-state";
 import { byId, makeConversation } from "../../testing/records";
 import { activeDirectIds } from "./direct-order";

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import type { ConversationSummary } from "../../application/engine/conversation-summaries";
+import type { ConversationSummary } from "../../application/engine/reading/conversation-summaries";
+import { EMPTY_WORKSPACE_PREFS, PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { type AppState, INITIAL_APP_STATE } from "../../application/state/app-state";
-import { EMPTY_WORKSPACE_PREFS, PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
 import { byId, makeConversation } from "../../testing/records";
 import { titleCounts, unreadDirectCount, unreadDirectIds } from "./shown-conversations";
 

@@ -13,7 +13,7 @@ import {
   titleUnreadCounts,
   totalMentions,
   unreadCount,
-} from "../../application/conversation-lists";
+} from "../../application/lists/conversation-lists";
 import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
 import { onlyThose, summariesOf } from "./direct-order";

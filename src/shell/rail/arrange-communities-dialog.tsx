@@ -1,12 +1,12 @@
 /** The same moves as by hand in the rail, for the keyboard. */
 import { ArrowDown, ArrowUp } from "lucide-react";
-import { orderCommunitiesForRail } from "../../application/conversation-lists";
+import { orderCommunitiesForRail } from "../../application/lists/conversation-lists";
+import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
+import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { CommunityAvatar } from "../../application/ui/user-photos";
-import { PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
-import { changePreferences } from "../../application/workspace-prefs-sync";
-import { moveByOffset } from "../../community/channel-tree";
+import { moveByOffset } from "../../community/channels/channel-tree";
 
 export default function ArrangeCommunitiesDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();

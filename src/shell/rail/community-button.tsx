@@ -1,13 +1,13 @@
 import { MonitorUp, Phone } from "lucide-react";
 import type { CSSProperties } from "react";
-import { communityUnreadTotals, communityVoiceActivity } from "../../application/conversation-lists";
-import { updatePreferences } from "../../application/prefs";
-import { navigateTo } from "../../application/routes";
+import { communityUnreadTotals, communityVoiceActivity } from "../../application/lists/conversation-lists";
+import { navigateTo } from "../../application/navigation/routes";
+import { updatePreferences } from "../../application/preferences/prefs";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { contextMenuHandlers } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
-import { computeAccentStyle } from "../../community/accent";
+import { computeAccentStyle } from "../../community/settings/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
 import { communityPart, withLiveChannels } from "../lists/shown-conversations";

@@ -1,13 +1,13 @@
 /** The narrow column of places: home, who has written, and the user's communities in their own order. */
 import { Compass, Plus } from "lucide-react";
 import { useRef } from "react";
-import { isDirectConversation, unreadCount } from "../../application/conversation-lists";
-import { markRead } from "../../application/engine/reading";
-import { usePreferences } from "../../application/prefs";
+import { markRead } from "../../application/engine/reading/reading";
+import { isDirectConversation, unreadCount } from "../../application/lists/conversation-lists";
+import { navigateTo, type RouteSection, routePath } from "../../application/navigation/routes";
+import { hasScreen } from "../../application/navigation/screens";
+import { useShellDialogs } from "../../application/navigation/shell-dialogs";
+import { usePreferences } from "../../application/preferences/prefs";
 import type { Conversation } from "../../application/records/conversations";
-import { navigateTo, type RouteSection, routePath } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
-import { useShellDialogs } from "../../application/shell-dialogs";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";

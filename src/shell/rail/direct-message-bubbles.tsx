@@ -1,10 +1,10 @@
 /** Who has written and wasn't read yet, at hand from everywhere. */
-import { unreadCount } from "../../application/conversation-lists";
-import { conversationDisplayName } from "../../application/conversation-names";
-import { routePath } from "../../application/routes";
+import { unreadCount } from "../../application/lists/conversation-lists";
+import { conversationDisplayName } from "../../application/lists/conversation-names";
+import { routePath } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { ConversationIcon } from "../../community/conversation-title";
+import { ConversationIcon } from "../../community/channels/conversation-title";
 import { sameIds, unreadDirectIds } from "../lists/shown-conversations";
 
 const MOST_BUBBLES = 5;

@@ -1,7 +1,7 @@
 import { useState } from "react";
+import type { RailFolder } from "../../application/preferences/workspace-prefs";
 import { ModalDialog } from "../../application/ui/dialog";
 import { Form, TextField } from "../../application/ui/forms";
-import type { RailFolder } from "../../application/workspace-prefs";
 
 const LONGEST_NAME = 40;
 const COLORS = ["#5865f2", "#22c55e", "#f59e0b", "#ef4444", "#ec4899", "#06b6d4", "#a855f7"];

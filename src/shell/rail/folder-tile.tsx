@@ -1,14 +1,14 @@
 /** Several communities in the place of one. */
 import { Folder } from "lucide-react";
 import { type CSSProperties, useState } from "react";
-import { communityUnreadTotals } from "../../application/conversation-lists";
-import { getPreferences, updatePreferences, usePreferences } from "../../application/prefs";
+import { communityUnreadTotals } from "../../application/lists/conversation-lists";
+import { getPreferences, updatePreferences, usePreferences } from "../../application/preferences/prefs";
+import type { RailFolder } from "../../application/preferences/workspace-prefs";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
-import type { RailFolder } from "../../application/workspace-prefs";
 import { communityPart } from "../lists/shown-conversations";
 import { CommunityButton } from "./community-button";
 import { FolderDialog } from "./folder-dialog";

@@ -1,5 +1,5 @@
 /** The order of the communities in the rail, and what moving one of them does to it. */
-import type { RailFolder } from "../../application/workspace-prefs";
+import type { RailFolder } from "../../application/preferences/workspace-prefs";
 
 export interface RailLayout {
   /** Community ids. */

@@ -1,9 +1,14 @@
 /** The order and the folders that the user gave their communities, kept for all their devices. */
 import { useCallback, useMemo } from "react";
-import { orderCommunitiesForRail } from "../../application/conversation-lists";
-import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { PERSONAL_WORKSPACE } from "../../application/workspace-prefs";
-import { changePreferences } from "../../application/workspace-prefs-sync";
+import { orderCommunitiesForRail } from "../../application/lists/conversation-lists";
+import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
+import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
+import {
+  shallowEqual,
+  useAppState,
+  useEngine,
+  useServerFeature,
+} from "../../application/state/engine-context";
 import { cleanRailFolders, type RailLayout } from "./rail-layout";
 
 interface KeptRailLayout {
@@ -15,7 +20,7 @@ interface KeptRailLayout {
 
 export function useRailLayout(): KeptRailLayout {
   const engine = useEngine();
-  const hasFolders = useAppState(({ server }) => server?.features.includes("rail-folders") ?? false);
+  const hasFolders = useServerFeature("rail-folders");
   const order = useAppState((state) => orderCommunitiesForRail(state).map(({ id }) => id), shallowEqual);
   const stored = useAppState(({ nav }) => nav[PERSONAL_WORKSPACE]?.railFolders);
   const layout = useMemo(

@@ -1,12 +1,11 @@
 /** Finds everything that the user may see, from one field. */
 import { Clock, Search, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { recentSearches, rememberSearch } from "../../application/lists/recent-searches";
 import { errorMessageOr } from "../../application/readable-error";
-import { recentSearches, rememberSearch } from "../../application/recent-searches";
-import { useEngine } from "../../application/state/engine-context";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { Tabs } from "../../application/ui/tabs";
-import { useServerFeature } from "../../community/access";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
 import { PAGE_SIZE, type SearchTab, useSearch } from "./use-search";
 import "./search-dialog.css";

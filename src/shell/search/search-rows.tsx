@@ -1,24 +1,24 @@
 /** What was found, as rows that can be opened. */
 import { Building2, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
-import { byRecentActivity } from "../../application/conversation-lists";
-import { conversationDisplayName } from "../../application/conversation-names";
 import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { goToMessage } from "../../application/jump-to-message";
+import { byRecentActivity } from "../../application/lists/conversation-lists";
+import { conversationDisplayName } from "../../application/lists/conversation-names";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { messagePreviewText } from "../../application/messages/message-preview";
+import { goToMessage } from "../../application/navigation/jump-to-message";
+import { navigateTo } from "../../application/navigation/routes";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
-import { navigateTo } from "../../application/routes";
 import type { AppState } from "../../application/state/app-state";
-import { ChannelKindIcon } from "../../community/channel-kinds";
-import { joinCommunityChannel } from "../../community/channels-api";
-import { ConversationIcon } from "../../community/conversation-title";
+import { ChannelKindIcon } from "../../community/channels/channel-kinds";
+import { joinCommunityChannel } from "../../community/channels/channels-api";
+import { ConversationIcon } from "../../community/channels/conversation-title";
 import { openCommunity } from "../../community/open-community";
 import { formatListTime } from "../../i18n/dates";
+import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
-import { UserAvatar } from "../../people/user-avatar";
 import type { FoundChannel, FoundWorkspace } from "./directory-search";
 import type { Found, SearchTab } from "./use-search";
 

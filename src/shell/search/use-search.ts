@@ -2,7 +2,7 @@
 import { useEffect, useState } from "react";
 import { searchUsers } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
-import { parseSearchQuery, searchMessages } from "../../application/message-search";
+import { parseSearchQuery, searchMessages } from "../../application/lists/message-search";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { type DirectoryResults, type DirectoryType, searchDirectory } from "./directory-search";

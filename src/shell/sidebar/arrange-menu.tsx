@@ -10,23 +10,26 @@ import {
   Star,
   StarOff,
 } from "lucide-react";
-import { isArchived, isDirectConversation } from "../../application/conversation-lists";
-import { setArchivedLocally, setUnreadLocally } from "../../application/engine/conversation-summaries";
-import { markRead } from "../../application/engine/reading";
-import type { Conversation } from "../../application/records/conversations";
-import { navigateTo } from "../../application/routes";
-import { useAppState, useEngine } from "../../application/state/engine-context";
-import { type MenuEntry, PopupMenu } from "../../application/ui/menu";
-import type { MenuPoint } from "../../application/ui/place-menu";
+import {
+  setArchivedLocally,
+  setUnreadLocally,
+} from "../../application/engine/reading/conversation-summaries";
+import { markRead } from "../../application/engine/reading/reading";
+import { isArchived, isDirectConversation } from "../../application/lists/conversation-lists";
+import { navigateTo } from "../../application/navigation/routes";
 import {
   conversationPlacement,
   effectiveNotifyLevel,
   NOTIFY_LEVELS,
   type NotifyLevel,
   workspaceIdFor,
-} from "../../application/workspace-prefs";
-import { newSectionId } from "../../application/workspace-prefs-changes";
-import { arrange } from "../../application/workspace-prefs-sync";
+} from "../../application/preferences/workspace-prefs";
+import { newSectionId } from "../../application/preferences/workspace-prefs-changes";
+import { arrange } from "../../application/preferences/workspace-prefs-sync";
+import type { Conversation } from "../../application/records/conversations";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { type MenuEntry, PopupMenu } from "../../application/ui/menu";
+import type { MenuPoint } from "../../application/ui/place-menu";
 import { SectionNameDialog } from "./section-name-dialog";
 
 const LEVEL_LABELS: Readonly<Record<NotifyLevel, string>> = {

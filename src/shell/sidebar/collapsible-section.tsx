@@ -1,9 +1,9 @@
 /** A named part of a list that can be folded away. */
 import { ChevronDown } from "lucide-react";
 import type { HTMLAttributes, ReactNode } from "react";
-import { getPreferences, updatePreferences, usePreferences } from "../../application/prefs";
+import { getPreferences, updatePreferences, usePreferences } from "../../application/preferences/prefs";
+import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useEngine } from "../../application/state/engine-context";
-import { changePreferences } from "../../application/workspace-prefs-sync";
 import "./collapsible-section.css";
 
 interface CollapsibleSectionProps {

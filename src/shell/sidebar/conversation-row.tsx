@@ -1,18 +1,19 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
 import { BellOff, Ellipsis, Users } from "lucide-react";
 import { memo, useEffect, useState } from "react";
-import { isConversationMuted, isDirectConversation } from "../../application/conversation-lists";
-import { conversationDisplayName, otherDmMember } from "../../application/conversation-names";
-import { usePreferences } from "../../application/prefs";
+import { isConversationMuted, isDirectConversation } from "../../application/lists/conversation-lists";
+import { conversationDisplayName, otherDmMember } from "../../application/lists/conversation-names";
+import { type RouteSection, routePath } from "../../application/navigation/routes";
+import { usePreferences } from "../../application/preferences/prefs";
 import type { Conversation } from "../../application/records/conversations";
-import { type RouteSection, routePath } from "../../application/routes";
-import { hasCommunityChannels, useAppState, useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { hasCommunityChannels } from "../../application/state/server-features";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
-import { ConversationIcon } from "../../community/conversation-title";
+import { ConversationIcon } from "../../community/channels/conversation-title";
 import { formatListTime } from "../../i18n/dates";
 import { formatMemberCount } from "../../i18n/numbers";
 import { useText } from "../../i18n/text";
-import { UserDisplayName } from "../../people/user-name";
+import { UserDisplayName } from "../../people/look/user-name";
 import { useShownRoute } from "../shown-route";
 import { ConversationArrangeMenu, NewSectionDialog } from "./arrange-menu";
 import { LiveCallBadge } from "./live-call-badge";

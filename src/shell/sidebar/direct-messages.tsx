@@ -1,14 +1,13 @@
 /** The people side of the list: friends, requests, and the conversations with persons and groups. */
 import { Archive, MailQuestion, PenSquare, UserRoundSearch, Users, UsersRound } from "lucide-react";
 import type { ReactNode } from "react";
-import { unreadCount } from "../../application/conversation-lists";
-import { usePreferences } from "../../application/prefs";
-import { navigateTo } from "../../application/routes";
-import { hasScreen } from "../../application/screens";
-import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
-import { useAppState } from "../../application/state/engine-context";
+import { unreadCount } from "../../application/lists/conversation-lists";
+import { navigateTo } from "../../application/navigation/routes";
+import { hasScreen } from "../../application/navigation/screens";
+import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
+import { usePreferences } from "../../application/preferences/prefs";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { useServerFeature } from "../../community/access";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { activeDirectIds } from "../lists/direct-order";

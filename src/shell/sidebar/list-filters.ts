@@ -1,7 +1,7 @@
 /** What the user leaves out of the lists, on this device. */
 import { useMemo } from "react";
-import { collectStarredAndSections } from "../../application/conversation-lists";
-import { usePreferences } from "../../application/prefs";
+import { collectStarredAndSections } from "../../application/lists/conversation-lists";
+import { usePreferences } from "../../application/preferences/prefs";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 
 export const UNREAD_ONLY_KEY = "::unread-only";

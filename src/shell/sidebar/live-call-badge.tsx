@@ -1,7 +1,7 @@
 /** A call that goes on in a conversation: its people, and how long. */
 import { MonitorUp, Phone, Video } from "lucide-react";
 import { useEffect, useState } from "react";
-import { type CallSummary, summarizeConversationCall } from "../../application/conversation-lists";
+import { type CallSummary, summarizeConversationCall } from "../../application/lists/conversation-lists";
 import { useAppState } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useText } from "../../i18n/text";

@@ -5,11 +5,11 @@ import {
   collectStarredAndSections,
   type SectionView,
   unreadCount,
-} from "../../application/conversation-lists";
+} from "../../application/lists/conversation-lists";
+import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { PopupMenu, useMenuAnchor } from "../../application/ui/menu";
-import { changePreferences } from "../../application/workspace-prefs-sync";
 import { CollapsibleSection } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
 import { SectionNameDialog } from "./section-name-dialog";

@@ -1,7 +1,7 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, onTestFinished, test } from "vitest";
+import { EMPTY_WORKSPACE_PREFS } from "../../application/preferences/workspace-prefs";
 import type { AppState } from "../../application/state/app-state";
-import { EMPTY_WORKSPACE_PREFS } from "../../application/workspace-prefs";
 import { serverWith } from "../../community/testing/server";
 import { byId, knownUsers, makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";

@@ -1,13 +1,13 @@
 /** What the user can open: their people, or the channels of the selected community. */
 import { PenSquare, Search } from "lucide-react";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
+import type { RouteSection } from "../../application/navigation/routes";
+import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import type { Org } from "../../application/records/conversations";
-import type { RouteSection } from "../../application/routes";
-import { type ShellDialog, useShellDialogs } from "../../application/shell-dialogs";
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { accentTintStyle, computeAccentStyle } from "../../community/accent";
+import { accentTintStyle, computeAccentStyle } from "../../community/settings/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
 import { useKeptFocus } from "../lists/kept-focus";

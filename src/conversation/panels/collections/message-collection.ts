@@ -9,7 +9,7 @@ import {
   type MessageCollection,
   storedCopies,
   type ThreadCount,
-} from "../../../application/engine/history";
+} from "../../../application/engine/messages/history";
 import { compareMessages, type LocalMessage } from "../../../application/messages/local-message";
 import { mediaKindOf } from "../../../application/messages/message-preview";
 import { listThreadsFromMessages } from "../../../application/messages/threads";

@@ -2,7 +2,7 @@ import { act, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { ApiError } from "../../../application/api/api";
-import { setPinned } from "../../../application/engine/own-changes";
+import { setPinned } from "../../../application/engine/messages/own-changes";
 import { makeEngine, type TestEngineOptions } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
 import { byId, makeConversation } from "../../../testing/records";

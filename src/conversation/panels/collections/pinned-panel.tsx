@@ -1,6 +1,6 @@
 /** What people have pinned in a conversation, so that everyone finds it. */
 import { PinOff } from "lucide-react";
-import { setPinned } from "../../../application/engine/own-changes";
+import { setPinned } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
 import { SkeletonRows } from "../../../application/ui/skeleton";

@@ -1,12 +1,11 @@
 /** Pages through a collection of messages, and follows every change of what it shows. */
 import { useEffect, useState } from "react";
-import { type HistoryCursor, messageCollection } from "../../../application/engine/history";
+import { type HistoryCursor, messageCollection } from "../../../application/engine/messages/history";
 import { failWith } from "../../../application/readable-error";
-import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
 import { useOnlineData } from "../../../application/ui/online-data";
-import { useServerFeature } from "../../../community/access";
-import { useSettled } from "../../../community/use-settled";
+import { useSettled } from "../../../application/ui/use-settled";
 import {
   type CollectionContent,
   type CollectionName,

@@ -1,10 +1,10 @@
 /** A channel: what it is about, who is in it, what it holds, and its settings. */
 import { ArrowLeft, Search, Settings, ShieldCheck, UserCog, Users } from "lucide-react";
 import { useState } from "react";
+import { navigateTo, type Route } from "../../../application/navigation/routes";
 import type { Conversation } from "../../../application/records/conversations";
-import { navigateTo, type Route } from "../../../application/routes";
-import { ChannelKindIcon, channelChoiceOf } from "../../../community/channel-kinds";
-import { PermissionsDialog } from "../../../community/overwrites-editor";
+import { ChannelKindIcon, channelChoiceOf } from "../../../community/channels/channel-kinds";
+import { PermissionsDialog } from "../../../community/permissions/overwrites-editor";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { NotificationsCard } from "../../groups/notifications-card";
 import { Panel, PanelBody } from "../panel";

@@ -1,10 +1,9 @@
 /** What a conversation holds, one kind at a time. */
 import { type ReactNode, useMemo, useState } from "react";
 import type { Conversation } from "../../../application/records/conversations";
-import { useAppState } from "../../../application/state/engine-context";
+import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { CountMark } from "../../../application/ui/count-mark";
 import { Tabs } from "../../../application/ui/tabs";
-import { useServerFeature } from "../../../community/access";
 import { usePinnedMessages } from "../collections/use-message-collection";
 import {
   collectConversationLinks,

@@ -1,10 +1,10 @@
 /** What a conversation is, since when, and how it is kept. */
 import { Pencil, UserRound, UsersRound } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { otherDmMember } from "../../../application/conversation-names";
+import { otherDmMember } from "../../../application/lists/conversation-names";
 import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { ChannelKindIcon } from "../../../community/channel-kinds";
+import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import { formatDayLabel } from "../../../i18n/dates";
 import { BlockCard } from "../../groups/block-card";
 import { EditConversationDialog } from "../../groups/edit-conversation-dialog";

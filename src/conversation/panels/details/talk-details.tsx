@@ -1,16 +1,16 @@
 /** A direct conversation or a group: who it is with, what it holds, and its settings. */
 import { Search, ShieldCheck, UserPlus, UserRound, UsersRound } from "lucide-react";
 import { useState } from "react";
-import { otherDmMember } from "../../../application/conversation-names";
-import { navigateTo } from "../../../application/routes";
+import { otherDmMember } from "../../../application/lists/conversation-names";
+import { navigateTo } from "../../../application/navigation/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { GroupAvatar } from "../../../application/ui/user-photos";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { useText } from "../../../i18n/text";
-import { openProfileCard } from "../../../people/open-profile";
+import { UserAvatar } from "../../../people/look/user-avatar";
+import { UserDisplayName } from "../../../people/look/user-name";
 import { presenceText } from "../../../people/presence";
-import { UserAvatar } from "../../../people/user-avatar";
-import { UserDisplayName } from "../../../people/user-name";
+import { openProfileCard } from "../../../people/profile/open-profile";
 import { useConversationTitle } from "../../conversation-head";
 import { AddPeopleDialog } from "../../groups/add-people-dialog";
 import NewGroupDialog from "../../groups/new-group-dialog";

@@ -1,10 +1,10 @@
 /** The threads of a conversation, the one answered last first. */
 import { useMemo, useState } from "react";
-import { MascotArt } from "../../../application/mascot-art";
 import { filterThreadsByTitle, threadTitleOf } from "../../../application/messages/threads";
-import { navigateTo } from "../../../application/routes";
+import { navigateTo } from "../../../application/navigation/routes";
 import { useAppState } from "../../../application/state/engine-context";
 import { EmptyState } from "../../../application/ui/empty-state";
+import { MascotArt } from "../../../application/ui/mascot-art";
 import { SearchField } from "../../../application/ui/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { formatTimeAgo } from "../../../i18n/dates";

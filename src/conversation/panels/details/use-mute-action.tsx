@@ -1,10 +1,10 @@
 import { Bell, BellOff } from "lucide-react";
+import { effectiveNotifyLevel, workspaceIdFor } from "../../../application/preferences/workspace-prefs";
+import { notificationToggleOps } from "../../../application/preferences/workspace-prefs-changes";
+import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { effectiveNotifyLevel, workspaceIdFor } from "../../../application/workspace-prefs";
-import { notificationToggleOps } from "../../../application/workspace-prefs-changes";
-import { arrange } from "../../../application/workspace-prefs-sync";
 import type { DetailsAction } from "./details-head";
 
 /** Silences the conversation, or lets it be heard again. */

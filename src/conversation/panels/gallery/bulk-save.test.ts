@@ -6,7 +6,7 @@ import { planBulkSave, runBulkSave, type SaveReport } from "./bulk-save";
 import type { GalleryFile } from "./gallery-items";
 import { uniqueFileNames } from "./unique-names";
 
-vi.mock("../../../media/download", () => ({
+vi.mock("../../../media/transfers/download", () => ({
   downloadAttachment: async (_: unknown, { id }: AttachmentRef) => new Blob([id]),
   streamAttachment: async (_: unknown, { id }: AttachmentRef, sink: (bytes: Uint8Array) => Promise<void>) => {
     await sink(new TextEncoder().encode(id));

@@ -1,5 +1,5 @@
 /** The viewer over all pictures and videos of a conversation that are loaded, with what was said about each. */
-import { react } from "../../../application/engine/own-changes";
+import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { MediaViewer } from "../../../media/views/open-viewer";

@@ -2,7 +2,7 @@
 import type { Engine } from "../../../application/engine/engine";
 import { ReadableError } from "../../../application/readable-error";
 import type { AttachmentRef } from "../../../media/attachment-ref";
-import { downloadAttachment, streamAttachment } from "../../../media/download";
+import { downloadAttachment, streamAttachment } from "../../../media/transfers/download";
 import { numberedName } from "./unique-names";
 
 const MOST_NAMES = 1000;

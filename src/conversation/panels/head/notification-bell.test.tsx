@@ -1,8 +1,8 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
-import { EMPTY_WORKSPACE_PREFS, type WorkspacePrefs } from "../../../application/workspace-prefs";
-import { refreshPreferences } from "../../../application/workspace-prefs-sync";
+import { EMPTY_WORKSPACE_PREFS, type WorkspacePrefs } from "../../../application/preferences/workspace-prefs";
+import { refreshPreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { makeEngine } from "../../../testing/engine";
 import { byId, makeConversation } from "../../../testing/records";
 import { renderSignedIn } from "../../../testing/signed-in";

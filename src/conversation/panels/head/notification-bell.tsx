@@ -1,21 +1,20 @@
 /** How loudly a channel calls the user: muted for a while or for good, or at a level of its own. */
 import { Bell, BellOff } from "lucide-react";
-import { errorMessageOr } from "../../../application/readable-error";
-import type { Conversation } from "../../../application/records/conversations";
-import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
-import { useRedrawAt } from "../../../application/ui/redraw-at";
 import {
   categoryNotifyLevel,
   conversationMutedUntil,
   NOTIFY_LEVELS,
   type NotifyLevel,
   workspaceIdFor,
-} from "../../../application/workspace-prefs";
-import type { PrefOp } from "../../../application/workspace-prefs-changes";
-import { arrange } from "../../../application/workspace-prefs-sync";
-import { useServerFeature } from "../../../community/access";
-import { MUTE_DURATIONS } from "../../../community/waits";
+} from "../../../application/preferences/workspace-prefs";
+import type { PrefOp } from "../../../application/preferences/workspace-prefs-changes";
+import { arrange } from "../../../application/preferences/workspace-prefs-sync";
+import { errorMessageOr } from "../../../application/readable-error";
+import type { Conversation } from "../../../application/records/conversations";
+import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
+import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { useRedrawAt } from "../../../application/ui/redraw-at";
+import { MUTE_DURATIONS } from "../../../community/channels/waits";
 import type { TextKey } from "../../../i18n/catalog/keys";
 import { formatClockTime, formatDayLabel, isSameDay } from "../../../i18n/dates";
 import { useText } from "../../../i18n/text";

@@ -2,11 +2,10 @@
 import { useState } from "react";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
-import { useEngine } from "../../../application/state/engine-context";
+import { useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { useOnlineData } from "../../../application/ui/online-data";
-import { useServerFeature } from "../../../community/access";
-import { fetchTickets, joinTicket } from "../../../community/tickets-api";
+import { fetchTickets, joinTicket } from "../../../community/channels/tickets-api";
 import { CloseTicketDialog } from "../../text/ticket-dialogs";
 
 /** The service names them so. */

@@ -1,19 +1,19 @@
 /** The other person of a direct conversation, beside it. */
 import { ArrowLeft, X } from "lucide-react";
 import { useRef } from "react";
-import { otherDmMember } from "../../../application/conversation-names";
+import { otherDmMember } from "../../../application/lists/conversation-names";
 import type { UserSummary } from "../../../application/records/people";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { avatarAccentColor, PresenceDot } from "../../../application/ui/avatar";
 import { formatTimeAgo } from "../../../i18n/dates";
 import { useText } from "../../../i18n/text";
-import { openProfileCard } from "../../../people/open-profile";
+import { themeBackground, themeColorsOf } from "../../../people/look/profile-theme";
+import { StyledAvatar } from "../../../people/look/user-avatar";
+import { StyledName } from "../../../people/look/user-name";
 import { presenceText } from "../../../people/presence";
-import { ProfilePins } from "../../../people/profile-pins";
-import { themeBackground, themeColorsOf } from "../../../people/profile-theme";
-import { useShownProfile } from "../../../people/use-shown-profile";
-import { StyledAvatar } from "../../../people/user-avatar";
-import { StyledName } from "../../../people/user-name";
+import { openProfileCard } from "../../../people/profile/open-profile";
+import { ProfilePins } from "../../../people/profile/profile-pins";
+import { useShownProfile } from "../../../people/profile/use-shown-profile";
 import type { PanelProps } from "../panel-place";
 import { useFocusReturn } from "../use-focus-return";
 import "./dm-profile-panel.css";

@@ -1,8 +1,8 @@
 /** Whether the members, or the other person's profile, stand beside a conversation. */
 import { useSyncExternalStore } from "react";
-import { type AppPreferences, usePreferences } from "../../../application/prefs";
+import type { Route } from "../../../application/navigation/routes";
+import { type AppPreferences, usePreferences } from "../../../application/preferences/prefs";
 import type { Conversation } from "../../../application/records/conversations";
-import type { Route } from "../../../application/routes";
 
 /** From here on there is room for them beside the sidebar and the conversation. */
 const WIDE_LAYOUT_QUERY = "(min-width: 1241px)";

@@ -1,5 +1,5 @@
 /** Who is in a conversation; of a conversation between two, the other one. */
-import { updatePreferences } from "../../../application/prefs";
+import { updatePreferences } from "../../../application/preferences/prefs";
 import type { Conversation } from "../../../application/records/conversations";
 import type { PanelProps } from "../panel-place";
 import { DmProfilePanel } from "./dm-profile-panel";

@@ -1,6 +1,10 @@
 /** Finds what was said in one conversation. */
 import { useEffect, useId, useState } from "react";
-import { parseSearchQuery, type SearchQuery, searchMessages } from "../../../application/message-search";
+import {
+  parseSearchQuery,
+  type SearchQuery,
+  searchMessages,
+} from "../../../application/lists/message-search";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";

@@ -5,12 +5,12 @@
 import { createRoot } from "react-dom/client";
 import type { DeviceRecord } from "../../../application/account/device-record";
 import { ClientEngine } from "../../../application/engine/client-engine";
-import { readingPlace } from "../../../application/engine/reading-place";
-import { ingest } from "../../../application/engine/receive";
-import { loadOlder } from "../../../application/engine/windows";
+import { ingest } from "../../../application/engine/messages/receive";
+import { loadOlder } from "../../../application/engine/messages/windows";
+import { readingPlace } from "../../../application/engine/reading/reading-place";
 import type { LocalMessage } from "../../../application/messages/local-message";
-import { applyAppearance, getPreferences } from "../../../application/prefs";
-import { parseRoute } from "../../../application/routes";
+import { parseRoute } from "../../../application/navigation/routes";
+import { applyAppearance, getPreferences } from "../../../application/preferences/prefs";
 import { EngineProvider } from "../../../application/state/engine-context";
 import { setMessageWindow, showMessage } from "../../../application/state/state-changes";
 import { LocalStore } from "../../../application/storage/local-store";

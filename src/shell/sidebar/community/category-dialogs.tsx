@@ -1,11 +1,11 @@
 import { useState } from "react";
+import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ModalDialog } from "../../../application/ui/dialog";
+import { FormDialog } from "../../../application/ui/form-dialog";
 import { ErrorBanner, TextField } from "../../../application/ui/forms";
-import { createCategory, deleteCategory, renameCategory } from "../../../community/channels-api";
-import { describeWith } from "../../../community/describe-failure";
-import { FormDialog } from "../../../community/form-dialog";
+import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
 import { newRequestId } from "../../../community/org-api";
 
 const LONGEST_NAME = 60;

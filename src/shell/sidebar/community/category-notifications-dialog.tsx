@@ -1,8 +1,8 @@
+import { communityNotifyLevel, type NotifyLevel } from "../../../application/preferences/workspace-prefs";
+import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { ChoiceCards } from "../../../application/ui/choice-cards";
 import { ModalDialog } from "../../../application/ui/dialog";
-import { communityNotifyLevel, type NotifyLevel } from "../../../application/workspace-prefs";
-import { changePreferences } from "../../../application/workspace-prefs-sync";
-import { ChoiceCards } from "../../../community/choice-cards";
 import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "./notify-levels";
 
 interface CategoryNotificationsDialogProps {

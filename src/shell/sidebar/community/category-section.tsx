@@ -13,11 +13,10 @@ import {
   Trash2,
 } from "lucide-react";
 import type { ReactNode } from "react";
-import { markRead } from "../../../application/engine/reading";
-import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { markRead } from "../../../application/engine/reading/reading";
+import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
+import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
-import { changePreferences } from "../../../application/workspace-prefs-sync";
-import { useServerFeature } from "../../../community/access";
 import {
   allJoinedMuted,
   type ChannelRow,
@@ -26,9 +25,9 @@ import {
   getCommunityCategories,
   moveByOffset,
   unreadJoinedChannelIds,
-} from "../../../community/channel-tree";
-import { CreateChannelDialog } from "../../../community/create-channel-dialog";
-import { PermissionsDialog } from "../../../community/overwrites-editor";
+} from "../../../community/channels/channel-tree";
+import { CreateChannelDialog } from "../../../community/channels/create-channel-dialog";
+import { PermissionsDialog } from "../../../community/permissions/overwrites-editor";
 import { CollapsibleSection } from "../collapsible-section";
 import { CategoryDialog, DeleteCategoryDialog } from "./category-dialogs";
 import { CategoryNotificationsDialog } from "./category-notifications-dialog";

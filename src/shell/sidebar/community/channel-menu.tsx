@@ -17,27 +17,26 @@ import {
   StarOff,
   Trash2,
 } from "lucide-react";
-import { markRead } from "../../../application/engine/reading";
-import { usePreferences } from "../../../application/prefs";
+import { markRead } from "../../../application/engine/reading/reading";
+import { usePreferences } from "../../../application/preferences/prefs";
+import { conversationPlacement } from "../../../application/preferences/workspace-prefs";
+import { arrange, changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import type { AppState } from "../../../application/state/app-state";
-import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import type { MenuEntry } from "../../../application/ui/menu";
-import { conversationPlacement } from "../../../application/workspace-prefs";
-import { arrange, changePreferences } from "../../../application/workspace-prefs-sync";
-import { useServerFeature } from "../../../community/access";
 import {
   type ChannelRow,
   categoryPositions,
   hasUnreadOrMentions,
   moveByOffset,
-} from "../../../community/channel-tree";
-import { updateChannel } from "../../../community/channels-api";
-import { DeleteChannelDialog } from "../../../community/delete-channel-dialog";
-import { EditChannelDialog } from "../../../community/edit-channel-dialog";
-import { MoveChannelDialog } from "../../../community/move-channel-dialog";
-import { PermissionsDialog } from "../../../community/overwrites-editor";
+} from "../../../community/channels/channel-tree";
+import { updateChannel } from "../../../community/channels/channels-api";
+import { DeleteChannelDialog } from "../../../community/channels/delete-channel-dialog";
+import { EditChannelDialog } from "../../../community/channels/edit-channel-dialog";
+import { MoveChannelDialog } from "../../../community/channels/move-channel-dialog";
+import { PermissionsDialog } from "../../../community/permissions/overwrites-editor";
 import { ChannelMuteDialog } from "./channel-mute-dialog";
 import { copyText } from "./copy-text";
 import type { PanelPlace } from "./place";

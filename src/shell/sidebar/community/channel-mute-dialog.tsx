@@ -1,9 +1,8 @@
 import type { Engine } from "../../../application/engine/engine";
-import { useEngine } from "../../../application/state/engine-context";
+import { arrange } from "../../../application/preferences/workspace-prefs-sync";
+import { useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialog";
-import { arrange } from "../../../application/workspace-prefs-sync";
-import { useServerFeature } from "../../../community/access";
-import { MUTE_DURATIONS } from "../../../community/waits";
+import { MUTE_DURATIONS } from "../../../community/channels/waits";
 
 type Channels = readonly { id: string; categoryId: string | null }[];
 

@@ -1,19 +1,19 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
 import { ListFilter } from "lucide-react";
 import { useEffect, useRef } from "react";
-import { nextMuteEnd } from "../../../application/conversation-lists";
-import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { nextMuteEnd } from "../../../application/lists/conversation-lists";
+import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { useRedrawAt } from "../../../application/ui/redraw-at";
-import { useOrgDetail, useServerFeature } from "../../../community/access";
-import { loadCommunityChannels } from "../../../community/channel-lists";
+import { loadCommunityChannels } from "../../../community/channels/channel-lists";
 import {
   buildChannelTree,
   type ChannelRow,
   filterChannelGroups,
   getCommunityCategories,
   listCommunityChannelRows,
-} from "../../../community/channel-tree";
+} from "../../../community/channels/channel-tree";
+import { useOrgDetail } from "../../../community/permissions/access";
 import { useDragReorder } from "../../lists/drag-reorder";
 import { communityPart } from "../../lists/shown-conversations";
 import { useOwnDialog } from "../../own-dialog";

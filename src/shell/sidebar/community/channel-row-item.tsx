@@ -1,16 +1,16 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
 import { BellOff, Ellipsis } from "lucide-react";
 import type { MouseEvent } from "react";
+import { navigateTo, routePath } from "../../../application/navigation/routes";
 import { errorMessageOr } from "../../../application/readable-error";
-import { navigateTo, routePath } from "../../../application/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
-import { ChannelKindIcon } from "../../../community/channel-kinds";
-import type { ChannelRow } from "../../../community/channel-tree";
-import { joinCommunityChannel } from "../../../community/channels-api";
+import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
+import type { ChannelRow } from "../../../community/channels/channel-tree";
+import { joinCommunityChannel } from "../../../community/channels/channels-api";
 import { useText } from "../../../i18n/text";
-import { UserAvatar } from "../../../people/user-avatar";
+import { UserAvatar } from "../../../people/look/user-avatar";
 import { useShownRoute } from "../../shown-route";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "../unread-marker";

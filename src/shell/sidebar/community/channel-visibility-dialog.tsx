@@ -1,14 +1,14 @@
+import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { SwitchSetting } from "../../../application/ui/setting";
-import { changePreferences } from "../../../application/workspace-prefs-sync";
-import { ArchivedChannels } from "../../../community/archived-channels";
+import { ArchivedChannels } from "../../../community/channels/archived-channels";
 import {
   buildChannelTree,
   getCommunityCategories,
   listCommunityChannelRows,
-} from "../../../community/channel-tree";
+} from "../../../community/channels/channel-tree";
 
 interface ChannelVisibilityDialogProps {
   orgId: string;

@@ -1,14 +1,14 @@
 /** The community's name over its channels, and the way to everything that can be done with it. */
 import { ChevronDown, Sprout, UserPlus } from "lucide-react";
-import { lobbyEntryVisible } from "../../../application/community-places";
+import { lobbyEntryVisible } from "../../../application/navigation/community-places";
+import { navigateTo, type RouteSection } from "../../../application/navigation/routes";
+import { hasScreen } from "../../../application/navigation/screens";
+import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import type { Org } from "../../../application/records/conversations";
-import { navigateTo, type RouteSection } from "../../../application/routes";
-import { hasScreen } from "../../../application/screens";
-import { useShellDialogs } from "../../../application/shell-dialogs";
 import { useAppState } from "../../../application/state/engine-context";
 import { contextMenuHandlers } from "../../../application/ui/menu";
 import { usePhotoUrl } from "../../../application/ui/user-photos";
-import { useOrgDetail } from "../../../community/access";
+import { useOrgDetail } from "../../../community/permissions/access";
 import { formatMemberCount } from "../../../i18n/numbers";
 import type { useCommunityMenu } from "./community-menu";
 

@@ -17,16 +17,13 @@ import {
   Shield,
   UserPlus,
 } from "lucide-react";
-import { communityUnreadChannelIds } from "../../../application/conversation-lists";
 import type { Engine } from "../../../application/engine/engine";
-import { markRead } from "../../../application/engine/reading";
-import { updatePreferences, usePreferences } from "../../../application/prefs";
-import type { Org } from "../../../application/records/conversations";
-import { navigateTo } from "../../../application/routes";
-import { hasScreen, hasSettingsPage } from "../../../application/screens";
-import { useShellDialogs } from "../../../application/shell-dialogs";
-import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { markRead } from "../../../application/engine/reading/reading";
+import { communityUnreadChannelIds } from "../../../application/lists/conversation-lists";
+import { navigateTo } from "../../../application/navigation/routes";
+import { hasScreen, hasSettingsPage } from "../../../application/navigation/screens";
+import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
+import { updatePreferences, usePreferences } from "../../../application/preferences/prefs";
 import {
   communityMutedUntil,
   communityNotifyLevel,
@@ -34,13 +31,16 @@ import {
   MUTE_FOREVER,
   NOTIFY_LEVELS,
   type WorkspacePrefs,
-} from "../../../application/workspace-prefs";
-import { changePreferences } from "../../../application/workspace-prefs-sync";
-import { useOrgDetail } from "../../../community/access";
-import { getCommunityCategories } from "../../../community/channel-tree";
-import { CreateChannelDialog } from "../../../community/create-channel-dialog";
-import { MENU_LOCK_DURATIONS, pauseOrLockCommunity } from "../../../community/safety";
-import { MUTE_DURATIONS } from "../../../community/waits";
+} from "../../../application/preferences/workspace-prefs";
+import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
+import type { Org } from "../../../application/records/conversations";
+import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { getCommunityCategories } from "../../../community/channels/channel-tree";
+import { CreateChannelDialog } from "../../../community/channels/create-channel-dialog";
+import { MUTE_DURATIONS } from "../../../community/channels/waits";
+import { MENU_LOCK_DURATIONS, pauseOrLockCommunity } from "../../../community/moderation/safety";
+import { useOrgDetail } from "../../../community/permissions/access";
 import { formatClockTime, formatDayLabel, isSameDay } from "../../../i18n/dates";
 import { type DrawDialog, useOwnDialog } from "../../own-dialog";
 import ArrangeCommunitiesDialog from "../../rail/arrange-communities-dialog";

@@ -1,9 +1,9 @@
+import { everyoneMentionsAllowed } from "../../../application/preferences/workspace-prefs";
+import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { ChoiceCards } from "../../../application/ui/choice-cards";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { SwitchSetting } from "../../../application/ui/setting";
-import { everyoneMentionsAllowed } from "../../../application/workspace-prefs";
-import { changePreferences } from "../../../application/workspace-prefs-sync";
-import { ChoiceCards } from "../../../community/choice-cards";
 import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "./notify-levels";
 
 interface CommunityNotificationsDialogProps {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ChannelGroup } from "../../../community/channel-tree";
+import type { ChannelGroup } from "../../../community/channels/channel-tree";
 import { layoutAfterDrop } from "./drop-in-tree";
 
 const group = (categoryId: string | null, ...ids: string[]) =>

@@ -3,7 +3,7 @@ import {
   type ChannelGroup,
   categoryPositions,
   moveChannelToCategoryEnd,
-} from "../../../community/channel-tree";
+} from "../../../community/channels/channel-tree";
 import type { DragItem } from "../../lists/drag-reorder";
 import type { DropPlace } from "../../rail/rail-layout";
 import type { MovedLayout } from "./moved-layout";

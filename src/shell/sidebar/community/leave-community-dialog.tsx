@@ -1,9 +1,9 @@
+import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { ErrorBanner } from "../../../application/ui/forms";
-import { describeWith } from "../../../community/describe-failure";
-import { leaveCommunity } from "../../../community/leaving";
+import { leaveCommunity } from "../../../community/members/leaving";
 
 const describe = describeWith("Couldn't leave the community.");
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { buildChannelTree, makeChannelRow } from "../../../community/channel-tree";
+import { buildChannelTree, makeChannelRow } from "../../../community/channels/channel-tree";
 import { makeConversation } from "../../../testing/records";
 import { layoutAfterDrop } from "./drop-in-tree";
 import { withMovedLayout } from "./moved-layout";

@@ -3,8 +3,8 @@ import { useCallback, useState } from "react";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { CategoryRecord } from "../../../application/state/app-state";
 import { useEngine } from "../../../application/state/engine-context";
-import type { ChannelRow } from "../../../community/channel-tree";
-import { type ChannelPlace, saveCommunityLayout } from "../../../community/channels-api";
+import type { ChannelRow } from "../../../community/channels/channel-tree";
+import { type ChannelPlace, saveCommunityLayout } from "../../../community/channels/channels-api";
 
 export interface MovedLayout {
   /** All of them, in their order. */

@@ -1,5 +1,5 @@
 /** How loudly a community calls, in the words of its own dialogs. */
-import { NOTIFY_LEVELS, type NotifyLevel } from "../../../application/workspace-prefs";
+import { NOTIFY_LEVELS, type NotifyLevel } from "../../../application/preferences/workspace-prefs";
 
 export const NOTIFY_LEVEL_LABELS: Readonly<Record<NotifyLevel, string>> = {
   all: "All messages",

@@ -1,5 +1,5 @@
-import type { OrgPermissionSummary } from "../../../community/access";
-import type { ChannelGroup } from "../../../community/channel-tree";
+import type { ChannelGroup } from "../../../community/channels/channel-tree";
+import type { OrgPermissionSummary } from "../../../community/permissions/access";
 import type { DrawDialog } from "../../own-dialog";
 import type { SaveLayout } from "./moved-layout";
 

@@ -1,8 +1,8 @@
 /** The voice rooms of a community, with who is in them, for a service without categories. */
-import { communityVoiceChannels } from "../../../application/conversation-lists";
-import { routePath } from "../../../application/routes";
+import { communityVoiceChannels } from "../../../application/lists/conversation-lists";
+import { routePath } from "../../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
-import { ConversationIcon } from "../../../community/conversation-title";
+import { ConversationIcon } from "../../../community/channels/conversation-title";
 import { isInCall } from "../../../conversation/call-buttons";
 import { callControls } from "../../../conversation/call-controls";
 import { PersonAvatar } from "../../../people/person-summary";

@@ -1,12 +1,12 @@
 /** A community's channels and the user's people in one list, for a service without categories. */
 import { Compass, PenSquare, UserPlus, UsersRound } from "lucide-react";
 import { Fragment } from "react";
-import { unreadCount } from "../../../application/conversation-lists";
-import { useShellDialogs } from "../../../application/shell-dialogs";
+import { unreadCount } from "../../../application/lists/conversation-lists";
+import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import { useAppState } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { CountMark } from "../../../application/ui/count-mark";
-import { groupChannelsByScope } from "../../../community/channel-scopes";
+import { groupChannelsByScope } from "../../../community/channels/channel-scopes";
 import { useText } from "../../../i18n/text";
 import { useIncomingRequestCount } from "../../../people/friends/known-connections";
 import { communityPart } from "../../lists/shown-conversations";

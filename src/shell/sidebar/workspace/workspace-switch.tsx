@@ -1,15 +1,15 @@
 /** Where a community is chosen on a service without categories, which has no rows of its own for what can be done there. */
 import { ChevronsUpDown, PenSquare } from "lucide-react";
-import { communityUnreadChannelIds } from "../../../application/conversation-lists";
-import { markRead } from "../../../application/engine/reading";
+import { markRead } from "../../../application/engine/reading/reading";
+import { communityUnreadChannelIds } from "../../../application/lists/conversation-lists";
+import { navigateTo } from "../../../application/navigation/routes";
+import { type ShellDialog, useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import type { Org } from "../../../application/records/conversations";
-import { navigateTo } from "../../../application/routes";
-import { type ShellDialog, useShellDialogs } from "../../../application/shell-dialogs";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
 import { CommunityAvatar } from "../../../application/ui/user-photos";
-import { getRoleLabel } from "../../../community/base-roles";
 import { openCommunity } from "../../../community/open-community";
+import { getRoleLabel } from "../../../community/roles/base-roles";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { useText } from "../../../i18n/text";
 

@@ -1,0 +1,28 @@
+/** Frames that only say that something has changed: whoever shows it loads it again. */
+import type { AppState } from "../../state/app-state";
+import { addBotReply, removeBotReply } from "../../state/state-changes";
+import type { Engine, EngineArea } from "../engine";
+import { refreshAfterChange } from "./refresh";
+
+type Revision = { [Name in keyof AppState]: AppState[Name] extends number ? Name : never }[keyof AppState];
+
+export function bumpRevision({ state }: Engine, name: Revision): void {
+  state.update((current) => ({ ...current, [name]: current[name] + 1 }));
+}
+
+export function dismissBotReply({ state }: Engine, conversationId: string, interactionId: string): void {
+  state.update((current) => removeBotReply(current, conversationId, interactionId));
+}
+
+export const CHANGE_NOTICES: EngineArea = {
+  frames: {
+    "org.applications": (engine) => bumpRevision(engine, "moderationRev"),
+    "org.reports": (engine) => bumpRevision(engine, "moderationRev"),
+    "org.application": (engine) => {
+      bumpRevision(engine, "moderationRev");
+      void refreshAfterChange(engine);
+    },
+    "interaction.reply": ({ state }, { t, ...reply }) =>
+      state.update((current) => addBotReply(current, reply)),
+  },
+};

@@ -1,0 +1,230 @@
+/** What each kind of payload does to the device's records. */
+import { isValidReactionEmoji } from "../../../media/expression-rules";
+import type { LocalMessage } from "../../messages/local-message";
+import { applyDelete, applyEdit, withPinned, withReaction, withReadBy } from "../../messages/message-changes";
+import {
+  type MessagePayload,
+  mentionsFromPayload,
+  parseMessagePayload,
+} from "../../messages/message-payload";
+import { isCommunityChannel } from "../../messages/posting-rules";
+import { messageFromPayload } from "../../messages/received-messages";
+import { applyVote, closePollBy } from "../../messages/rich/polls";
+import type { QueueItem } from "../../records/messages";
+import { ensureUser } from "../connection/people";
+import { type Engine, engineMemory } from "../engine";
+import {
+  bumpSummary,
+  conversationSummary,
+  readElsewhere,
+  refreshPreview,
+  uncount,
+} from "../reading/conversation-summaries";
+import { whoIsCalled } from "../reading/mentioned";
+import { noteNews, tellNews } from "../reading/news";
+import { markReadSoon } from "../reading/reading";
+import { viewedConversation } from "../reading/reading-place";
+import { changeMessage, show } from "./message-status";
+import { isOvertaken, noteChange } from "./newest-change";
+import { recordUnsupported } from "./placeholders";
+
+export interface Arrival {
+  item: QueueItem;
+  cls: "message" | "control";
+  /** Sent by this account. */
+  outgoing: boolean;
+  serverTs: number;
+  /** A placeholder of this id may be replaced. */
+  mayReplace?: boolean;
+  /** From the past, and so no news. */
+  history?: boolean;
+  /** Has waited for its message. */
+  isHeld?: boolean;
+}
+
+type Applier = (engine: Engine, payload: MessagePayload, arrival: Arrival) => Promise<void>;
+type Change = (target: LocalMessage, mayModerate: boolean) => LocalMessage | null;
+
+const APPLIERS: Readonly<Record<string, Applier>> = {
+  text: addMessage,
+  edit: (engine, payload, arrival) =>
+    changeTarget(engine, payload, arrival, (target) =>
+      applyEdit(target, arrival.item.senderUserId, payload, arrival.serverTs),
+    ),
+  delete: (engine, payload, arrival) =>
+    changeTarget(engine, payload, arrival, (target, mayModerate) =>
+      applyDelete(target, arrival.item.senderUserId, mayModerate),
+    ),
+  reaction: async (engine, payload, arrival) => {
+    const { emoji, add = true } = payload;
+    if (!emoji || !isValidReactionEmoji(emoji, isInCommunity(engine, arrival.item.conversationId))) return;
+    await changeTarget(engine, payload, arrival, (target) =>
+      withReaction(target, arrival.item.senderUserId, emoji, add),
+    );
+  },
+  pin: (engine, payload, arrival) =>
+    changeTarget(engine, payload, arrival, (target) => withPinned(target, payload.pinned === true)),
+  vote: (engine, payload, arrival) =>
+    changeTarget(engine, payload, arrival, (target) => {
+      if (!target.rich?.poll || target.deleted) return null;
+      const { choices = [], anonymous } = payload;
+      const { serverTs, item } = arrival;
+      return { ...target, rich: applyVote(target.rich, item.senderUserId, choices, serverTs, anonymous) };
+    }),
+  poll_close: (engine, payload, arrival) =>
+    changeTarget(engine, payload, arrival, (target) => {
+      if (!target.rich?.poll) return null;
+      return { ...target, rich: closePollBy(target.rich, target.senderUserId, arrival.item.senderUserId) };
+    }),
+  read: applyRead,
+};
+
+export async function applyPayload(engine: Engine, payload: MessagePayload, arrival: Arrival): Promise<void> {
+  const { item, cls, outgoing, serverTs, history } = arrival;
+  if (Object.hasOwn(APPLIERS, payload.type)) {
+    await APPLIERS[payload.type]?.(engine, payload, arrival);
+    return;
+  }
+  if (cls === "message") {
+    await recordUnsupported(engine, item, `payload type ${payload.type.slice(0, 40)}`);
+    return;
+  }
+  // Calls ring now, not when somebody reads up.
+  if (history) return;
+  const { conversationId, messageId, senderUserId, senderDeviceId } = item;
+  const control = { payload, conversationId, messageId, senderUserId, senderDeviceId, outgoing, serverTs };
+  for (const { controls } of engine.areas) {
+    if (controls && Object.hasOwn(controls, payload.type)) await controls[payload.type]?.(engine, control);
+  }
+}
+
+/** Unread messages that came with a page of the history before the queue has told of them. */
+const untold = engineMemory(() => new Set<string>());
+
+async function addMessage(engine: Engine, payload: MessagePayload, arrival: Arrival): Promise<void> {
+  const { item, outgoing, serverTs, mayReplace, history } = arrival;
+  const { conversationId, messageId } = item;
+  const conversation = engine.state.get().conversations[conversationId] ?? null;
+  const isAllConfirmed = item.payload.mentionAll === true;
+  const mentions = mentionsFromPayload(payload, isAllConfirmed, conversation?.type ?? null);
+  const received = messageFromPayload(payload, item, outgoing, serverTs, mentions);
+  const message = history ? withKnownReceipts(engine, received) : received;
+  if (mayReplace) await engine.store.putMessage(message);
+  else if (!(await engine.store.insertMessageIfAbsent(message))) return;
+  if (!history) {
+    if (!outgoing) await ensureUser(engine, message.senderUserId);
+    show(engine, message);
+  }
+  await replayPending(engine, conversationId, messageId);
+  if (!history) return await announce(engine, message);
+  const { readUpTo } = await conversationSummary(engine, conversationId);
+  if (!outgoing && serverTs > readUpTo) untold(engine).add(messageId);
+}
+
+/** The history doesn't say whose devices have a message. The copies that the last start left may. */
+function withKnownReceipts({ state }: Engine, message: LocalMessage): LocalMessage {
+  const { items = [] } = state.get().messages[message.conversationId] ?? {};
+  const shown = message.outgoing && items.find(({ id }) => id === message.id);
+  if (!shown || (shown.status !== "DELIVERED" && shown.status !== "READ")) return message;
+  const { status, deliveredTo, readBy } = shown;
+  return { ...message, status, deliveredTo, readBy };
+}
+
+/** The queue brings a message that came with the history a moment ago. */
+export async function meetAgain(engine: Engine, message: LocalMessage): Promise<void> {
+  show(engine, message);
+  if (untold(engine).delete(message.id)) await announce(engine, message);
+}
+
+async function announce(engine: Engine, message: LocalMessage): Promise<void> {
+  const { conversationId, outgoing } = message;
+  const isViewed = viewedConversation(engine) === conversationId;
+  const calls = whoIsCalled(engine, message);
+  await bumpSummary(engine, message, {
+    unread: !outgoing && !isViewed,
+    mention: calls !== null && !isViewed,
+  });
+  if (outgoing) return;
+  if (!isViewed) noteNews(engine, message, calls);
+  else markReadSoon(engine, conversationId, () => void announceMissed(engine, message));
+}
+
+async function announceMissed(engine: Engine, message: LocalMessage): Promise<void> {
+  await announce(engine, message);
+  await tellNews(engine);
+}
+
+function isInCommunity({ state }: Engine, conversationId: string): boolean {
+  const conversation = state.get().conversations[conversationId];
+  return conversation !== undefined && isCommunityChannel(conversation);
+}
+
+/** A change may arrive before its message: then it waits for it. */
+async function changeTarget(
+  engine: Engine,
+  payload: MessagePayload,
+  { item, serverTs, history, isHeld }: Arrival,
+  change: Change,
+): Promise<void> {
+  const { target } = payload;
+  const { conversationId, messageId: id, senderUserId } = item;
+  if (!target) return;
+  if (!isHeld && isOvertaken(engine, payload, senderUserId, serverTs)) return;
+  if (!history) noteChange(engine, payload, senderUserId, serverTs);
+  if (!(await engine.store.message(target))) {
+    const payloadJson = JSON.stringify(payload);
+    const receivedAt = Date.now();
+    const control = { id, conversationId, target, senderUserId, payloadJson, serverTs, receivedAt };
+    await engine.store.holdControl(control);
+    return;
+  }
+  const mayModerate = isInCommunity(engine, conversationId);
+  let wasDeleted = false;
+  const changed = await changeMessage(engine, target, (message) => {
+    if (message.conversationId !== conversationId) return null;
+    wasDeleted = message.deleted;
+    return change(message, mayModerate);
+  });
+  if (changed && (payload.type === "edit" || payload.type === "delete")) {
+    await refreshPreview(engine, conversationId);
+  }
+  // The service doesn't count deleted messages either.
+  if (changed?.deleted && !wasDeleted && !history) await uncount(engine, changed);
+}
+
+export async function replayPending(
+  engine: Engine,
+  conversationId: string,
+  messageId: string,
+): Promise<void> {
+  for (const control of await engine.store.takeControls(conversationId, messageId)) {
+    const payload = parseMessagePayload(control.payloadJson);
+    if (!payload) continue;
+    const { id, senderUserId, serverTs } = control;
+    const item: QueueItem = {
+      id: 0,
+      kind: "envelope",
+      conversationId,
+      messageId: id,
+      senderUserId,
+      senderDeviceId: "",
+      createdAt: serverTs,
+      expiresAt: serverTs,
+      payload: {},
+    };
+    const outgoing = senderUserId === engine.device.userId;
+    await applyPayload(engine, payload, { item, cls: "control", outgoing, serverTs, isHeld: true });
+  }
+}
+
+async function applyRead(engine: Engine, { upTo }: MessagePayload, arrival: Arrival): Promise<void> {
+  const { conversationId, senderUserId } = arrival.item;
+  if (upTo === undefined) return;
+  if (arrival.outgoing) {
+    if (!arrival.history) await readElsewhere(engine, conversationId, upTo);
+    return;
+  }
+  for (const { id } of await engine.store.outgoingUpTo(conversationId, upTo, senderUserId)) {
+    await changeMessage(engine, id, (message) => withReadBy(message, senderUserId));
+  }
+}

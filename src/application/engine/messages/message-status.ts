@@ -1,0 +1,100 @@
+/** Puts messages where they show, changes them one step after another, and keeps their status in step with the sending. */
+import { compareMessages, type LocalMessage } from "../../messages/local-message";
+import type { MessageWindow } from "../../state/app-state";
+import { showMessage } from "../../state/state-changes";
+import { keepUnchanged } from "../../state/unchanged";
+import { type Engine, engineMemory } from "../engine";
+import { refreshPreview } from "../reading/conversation-summaries";
+import { SerialChains } from "../serial-chains";
+
+export function show(engine: Engine, message: LocalMessage): void {
+  showWhere(engine, message, (window) => reaches(window, message));
+}
+
+/** A message that was there before: whoever doesn't see it has scrolled elsewhere. */
+function showChange(engine: Engine, message: LocalMessage): void {
+  showWhere(engine, message, ({ items }) => items.findLast(({ id }) => id === message.id) !== undefined);
+}
+
+function showWhere(
+  { state }: Engine,
+  message: LocalMessage,
+  isInSight: (window: MessageWindow) => boolean,
+): void {
+  state.update((current) => {
+    const window = current.messages[message.conversationId];
+    const next = window && isInSight(window) ? showMessage(current, message) : current;
+    return message.threadRootId === null ? next : { ...next, threadRev: next.threadRev + 1 };
+  });
+}
+
+/** What is older than all that is shown would seem to stand right before it. It shows once the user scrolls there. */
+function reaches({ items: [first], hasMore }: MessageWindow, message: LocalMessage): boolean {
+  return !first || !hasMore || compareMessages(message, first) >= 0;
+}
+
+export async function storeAndShow(engine: Engine, message: LocalMessage): Promise<void> {
+  await engine.store.putMessage(message);
+  show(engine, message);
+}
+
+const chains = engineMemory(() => new SerialChains());
+
+/**
+ * Changes a message as it stands at that moment: its receipts, its sending and its sender may all have something to say
+ * at once. Answers the message as it is then; null when there is none, or the change isn't allowed.
+ */
+export function changeMessage(
+  engine: Engine,
+  id: string,
+  change: (message: LocalMessage) => LocalMessage | null,
+): Promise<LocalMessage | null> {
+  return chains(engine).run(id, async () => {
+    const message = await engine.store.message(id);
+    const changed = message && change(message);
+    if (!changed) return null;
+    const next = keepUnchanged(message, changed);
+    if (next === message) return message;
+    await engine.store.putMessage(next);
+    showChange(engine, next);
+    return next;
+  });
+}
+
+/** The service's time decides about the place from here on. */
+export async function markSent(engine: Engine, messageId: string, serverTs: number): Promise<void> {
+  const known = await engine.store.message(messageId);
+  if (!known) return;
+  await keepUnsentBehind(engine, { ...known, sortTs: serverTs });
+  await changeMessage(engine, messageId, (message) => {
+    const isTold = message.status === "DELIVERED" || message.status === "READ";
+    const status = isTold ? message.status : "SENT";
+    return { ...message, serverTs, sortTs: serverTs, status, errorText: null };
+  });
+  await refreshPreview(engine, known.conversationId);
+}
+
+/** Far enough that the next messages, too, find behind them what is still to be sent. */
+const BEHIND = 1000;
+
+/** What is still on its way will come after a message that the service has, whatever this machine's clock says. */
+export async function keepUnsentBehind(
+  engine: Engine,
+  { id: taken, conversationId, sortTs }: Pick<LocalMessage, "id" | "conversationId" | "sortTs">,
+): Promise<void> {
+  const isBefore = (message: LocalMessage) =>
+    message.status === "SENDING" &&
+    message.serverTs === null &&
+    message.sortTs <= sortTs &&
+    message.id !== taken;
+  const unsent = await engine.store.findMessages(isBefore, Number.POSITIVE_INFINITY, conversationId);
+  for (const [place, { id }] of unsent.reverse().entries()) {
+    await changeMessage(engine, id, (message) =>
+      isBefore(message) ? { ...message, sortTs: sortTs + BEHIND + place } : null,
+    );
+  }
+}
+
+export async function markFailed(engine: Engine, messageId: string, errorText: string): Promise<void> {
+  await changeMessage(engine, messageId, (message) => ({ ...message, status: "FAILED", errorText }));
+}

@@ -1,0 +1,230 @@
+/**
+ * Sends what waits, oldest first and one after another. What the service can't take now is tried again later; what it
+ * refuses fails with the reason beside it.
+ */
+import { ApiError } from "../../api/api";
+import { parseMessagePayload } from "../../messages/message-payload";
+import { postingErrorText } from "../../messages/posting-rules";
+import { errorMessageOr, ReadableError } from "../../readable-error";
+import { isJsonObject } from "../../records/reading";
+import type { AppState } from "../../state/app-state";
+import { SharedLoad } from "../connection/shared-load";
+import { type Engine, type EngineArea, engineMemory } from "../engine";
+import { setComposerNotice } from "./composer-notice";
+import { keepWaiting, noteUnsent } from "./keep-waiting";
+import { markFailed, markSent } from "./message-status";
+import { ownChangeBegins, ownChangeEnds } from "./newest-change";
+import type { OutboxRecord } from "./outbox-record";
+import { postOutgoingMessage } from "./post-message";
+
+/** The waits after each failure that a later attempt may mend. After the last one, the next failure is final. */
+export const OUTBOX_RETRY_DELAYS = [2000, 5000, 15_000, 30_000, 60_000];
+const OFFLINE_RETRY_MS = 5000;
+const SHORTEST_TIMER = 300;
+const LONGEST_TIMER = 60_000;
+const SLOW_MODE_MARGIN = 250;
+const SLOW_MODE_WAIT = 5000;
+/** The service refuses messages that claim to be much older. */
+const SENT_AT_RESTAMP_AGE = 20 * 60 * 60_000;
+
+const runs = engineMemory((engine) => new SharedLoad(() => run(engine)));
+const memory = engineMemory(() => ({
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+  /** What waits for nothing but the service, and is due as soon as it is back. */
+  unreached: new Set<string>(),
+}));
+
+/** Records that are queued while a run is under way go out with the next one. */
+export function kickOutbox(engine: Engine): void {
+  if (!engine.live.aborted) void runs(engine).again();
+}
+
+/** Ends when nothing is being sent. */
+export async function outboxSettled(engine: Engine): Promise<void> {
+  await runs(engine).again();
+}
+
+export async function queueRecord(engine: Engine, record: OutboxRecord): Promise<void> {
+  ownChangeBegins(engine, record);
+  await engine.store.putOutbox(record);
+  if (record.visible) noteUnsent(engine, record.messageId);
+  // On the disk first: from here on the message is the user's, whatever happens to this page.
+  await keepWaiting(engine);
+  kickOutbox(engine);
+}
+
+/** In the order in which they were written, whatever the clock said then. */
+async function waitingRecords({ store }: Engine): Promise<OutboxRecord[]> {
+  return (await store.outbox()).filter(({ held }) => !held);
+}
+
+async function run(engine: Engine): Promise<void> {
+  const tried = new Set<string>();
+  /** Where something waits for a later attempt. What was written after it must not overtake it. */
+  const blocked = new Set<string>();
+  for (;;) {
+    const record = (await waitingRecords(engine)).find(({ messageId }) => !tried.has(messageId));
+    if (!record || engine.live.aborted) break;
+    tried.add(record.messageId);
+    const lanes = lanesOf(record);
+    const mustWait = record.nextAttemptAt > Date.now() || lanes.some((lane) => blocked.has(lane));
+    const outcome = mustWait ? "delayed" : await sendOne(engine, record);
+    if (outcome === "unreachable") break;
+    if (outcome === "delayed") for (const lane of lanes) blocked.add(lane);
+  }
+  if (tried.size > 0) await keepWaiting(engine);
+  await scheduleNext(engine);
+}
+
+/** Messages follow each other in their conversation, and changes to a message follow it and each other. */
+function lanesOf({ cls, conversationId, messageId, payloadJson }: OutboxRecord): string[] {
+  if (cls === "message") return [conversationId, messageId];
+  const { type, target } = parseMessagePayload(payloadJson) ?? {};
+  return [target ?? `${conversationId} ${type}`];
+}
+
+async function scheduleNext(engine: Engine): Promise<void> {
+  const waiting = await waitingRecords(engine);
+  const own = memory(engine);
+  clearTimeout(own.timer);
+  if (waiting.length === 0 || engine.live.aborted) return;
+  const wait = Math.min(...waiting.map(({ nextAttemptAt }) => nextAttemptAt)) - Date.now();
+  own.timer = setTimeout(() => kickOutbox(engine), Math.min(LONGEST_TIMER, Math.max(SHORTEST_TIMER, wait)));
+}
+
+type Outcome = "done" | "delayed" | "unreachable";
+
+async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
+  const isOld = Date.now() - record.createdAt > SENT_AT_RESTAMP_AGE;
+  try {
+    const sentAt = isOld ? Date.now() : record.createdAt;
+    const serverTs = await postOutgoingMessage(engine, { ...record, sentAt }, record.audience);
+    await engine.store.removeOutbox(record.messageId);
+    ownChangeEnds(engine, record, serverTs);
+    if (record.visible) await markSent(engine, record.messageId, serverTs);
+    return "done";
+  } catch (error) {
+    // The session's end isn't the message's fault: it goes out after signing in again.
+    if (engine.live.aborted) return "unreachable";
+    return await handleFailure(engine, record, error);
+  }
+}
+
+async function handleFailure(engine: Engine, record: OutboxRecord, error: unknown): Promise<Outcome> {
+  if (error instanceof ApiError) {
+    const { unreached } = memory(engine);
+    // A session that has really ended has stopped the sending; otherwise it only couldn't be renewed yet.
+    if (error.isUnreachable || error.status === 401) {
+      unreached.add(record.messageId);
+      await putOff(engine, record, error, { nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
+      return "unreachable";
+    }
+    if (error.code === "slowmode") {
+      await putOff(engine, record, error, { nextAttemptAt: slowModeNextAttempt(error, Date.now()) });
+      return "delayed";
+    }
+    // A message says that it has failed, and can be sent again. Of a change nobody would ever know.
+    const delay = OUTBOX_RETRY_DELAYS[record.attempts] ?? (record.visible ? undefined : LONGEST_TIMER);
+    if (error.isTransient && delay !== undefined) {
+      const nextAttemptAt = Date.now() + Math.max(delay, error.retryAfterMs ?? 0);
+      if (error.retryAfterMs === undefined) unreached.add(record.messageId);
+      await putOff(engine, record, error, { attempts: record.attempts + 1, nextAttemptAt });
+      return "delayed";
+    }
+  }
+  await giveUp(engine, record, error);
+  return "done";
+}
+
+/** Unless it was deleted while it was being sent. */
+async function putOff(
+  { store }: Engine,
+  record: OutboxRecord,
+  { message: lastError }: ApiError,
+  change: Partial<OutboxRecord>,
+): Promise<void> {
+  const isWanted = (await store.outbox()).some(({ messageId }) => messageId === record.messageId);
+  if (isWanted) await store.putOutbox({ ...record, lastError, ...change });
+}
+
+/** A wait in seconds holds on every machine, and a moment only on those whose clock is right. */
+export function slowModeNextAttempt({ details, retryAfterMs }: ApiError, now: number): number {
+  const { nextPostAt, retryAfter } = isJsonObject(details) ? details : {};
+  const wait = retryAfterMs ?? (typeof retryAfter === "number" ? retryAfter * 1000 : undefined);
+  if (wait !== undefined) return now + wait + SLOW_MODE_MARGIN;
+  const told = typeof nextPostAt === "number" ? nextPostAt : now + SLOW_MODE_WAIT;
+  return Math.max(now, told) + SLOW_MODE_MARGIN;
+}
+
+async function giveUp(engine: Engine, record: OutboxRecord, error: unknown): Promise<void> {
+  const { conversationId, messageId, visible } = record;
+  const text = postingErrorText(error, Date.now());
+  if (text) setComposerNotice(conversationId, text);
+  if (error instanceof ApiError) engine.state.update((state) => learnFrom(state, conversationId, error));
+  await engine.store.removeOutbox(messageId);
+  ownChangeEnds(engine, record);
+  if (!visible) return;
+  await markFailed(engine, messageId, text ?? errorMessageOr(error, "Couldn't send this message"));
+}
+
+/** Some refusals tell what this device didn't know yet of the community. */
+function learnFrom(state: AppState, conversationId: string, { code, details }: ApiError): AppState {
+  const known = isJsonObject(details) ? details : {};
+  const changeOrg = (
+    orgId: unknown,
+    change: (org: AppState["orgs"][number]) => AppState["orgs"][number],
+  ) => ({
+    ...state,
+    orgs: state.orgs.map((org) => (org.id === orgId ? change(org) : org)),
+  });
+  const orgId = state.conversations[conversationId]?.orgId;
+  switch (code) {
+    case "rules_not_agreed":
+      return changeOrg(known.orgId, (org) => {
+        const { channelId = null, count = 0 } = org.rulesChannel ?? {};
+        return {
+          ...org,
+          rulesChannel: { channelId, count, required: true, agreedAt: null, mustAgree: true },
+        };
+      });
+    case "onboarding_not_finished":
+      return changeOrg(orgId, (org) => ({ ...org, mustFinishOnboarding: true }));
+    case "community_locked_posting":
+      if (typeof known.until !== "number") return state;
+      return changeOrg(orgId, (org) => ({ ...org, lockedUntil: known.until as number }));
+    default:
+      return state;
+  }
+}
+
+/** The service is back: what only waited for it goes out at once. */
+async function serviceIsBack(engine: Engine): Promise<void> {
+  const { store } = engine;
+  const { unreached } = memory(engine);
+  for (const record of await store.outbox()) {
+    if (unreached.has(record.messageId)) await store.putOutbox({ ...record, nextAttemptAt: 0 });
+  }
+  unreached.clear();
+  kickOutbox(engine);
+}
+
+/** For a sign from outside that the network is there again. */
+export function reconnect(engine: Engine): void {
+  engine.socket.reconnectNow();
+  kickOutbox(engine);
+}
+
+async function sendRest(engine: Engine): Promise<void> {
+  await outboxSettled(engine);
+  const isWaiting = (await waitingRecords(engine)).some(({ visible }) => visible);
+  if (isWaiting) throw new ReadableError("Some of your messages haven't been sent yet");
+}
+
+export const OUTBOX: EngineArea = {
+  handOver: sendRest,
+  goLive(engine) {
+    engine.live.addEventListener("abort", () => clearTimeout(memory(engine).timer));
+    kickOutbox(engine);
+  },
+  frames: { hello: serviceIsBack },
+};

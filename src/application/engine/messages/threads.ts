@@ -1,0 +1,50 @@
+/** The threads that the user takes part in, and how far they have seen them. */
+import { compareMessages, type LocalMessage } from "../../messages/local-message";
+import { listThreadActivity, type ThreadActivityEntry } from "../../messages/threads";
+import type { Engine } from "../engine";
+import { keepWaiting } from "./keep-waiting";
+import { threadMemory } from "./thread-memory";
+
+const MOST_FOLLOWED = 500;
+
+export async function threadActivity(engine: Engine): Promise<ThreadActivityEntry[]> {
+  const { seen, followed } = threadMemory(engine);
+  const replies = await engine.store.threadReplies();
+  const rootIds = new Set(replies.flatMap(({ threadRootId }) => threadRootId ?? []));
+  const roots = await Promise.all([...rootIds].map((id) => engine.store.message(id)));
+  const known = roots.flatMap((root) => (root ? [[root.id, root] as const] : []));
+  return listThreadActivity(replies, new Map(known), seen, followed);
+}
+
+export function setFollowed(engine: Engine, rootId: string, on: boolean): void {
+  const { followed } = threadMemory(engine);
+  followed.delete(rootId);
+  if (on) followed.add(rootId);
+  const [oldest] = followed;
+  if (oldest !== undefined && followed.size > MOST_FOLLOWED) followed.delete(oldest);
+  remember(engine);
+}
+
+export function isFollowed(engine: Engine, rootId: string): boolean {
+  return threadMemory(engine).followed.has(rootId);
+}
+
+/** Answers whether there was anything new to see. */
+export async function markThreadSeen(engine: Engine, rootId: string): Promise<boolean> {
+  const { seen } = threadMemory(engine);
+  const replies = (await engine.store.threadReplies()).filter(({ threadRootId }) => threadRootId === rootId);
+  const newest = replies.reduce<LocalMessage | null>(
+    (last, reply) => (last && compareMessages(last, reply) > 0 ? last : reply),
+    null,
+  );
+  if (!newest || (seen.get(rootId) ?? 0) >= newest.sortTs) return false;
+  seen.delete(rootId);
+  seen.set(rootId, newest.sortTs);
+  remember(engine);
+  return true;
+}
+
+function remember(engine: Engine): void {
+  engine.state.update((state) => ({ ...state, threadRev: state.threadRev + 1 }));
+  void keepWaiting(engine);
+}

@@ -1,0 +1,66 @@
+/** Takes up again what the last life of the page has left on the disk. */
+import type { LocalMessage } from "../../messages/local-message";
+import { parseMessagePayload } from "../../messages/message-payload";
+import { restorePendingChanges } from "../../preferences/workspace-prefs-documents";
+import { isJsonObject } from "../../records/reading";
+import { SealedValues } from "../../storage/sealed-values";
+import type { Engine, EngineArea } from "../engine";
+import { publishSummaries, storeSummaryChange } from "../reading/conversation-summaries";
+import { noteUnsent, type Waiting } from "./keep-waiting";
+import { ownChangeBegins } from "./newest-change";
+import type { OutboxRecord } from "./outbox-record";
+import { restoreThreads } from "./thread-memory";
+
+async function restoreWaiting(engine: Engine): Promise<void> {
+  const { store, device } = engine;
+  const waiting = await new SealedValues(store, device.userId).read("waiting");
+  if (!isWaiting(waiting)) return;
+  restorePendingChanges(engine, waiting.preferences);
+  restoreThreads(engine, waiting.seenThreads, waiting.followedThreads);
+  const queued = new Set(waiting.outbox.map(({ messageId }) => messageId));
+  // The page may have ended between the two writes. Its user can still send such a message again.
+  const isLost = ({ id, status }: LocalMessage) => status === "SENDING" && !queued.has(id);
+  const failed = { status: "FAILED", errorText: "Couldn't send this message" } as const;
+  await store.putMessages(
+    waiting.messages.map((message) => (isLost(message) ? { ...message, ...failed } : message)),
+  );
+  for (const { id } of waiting.messages) noteUnsent(engine, id);
+  for (const record of waiting.outbox) {
+    // All of it is due: the time until now may have been an hour or a month.
+    await store.putOutbox({ ...record, attempts: 0, nextAttemptAt: 0 });
+    await restoreOwnChange(engine, record);
+  }
+  for (const { item } of waiting.held) await store.hold(item);
+  await restoreSummaries(engine, waiting);
+}
+
+async function restoreSummaries(engine: Engine, { drafts, archived = {} }: Waiting): Promise<void> {
+  const changes = [
+    ...Object.entries(drafts).map(([id, draft]) => ({ id, change: { draft } })),
+    ...Object.entries(archived).map(([id, archivedAt]) => ({ id, change: { archivedAt } })),
+  ];
+  for (const { id, change } of changes) await storeSummaryChange(engine, id, () => change);
+  await publishSummaries(
+    engine,
+    changes.map(({ id }) => id),
+  );
+}
+
+/** The user has seen their change, so it shows again when its message comes. */
+async function restoreOwnChange(engine: Engine, record: OutboxRecord): Promise<void> {
+  ownChangeBegins(engine, record);
+  const { cls, messageId: id, conversationId, payloadJson, createdAt } = record;
+  const target = cls === "control" ? parseMessagePayload(payloadJson)?.target : undefined;
+  if (!target) return;
+  const times = { serverTs: createdAt, receivedAt: createdAt };
+  const senderUserId = engine.device.userId;
+  await engine.store.holdControl({ id, conversationId, target, senderUserId, payloadJson, ...times });
+}
+
+function isWaiting(value: unknown): value is Waiting {
+  if (!isJsonObject(value)) return false;
+  const { outbox, messages, held, drafts } = value;
+  return [outbox, messages, held].every(Array.isArray) && isJsonObject(drafts);
+}
+
+export const WAITING: EngineArea = { open: restoreWaiting };

@@ -1,0 +1,135 @@
+import { expect, test } from "vitest";
+import { makeEngine } from "../../../testing/engine";
+import { makeMessage } from "../../../testing/local-message";
+import { byId, makeConversation } from "../../../testing/records";
+import { ApiError } from "../../api/api";
+import type { ServerMessage } from "../../records/messages";
+import { setReadingLatest } from "../reading/reading";
+import { readingPlace, viewedConversation } from "../reading/reading-place";
+import { loadAround, loadLatest, loadOlder, openConversation } from "./windows";
+
+function said(conversationId: string, at: number): ServerMessage {
+  return {
+    id: `${conversationId}-${at}`,
+    conversationId,
+    senderUserId: "me",
+    senderDeviceId: "phone",
+    cls: "message",
+    payload: { type: "text", text: `${at}` },
+    sentAt: at,
+    serverTs: at,
+    mentionAll: false,
+    importedBy: null,
+  };
+}
+
+/** Newest first, as the service answers. */
+const pageOf = (id: string, times: number[], more = false) => ({
+  messages: times.map((at) => said(id, at)).reverse(),
+  changes: [],
+  more,
+  nextCursor: more ? { serverTs: times[0], id: `${id}-${times[0]}` } : null,
+});
+
+async function setUp() {
+  const engine = await makeEngine({
+    state: { conversations: byId(makeConversation("a"), makeConversation("b")) },
+    answers: {
+      "GET /v2/messages/summary": { conversations: [] },
+      "GET /v1/calls": { calls: [] },
+      "GET /v2/conversations/a/messages": pageOf("a", [11, 12]),
+      "GET /v2/conversations/b/messages": pageOf("b", [3]),
+    },
+  });
+  const window = (id: string) => engine.state.get().messages[id];
+  const shown = (id: string) => window(id)?.items.map(({ text }) => text);
+  return { engine, window, shown };
+}
+
+test("what arrives for a conversation that was left doesn't count as read in the next one", async () => {
+  const { engine, window, shown } = await setUp();
+  const waiting: ((page: unknown) => void)[] = [];
+  const later = () => new Promise((resolve) => waiting.push(resolve));
+  engine.answers["GET /v2/conversations/a/messages"] = later;
+  engine.answers["GET /v2/conversations/b/messages"] = later;
+  const first = openConversation(engine, "a");
+  await expect.poll(() => waiting.length).toBe(1);
+  const second = openConversation(engine, "b");
+  await expect.poll(() => waiting.length).toBe(2);
+  waiting[0]?.(pageOf("a", [1, 2]));
+  await first;
+  expect(window("a")?.historyReady).toBe(false);
+  expect(readingPlace(engine)).toMatchObject({ conversationId: "b", isReady: false });
+  waiting[1]?.(pageOf("b", [3]));
+  await second;
+  expect([shown("b"), window("b")?.historyReady]).toEqual([["3"], true]);
+});
+
+test("a jump shows the past without reading the present; one that fails changes nothing", async () => {
+  const { engine, window, shown } = await setUp();
+  await openConversation(engine, "a");
+  setReadingLatest(engine, "a", true);
+  await expect(loadAround(engine, "a", "gone")).rejects.toThrow("That message is no longer available.");
+  expect([shown("a"), window("a")?.detached, viewedConversation(engine)]).toEqual([["11", "12"], false, "a"]);
+
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [1, 2], true);
+  await loadAround(engine, "a", "a-1");
+  setReadingLatest(engine, "a", true);
+  expect([shown("a"), window("a")?.detached, viewedConversation(engine)]).toEqual([["1", "2"], true, null]);
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [11, 12]);
+  await loadLatest(engine, "a");
+  setReadingLatest(engine, "a", true);
+  expect([shown("a"), viewedConversation(engine)]).toEqual([["11", "12"], "a"]);
+});
+
+test("older pages come one at a time, go on where the last one ended, and say when they can't", async () => {
+  const { engine, window, shown } = await setUp();
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [8, 9], true);
+  await openConversation(engine, "a");
+  engine.answers["GET /v2/conversations/a/messages"] = new ApiError(503, "busy", "The server is busy.");
+  await loadOlder(engine, "a");
+  expect(engine.state.get().notices).toMatchObject([{ kind: "error", text: "The server is busy." }]);
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [6, 7]);
+  engine.requests.length = 0;
+  await Promise.all([loadOlder(engine, "a"), loadOlder(engine, "a")]);
+  const pages = engine.requests.filter(({ route }) => route.includes("/messages?"));
+  expect(pages.map(({ route }) => route.split("?")[1])).toEqual(["limit=60&before=8&beforeId=a-8"]);
+  expect([shown("a"), window("a")?.hasMore]).toEqual([["6", "7", "8", "9"], false]);
+});
+
+test("without the service, a conversation shows what it showed last and what waits to be sent", async () => {
+  const { engine, window, shown } = await setUp();
+  await openConversation(engine, "a");
+  await openConversation(engine, "b");
+  const away = new ApiError(0, "network", "Can't reach the server.");
+  engine.answers["GET /v2/conversations/a/messages"] = away;
+  engine.answers["GET /v2/conversations/b/messages"] = away;
+  await openConversation(engine, "a");
+  expect([shown("a"), window("a")?.historyReady]).toEqual([["11", "12"], false]);
+
+  const preview = { items: [makeMessage("old", 1, { conversationId: "b", text: "old" })], hasMore: true };
+  engine.state.update((state) => ({
+    ...state,
+    messages: { ...state.messages, b: { ...preview, preview: true } },
+  }));
+  const unsent = { conversationId: "b", text: "just written", serverTs: null, outgoing: true };
+  await engine.store.putMessage(makeMessage("new", 20, unsent));
+  await openConversation(engine, "b");
+  expect([shown("b"), window("b")?.preview]).toEqual([["old", "just written"], true]);
+});
+
+test("a page of nothing but replies brings the messages before it along", async () => {
+  const { engine, window, shown } = await setUp();
+  const reply = (at: number) => ({
+    ...said("a", at),
+    payload: { type: "text", text: `${at}`, threadRoot: "a-1" },
+  });
+  const replies = [reply(12), reply(11)];
+  const next = { serverTs: 11, id: "a-11" };
+  engine.answers["GET /v2/conversations/a/messages"] = ({ route }: { route: string }) =>
+    route.includes("before")
+      ? pageOf("a", [1, 2])
+      : { messages: replies, changes: [], more: true, nextCursor: next };
+  await openConversation(engine, "a");
+  expect([shown("a"), window("a")?.hasMore]).toEqual([["1", "2", "11", "12"], false]);
+});

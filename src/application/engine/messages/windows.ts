@@ -1,0 +1,261 @@
+/**
+ * What the open conversation shows of its messages: the newest ones, or a stretch around one of them, growing towards
+ * the past as the user scrolls. Whatever a newer opening or jump has overtaken changes nothing.
+ */
+import { compareMessages, type LocalMessage } from "../../messages/local-message";
+import { errorMessageOr } from "../../readable-error";
+import type { MessagePage } from "../../records/messages";
+import type { MessageWindow } from "../../state/app-state";
+import { setMessageWindow } from "../../state/state-changes";
+import { syncCalls } from "../call-log";
+import { SharedLoads } from "../connection/shared-load";
+import { type Engine, type EngineArea, engineMemory } from "../engine";
+import { conversationSummary } from "../reading/conversation-summaries";
+import { readingPlace } from "../reading/reading-place";
+import { summariesLoaded } from "../reading/summary-sync";
+import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion } from "./first-page";
+import { HISTORY_PAGE_SIZE, notAvailable, storedCopies } from "./history";
+import { keepUnsentBehind } from "./message-status";
+
+const memory = engineMemory(() => ({ openings: 0, olderLoads: new SharedLoads<void>() }));
+
+/** Null when no conversation is on screen any more. */
+export async function openConversation(engine: Engine, id: string | null): Promise<void> {
+  const own = memory(engine);
+  own.openings += 1;
+  const opening = own.openings;
+  Object.assign(readingPlace(engine), { conversationId: id, atLatest: false, isReady: false });
+  if (id === null) return;
+
+  const version = moveWindow(engine, id);
+  const isOvertaken = () => own.openings !== opening || windowVersion(engine, id) !== version;
+  engine.snapshots.opened(id);
+  // What was shown last stays until the newest messages are there, unless it was an older stretch.
+  const known = engine.state.get().local[id];
+  changeWindow(engine, id, (window) => ({
+    ...window,
+    items: window.detached ? [] : window.items,
+    unreadAfter: known && known.unread > 0 ? known.readUpTo : null,
+    hasMore: false,
+    opening,
+    historyReady: false,
+    detached: false,
+    preview: window.preview === true && window.items.length > 0,
+  }));
+  const page = firstPage(engine, id);
+  if (isPreview(engine, id)) await addUnsentToPreview(engine, id);
+  await summariesLoaded(engine);
+  const { unread, readUpTo } = await conversationSummary(engine, id);
+  const first = await page;
+  if (isOvertaken() || (!first && isPreview(engine, id))) return;
+
+  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, first), isOvertaken);
+  if (isOvertaken()) return;
+  readingPlace(engine).isReady = true;
+  changeWindow(engine, id, (window) => ({
+    ...withNewest(window, newest),
+    opening,
+    unreadAfter: unread > 0 ? readUpTo : null,
+    detached: false,
+    // Without the service's page, the next contact with it opens the conversation again.
+    historyReady: first !== null,
+    preview: false,
+  }));
+  void syncCalls(engine, id);
+}
+
+/** What was written just before the last quit is newer than the snapshot, and nobody should write it twice. */
+async function addUnsentToPreview(engine: Engine, id: string): Promise<void> {
+  const { items = [], hasMore = false } = engine.state.get().messages[id] ?? {};
+  const all = await withOwnEntries(engine, id, items, hasMore);
+  if (!isPreview(engine, id)) return;
+  changeWindow(engine, id, (window) => {
+    const shown = new Set(window.items.map((message) => message.id));
+    const added = all.filter((message) => !shown.has(message.id));
+    return added.length > 0
+      ? { ...window, items: [...window.items, ...added].sort(compareMessages) }
+      : window;
+  });
+}
+
+function changeWindow(engine: Engine, id: string, change: (window: MessageWindow) => MessageWindow): void {
+  engine.state.update((state) => ({
+    ...state,
+    messages: { ...state.messages, [id]: change(state.messages[id] ?? { items: [], hasMore: false }) },
+  }));
+}
+
+interface Newest {
+  items: readonly LocalMessage[];
+  hasMore: boolean;
+  /** What stands behind it has come or been written since. */
+  end?: Pick<LocalMessage, "sortTs" | "id">;
+}
+
+/** The service's page, and what the device has beyond it. Offline, only that. */
+async function newestMessages(engine: Engine, id: string, page: MessagePage | null): Promise<Newest> {
+  const newest = page?.messages[0];
+  if (newest) await keepUnsentBehind(engine, { ...newest, sortTs: newest.serverTs });
+  const local = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE);
+  if (!page) return { items: local, hasMore: local.length === HISTORY_PAGE_SIZE, end: local.at(-1) };
+  const end = newest && { sortTs: newest.serverTs, id: newest.id };
+  const later = local.filter((message) => !end || compareMessages(message, end) > 0);
+  const items = await withOwnEntries(engine, id, await storedCopies(engine, page.messages), page.more);
+  return { items: [...items, ...later], hasMore: page.more, end };
+}
+
+const FEWEST_MAIN = 20;
+const MOST_FURTHER_PAGES = 3;
+
+/** Replies stand in their threads: a page of them alone would empty the view until the next one comes. */
+async function filledWithMain(
+  engine: Engine,
+  id: string,
+  newest: Newest,
+  isOvertaken: () => boolean,
+): Promise<Newest> {
+  let { items, hasMore } = newest;
+  const isFilled = () => items.filter(({ threadRootId }) => threadRootId === null).length >= FEWEST_MAIN;
+  for (let page = 0; page < MOST_FURTHER_PAGES && hasMore && !isFilled() && !isOvertaken(); page++) {
+    const [first] = items;
+    const older = first && (await messagesBefore(engine, id, first).catch(() => null));
+    if (!older) break;
+    items = [...older.items, ...items];
+    hasMore = older.hasMore;
+  }
+  return { ...newest, items, hasMore };
+}
+
+/** Messages may have come, or changed, since these were read: the window shows them as they are now. */
+function withNewest(window: MessageWindow, { items, hasMore, end }: Newest): MessageWindow {
+  const shown = window.preview ? [] : window.items;
+  const byId = new Map(items.map((message) => [message.id, message]));
+  for (const message of shown) {
+    if (byId.has(message.id) || !end || compareMessages(message, end) > 0) byId.set(message.id, message);
+  }
+  return { ...window, items: [...byId.values()].sort(compareMessages), hasMore };
+}
+
+/**
+ * The service's pages hold what was said. Calls, and what couldn't be sent, are entries of this device alone: added are
+ * those from the first of these messages on, or all when there are none before it.
+ */
+async function withOwnEntries(
+  engine: Engine,
+  id: string,
+  messages: readonly LocalMessage[],
+  hasMore: boolean,
+  before?: LocalMessage,
+): Promise<LocalMessage[]> {
+  const [first] = messages;
+  const own = await engine.store.findMessages(
+    (message) =>
+      (message.kind === "call" || message.serverTs === null) &&
+      (!hasMore || (first !== undefined && compareMessages(message, first) > 0)) &&
+      (!before || compareMessages(message, before) < 0),
+    Number.POSITIVE_INFINITY,
+    id,
+  );
+  return [...messages, ...own].sort(compareMessages);
+}
+
+/** Shows the stretch around a message. Fails when the service doesn't have it any more. */
+export async function loadAround(engine: Engine, id: string, messageId: string): Promise<void> {
+  const version = moveWindow(engine, id);
+  const page = await loadPage(engine, id, { around: messageId });
+  const messages = await storedCopies(engine, page.messages);
+  if (!messages.some((message) => message.id === messageId)) throw notAvailable();
+  const items = await withOwnEntries(engine, id, messages, page.more, messages.at(-1));
+  if (windowVersion(engine, id) !== version) return;
+  readingPlace(engine).atLatest = false;
+  changeWindow(engine, id, (window) => ({
+    ...window,
+    items,
+    hasMore: page.more,
+    detached: true,
+    historyReady: true,
+    preview: false,
+  }));
+}
+
+/** Back to the newest messages. */
+export async function loadLatest(engine: Engine, id: string): Promise<void> {
+  const version = moveWindow(engine, id);
+  const page = await loadPage(engine, id, {});
+  const isOvertaken = () => windowVersion(engine, id) !== version;
+  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, page), isOvertaken);
+  if (isOvertaken()) return;
+  if (readingPlace(engine).conversationId === id) readingPlace(engine).isReady = true;
+  changeWindow(engine, id, (window) => ({
+    ...withNewest(window, newest),
+    detached: false,
+    historyReady: true,
+    preview: false,
+  }));
+}
+
+/** Brings back the message that was in sight when the conversation was last read. */
+export async function restoreReadingAnchor(engine: Engine, id: string, messageId: string): Promise<void> {
+  await firstPage(engine, id);
+  const isShown = () => engine.state.get().messages[id]?.items.some((message) => message.id === messageId);
+  if (readingPlace(engine).conversationId !== id || isShown()) return;
+  const local = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE);
+  if (!local.some((message) => message.id === messageId)) return await loadAround(engine, id, messageId);
+  const hasMore = serverPlace(engine, id)?.more ?? true;
+  engine.state.update((state) => setMessageWindow(state, id, local, hasMore));
+}
+
+/** Adds older messages before those that are shown. A failure is told to the user. */
+export function loadOlder(engine: Engine, id: string): Promise<void> {
+  const version = windowVersion(engine, id);
+  return memory(engine).olderLoads.join(`${id}|${version}`, () => loadOlderPage(engine, id, version));
+}
+
+async function loadOlderPage(engine: Engine, id: string, version: number): Promise<void> {
+  const window = engine.state.get().messages[id];
+  const first = window?.items[0];
+  if (!window?.hasMore || !first) return;
+  const isCurrent = () => windowVersion(engine, id) === version;
+  try {
+    const { items, hasMore } = await messagesBefore(engine, id, first);
+    if (!isCurrent()) return;
+    engine.state.update((state) => {
+      const shown = state.messages[id]?.items ?? [];
+      return setMessageWindow(state, id, [...items, ...shown], hasMore);
+    });
+  } catch (error) {
+    if (!isCurrent()) return;
+    engine.notice("error", errorMessageOr(error, "Couldn't load earlier messages. Try again."));
+  }
+}
+
+async function messagesBefore(
+  engine: Engine,
+  id: string,
+  first: LocalMessage,
+): Promise<Pick<MessageWindow, "items" | "hasMore">> {
+  const place = serverPlace(engine, id);
+  if (!place?.more) {
+    const items = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE, first);
+    return { items, hasMore: items.length === HISTORY_PAGE_SIZE };
+  }
+  const { next, oldest } = place;
+  const firstTs = first.serverTs ?? first.sortTs;
+  const range = next
+    ? { before: next.serverTs, beforeId: next.id }
+    : { before: Math.min(oldest ?? firstTs, firstTs), beforeId: first.id };
+  const page = await loadPage(engine, id, range);
+  const messages = await storedCopies(engine, page.messages);
+  return { items: await withOwnEntries(engine, id, messages, page.more, first), hasMore: page.more };
+}
+
+export const WINDOWS: EngineArea = {
+  frames: {
+    /** What was opened while the service was away still lacks its newest page. */
+    hello: (engine) => {
+      const { conversationId } = readingPlace(engine);
+      const window = conversationId && engine.state.get().messages[conversationId];
+      if (window && !window.historyReady) void openConversation(engine, conversationId);
+    },
+  },
+};

@@ -1,0 +1,203 @@
+/** What this device remembers of each conversation beside the service's own record, and the changes to it. */
+import type { LocalMessage } from "../../messages/local-message";
+import { messagePreviewText } from "../../messages/message-preview";
+import type { AppState } from "../../state/app-state";
+import { keepUnchanged } from "../../state/unchanged";
+import { type Engine, engineMemory } from "../engine";
+import { keepWaiting } from "../messages/keep-waiting";
+import { SerialChains } from "../serial-chains";
+import { whoIsCalled } from "./mentioned";
+
+export interface ConversationSummary {
+  /** The conversation's. */
+  id: string;
+  unread: number;
+  mentions: number;
+  /** Nothing is new, but the user wants to come back to it: that alone is what counts as unread. */
+  isMarkedUnread?: boolean;
+  lastMessageId: string | null;
+  lastPreview: string | null;
+  /** "You" for the user's own messages. */
+  lastSenderName: string | null;
+  lastActivityAt: number;
+  /** The server time up to which the user has read. */
+  readUpTo: number;
+  draft: string;
+  archivedAt?: number | null;
+}
+
+export const NOTHING_UNREAD = { unread: 0, mentions: 0, isMarkedUnread: false };
+
+const chains = engineMemory(() => new SerialChains());
+
+export async function conversationSummary({ store }: Engine, id: string): Promise<ConversationSummary> {
+  return (await store.conversation(id)) ?? emptySummary(id);
+}
+
+function emptySummary(id: string): ConversationSummary {
+  return {
+    id,
+    unread: 0,
+    mentions: 0,
+    lastMessageId: null,
+    lastPreview: null,
+    lastSenderName: null,
+    lastActivityAt: 0,
+    readUpTo: 0,
+    draft: "",
+  };
+}
+
+type SummaryChange = (
+  summary: ConversationSummary,
+) => Partial<ConversationSummary> | null | Promise<Partial<ConversationSummary> | null>;
+
+/** Changes to one conversation happen one after another. A change that answers null leaves the summary alone. */
+export async function updateSummary(engine: Engine, id: string, change: SummaryChange): Promise<void> {
+  if (await storeSummaryChange(engine, id, change)) await publishSummaries(engine, [id]);
+}
+
+/** For changes to many conversations, which are published together afterwards. */
+export function storeSummaryChange(engine: Engine, id: string, change: SummaryChange): Promise<boolean> {
+  return chains(engine).run(id, async () => {
+    const summary = await conversationSummary(engine, id);
+    const changed = await change(summary);
+    if (!changed) return false;
+    await engine.store.putConversation(keepUnchanged(summary, { ...summary, ...changed }));
+    return true;
+  });
+}
+
+/** Brings the state up to what the device remembers by now. */
+export async function publishSummaries({ store, state }: Engine, ids: readonly string[]): Promise<void> {
+  const summaries = await Promise.all(ids.map((id) => store.conversation(id)));
+  const changed = summaries.filter(
+    (summary) => summary !== null && state.get().local[summary.id] !== summary,
+  ) as ConversationSummary[];
+  if (changed.length === 0) return;
+  state.update((current) => ({ ...current, local: withSummaries(current.local, changed) }));
+}
+
+/**
+ * Each message makes a new copy, and of thousands of conversations this is made in less than half the time that a spread
+ * takes.
+ */
+function withSummaries(
+  known: AppState["local"],
+  changed: readonly ConversationSummary[],
+): Record<string, ConversationSummary> {
+  const copy: Record<string, ConversationSummary> = Object.create(null);
+  for (const id of Object.keys(known)) copy[id] = known[id] as ConversationSummary;
+  for (const summary of changed) copy[summary.id] = summary;
+  return copy;
+}
+
+/** By conversation, the server time up to which the service's own count has everything. */
+const counted = engineMemory(() => new Map<string, number>());
+
+export function noteCounted(engine: Engine, conversationId: string, upTo: number): void {
+  counted(engine).set(conversationId, upTo);
+}
+
+/** Takes a new message into account. Replies in threads count, but don't show as the last message. */
+export function bumpSummary(
+  engine: Engine,
+  message: LocalMessage,
+  { unread = false, mention = false } = {},
+): Promise<void> {
+  const { conversationId, serverTs, threadRootId, sortTs } = message;
+  return updateSummary(engine, conversationId, (summary) => {
+    const isNewest = threadRootId === null && sortTs >= summary.lastActivityAt;
+    const countedUpTo = Math.max(summary.readUpTo, counted(engine).get(conversationId) ?? 0);
+    const isCounted = serverTs !== null && serverTs <= countedUpTo;
+    const before = unread && summary.isMarkedUnread ? NOTHING_UNREAD : summary;
+    const counts = {
+      unread: before.unread + Number(unread),
+      mentions: before.mentions + Number(mention),
+      isMarkedUnread: before.isMarkedUnread,
+    };
+    return { ...(isNewest && lastMessageFields(engine, message)), ...(!isCounted && counts) };
+  });
+}
+
+export function refreshPreview(engine: Engine, conversationId: string): Promise<void> {
+  return updateSummary(engine, conversationId, (summary) => currentPreview(engine, summary));
+}
+
+export async function currentPreview(
+  engine: Engine,
+  { id, lastMessageId, lastActivityAt }: ConversationSummary,
+): Promise<Partial<ConversationSummary>> {
+  const { store } = engine;
+  const last =
+    (await store.newestMessage(id, ({ threadRootId }) => threadRootId === null)) ??
+    // Of a conversation that goes on in its threads, a device knows nothing else after the start.
+    (lastMessageId === null ? await store.newestMessage(id, () => true) : null);
+  if (!last) return {};
+  const fields = lastMessageFields(engine, last);
+  // Until the service had it, an own message stood at the time of this machine's clock.
+  if (last.id === lastMessageId) return fields;
+  return { ...fields, lastActivityAt: Math.max(lastActivityAt, last.sortTs) };
+}
+
+function lastMessageFields({ state }: Engine, message: LocalMessage) {
+  return {
+    lastMessageId: message.id,
+    lastPreview: messagePreviewText(message),
+    lastSenderName: message.outgoing ? "You" : (state.get().users[message.senderUserId]?.displayName ?? null),
+    lastActivityAt: message.sortTs,
+  };
+}
+
+/** What has come in since a server time, as far as this device knows. */
+export async function newsSince(engine: Engine, conversationId: string, time: number) {
+  const messages = await engine.store.findMessages(
+    ({ outgoing, kind, deleted, serverTs, sortTs }) =>
+      !outgoing && kind !== "call" && !deleted && (serverTs ?? sortTs) > time,
+    Number.POSITIVE_INFINITY,
+    conversationId,
+  );
+  const calls = messages.filter((message) => whoIsCalled(engine, message) !== null);
+  return { messages, unread: messages.length, mentions: calls.length };
+}
+
+/** A message was deleted, which nobody needs to open the conversation for. */
+export function uncount(engine: Engine, message: LocalMessage): Promise<void> {
+  const { conversationId, outgoing, kind, serverTs, sortTs } = message;
+  const isCalled = whoIsCalled(engine, message) !== null;
+  return updateSummary(engine, conversationId, ({ readUpTo, unread, mentions, isMarkedUnread }) => {
+    const isCounted = !outgoing && kind !== "call" && (serverTs ?? sortTs) > readUpTo;
+    if (!isCounted || isMarkedUnread) return null;
+    return { unread: Math.max(0, unread - 1), mentions: Math.max(0, mentions - Number(isCalled)) };
+  });
+}
+
+/** Another device of the account has read up to a server time. What came later stays unread. */
+export function readElsewhere(engine: Engine, conversationId: string, upTo: number): Promise<void> {
+  return updateSummary(engine, conversationId, async (summary) => {
+    const readUpTo = Math.max(summary.readUpTo, upTo);
+    const { messages, unread, mentions } = await newsSince(engine, conversationId, upTo);
+    if (messages.every(({ threadRootId }) => threadRootId !== null)) return { readUpTo, ...NOTHING_UNREAD };
+    return {
+      readUpTo,
+      unread: Math.min(summary.unread, unread),
+      mentions: Math.min(summary.mentions, mentions),
+    };
+  });
+}
+
+export function setUnreadLocally(engine: Engine, conversationId: string, unread: boolean): Promise<void> {
+  return updateSummary(engine, conversationId, (summary) => {
+    if (!unread) return NOTHING_UNREAD;
+    return summary.unread === 0 ? { unread: 1, isMarkedUnread: true } : null;
+  });
+}
+
+export async function setArchivedLocally(
+  engine: Engine,
+  conversationId: string,
+  archived: boolean,
+): Promise<void> {
+  await updateSummary(engine, conversationId, () => ({ archivedAt: archived ? Date.now() : null }));
+  await keepWaiting(engine);
+}

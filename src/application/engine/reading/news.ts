@@ -1,0 +1,32 @@
+/** New messages that deserve a notice. Of those that arrive together, each conversation tells of one. */
+import type { LocalMessage } from "../../messages/local-message";
+import { notifyIncoming } from "../../notifications/incoming";
+import { type Engine, engineMemory } from "../engine";
+import { conversationSummary } from "./conversation-summaries";
+import type { whoIsCalled } from "./mentioned";
+
+type Calls = ReturnType<typeof whoIsCalled>;
+
+const URGENCY: readonly Calls[] = [null, "all", "me"];
+
+const waiting = engineMemory(() => new Map<string, { message: LocalMessage; calls: Calls }>());
+
+export function noteNews(engine: Engine, message: LocalMessage, calls: Calls): void {
+  const known = waiting(engine).get(message.conversationId);
+  if (known && URGENCY.indexOf(known.calls) > URGENCY.indexOf(calls)) return;
+  waiting(engine).set(message.conversationId, { message, calls });
+}
+
+/** As the messages are by now: what has been read on another device or deleted is no news any more. */
+export async function tellNews(engine: Engine): Promise<void> {
+  const news = [...waiting(engine).values()];
+  waiting(engine).clear();
+  for (const { message, calls } of news) {
+    const { id, conversationId, sortTs } = message;
+    const { readUpTo } = await conversationSummary(engine, conversationId);
+    const current = (await engine.store.message(id)) ?? message;
+    if (current.deleted || sortTs <= readUpTo) continue;
+    const conversation = engine.state.get().conversations[conversationId] ?? null;
+    notifyIncoming(engine, current, conversation, calls);
+  }
+}

@@ -1,0 +1,23 @@
+/** Where the user is reading at this moment. */
+import { type Engine, engineMemory } from "../engine";
+
+export interface ReadingPlace {
+  /** The conversation on screen. */
+  conversationId: string | null;
+  /** Its newest messages are there, and not only a preview of them. */
+  isReady: boolean;
+  /** The end of the timeline is in sight. */
+  atLatest: boolean;
+  /** The window is in front. */
+  isFocused: boolean;
+}
+
+export const readingPlace = engineMemory(
+  (): ReadingPlace => ({ conversationId: null, isReady: false, atLatest: false, isFocused: true }),
+);
+
+/** The conversation whose newest messages the user sees as they come. */
+export function viewedConversation(engine: Engine): string | null {
+  const { conversationId, atLatest, isFocused } = readingPlace(engine);
+  return isFocused && atLatest ? conversationId : null;
+}

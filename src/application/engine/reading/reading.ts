@@ -1,0 +1,94 @@
+/** Marks as read what the user has really seen, and tells it to whom they want it told. */
+
+import { getPreferences } from "../../preferences/prefs";
+import type { Conversation } from "../../records/conversations";
+import { hasServerFeature } from "../../state/server-features";
+import { type Engine, engineMemory } from "../engine";
+import { enqueueControl } from "../messages/controls";
+import { conversationSummary, NOTHING_UNREAD, updateSummary } from "./conversation-summaries";
+import { readingPlace, viewedConversation } from "./reading-place";
+
+const READ_AFTER = 400;
+const MOST_MEMBERS_WITH_RECEIPTS = 20;
+
+const memory = engineMemory(() => ({
+  timers: new Map<string, ReturnType<typeof setTimeout>>(),
+  /** By conversation, what to do about messages that came a moment before the user left. */
+  missed: new Map<string, (() => void)[]>(),
+  /** By conversation, the last mark that was sent. */
+  sent: new Map<string, number>(),
+}));
+
+/** The timeline says whether its end is in sight. */
+export function setReadingLatest(engine: Engine, conversationId: string, atLatest: boolean): void {
+  const place = readingPlace(engine);
+  if (place.conversationId !== conversationId || !place.isReady) return;
+  place.atLatest = atLatest && !engine.state.get().messages[conversationId]?.detached;
+  if (viewedConversation(engine) === conversationId) markReadSoon(engine, conversationId);
+}
+
+export function setFocused(engine: Engine, isFocused: boolean): void {
+  readingPlace(engine).isFocused = isFocused;
+  const conversationId = viewedConversation(engine);
+  if (conversationId) markReadSoon(engine, conversationId);
+}
+
+/** `ifMissed` is called when the user doesn't stay long enough. */
+export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: () => void): void {
+  const { timers, missed } = memory(engine);
+  if (ifMissed) missed.set(conversationId, [...(missed.get(conversationId) ?? []), ifMissed]);
+  clearTimeout(timers.get(conversationId));
+  const timer = setTimeout(() => {
+    const tellMissed = missed.get(conversationId) ?? [];
+    missed.delete(conversationId);
+    timers.delete(conversationId);
+    if (engine.live.aborted) return;
+    if (viewedConversation(engine) === conversationId) void markRead(engine, conversationId);
+    else for (const tell of tellMissed) tell();
+  }, READ_AFTER);
+  timers.set(conversationId, timer);
+}
+
+export async function markRead(engine: Engine, conversationId: string): Promise<void> {
+  const { unread, mentions, readUpTo } = await conversationSummary(engine, conversationId);
+  const hasNews = unread > 0 || mentions > 0;
+  if (hasNews) await updateSummary(engine, conversationId, () => NOTHING_UNREAD);
+  const audience = audienceOf(engine, conversationId);
+  if (!audience) return;
+  const newest =
+    (await engine.store.newestMessage(
+      conversationId,
+      ({ outgoing, kind }) => !outgoing && kind === "text",
+    )) ??
+    // Of a conversation that wasn't opened, the device may have only the user's own last message.
+    (hasNews ? await engine.store.newestMessage(conversationId, ({ serverTs }) => serverTs !== null) : null);
+  if (!newest) return;
+  const mark = newest.serverTs ?? newest.sortTs;
+  const { sent } = memory(engine);
+  if (Math.max(sent.get(conversationId) ?? 0, readUpTo) >= mark) return;
+  sent.set(conversationId, mark);
+  await updateSummary(engine, conversationId, (summary) => ({
+    readUpTo: Math.max(summary.readUpTo, mark),
+  }));
+  const payload = { type: "read", upTo: mark };
+  await enqueueControl(engine, conversationId, payload, audience === "self" ? audience : undefined);
+}
+
+/**
+ * Who hears how far the user has read. Without receipts it is still their own devices, or the unread count would come
+ * back with the next start.
+ */
+function audienceOf({ state }: Engine, conversationId: string): "everybody" | "self" | null {
+  const { server, conversations } = state.get();
+  const conversation = conversations[conversationId];
+  if (!conversation) return null;
+  if (shouldSendReadReceipts(conversation, getPreferences().readReceipts)) return "everybody";
+  return hasServerFeature({ server }, "self-controls") ? "self" : null;
+}
+
+export function shouldSendReadReceipts(
+  { type, memberCount, canPost }: Pick<Conversation, "type" | "memberCount" | "canPost">,
+  isWanted: boolean,
+): boolean {
+  return isWanted && type !== "CHANNEL" && memberCount <= MOST_MEMBERS_WITH_RECEIPTS && canPost;
+}

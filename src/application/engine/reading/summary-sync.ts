@@ -1,0 +1,101 @@
+/** What the service knows of every conversation beside its record: the last message, and what is unread. */
+import * as v from "valibot";
+import { ServerMessage } from "../../records/messages";
+import { integer, orNull, record } from "../../records/reading";
+import { ensureUsers } from "../connection/people";
+import { SharedLoad } from "../connection/shared-load";
+import { type Engine, type EngineArea, engineMemory } from "../engine";
+import { ingest } from "../messages/receive";
+import {
+  type ConversationSummary,
+  currentPreview,
+  NOTHING_UNREAD,
+  newsSince,
+  noteCounted,
+  publishSummaries,
+  storeSummaryChange,
+} from "./conversation-summaries";
+import { viewedConversation } from "./reading-place";
+
+const SummaryEntry = record({
+  conversationId: v.string(),
+  last: orNull(ServerMessage),
+  readUpTo: v.number(),
+  unread: integer,
+  mentions: integer,
+});
+type SummaryEntry = v.InferOutput<typeof SummaryEntry>;
+
+const SummaryAnswer = record({ conversations: v.array(SummaryEntry) });
+
+/** Each is a request, and few look further down their list. */
+const MOST_NAMED = 30;
+
+const memory = engineMemory((engine) => ({
+  load: new SharedLoad(() => fetchSummaries(engine)),
+  isLoaded: false,
+}));
+
+/** Never fails: the counts stay as they were. */
+export function syncSummaries(engine: Engine): Promise<void> {
+  return memory(engine).load.join();
+}
+
+/** Ends when the counts have been asked for at least once. */
+export async function summariesLoaded(engine: Engine): Promise<void> {
+  if (!memory(engine).isLoaded) await syncSummaries(engine);
+}
+
+async function fetchSummaries(engine: Engine): Promise<void> {
+  const answer = await engine.api
+    .json("GET", "/v2/messages/summary", SummaryAnswer, { isLarge: true })
+    .catch(() => null);
+  const entries = answer?.conversations ?? [];
+  await ensureUsers(engine, groupSenders(engine, entries));
+  for (const entry of entries) {
+    const { conversationId: id, last } = entry;
+    if (last) await ingest(engine, last, { history: true });
+    const isReply = last !== null && ((await engine.store.message(last.id))?.threadRootId ?? null) !== null;
+    await storeSummaryChange(engine, id, async (summary) => ({
+      // Behind a reply, the newest message may be one that this device doesn't have yet.
+      ...((!isReply || summary.lastMessageId === null) && (await currentPreview(engine, summary))),
+      ...(await countsOf(engine, entry, summary)),
+      readUpTo: Math.max(summary.readUpTo, entry.readUpTo),
+    }));
+    noteCounted(engine, id, last?.serverTs ?? 0);
+  }
+  await publishSummaries(
+    engine,
+    entries.map(({ conversationId }) => conversationId),
+  );
+  memory(engine).isLoaded = true;
+}
+
+/** Lists name whoever wrote last in a group, and a large group doesn't bring its people along. */
+function groupSenders({ state }: Engine, entries: readonly SummaryEntry[]): string[] {
+  const { conversations, users } = state.get();
+  return entries
+    .flatMap(({ conversationId, last }) =>
+      last && conversations[conversationId]?.type === "GROUP" && !users[last.senderUserId] ? [last] : [],
+    )
+    .sort((one, other) => other.serverTs - one.serverTs)
+    .slice(0, MOST_NAMED)
+    .map(({ senderUserId }) => senderUserId);
+}
+
+/** The answer may be older than what this device has received and read meanwhile. */
+async function countsOf(
+  engine: Engine,
+  { conversationId, last, unread, mentions }: SummaryEntry,
+  { readUpTo, isMarkedUnread = false }: ConversationSummary,
+): Promise<Partial<ConversationSummary>> {
+  if (viewedConversation(engine) === conversationId) return NOTHING_UNREAD;
+  const upTo = last?.serverTs ?? 0;
+  const isRead = readUpTo >= upTo;
+  const later = await newsSince(engine, conversationId, Math.max(upTo, readUpTo));
+  const count = (isRead ? 0 : unread) + later.unread;
+  if (count === 0 && isMarkedUnread) return {};
+  return { unread: count, mentions: (isRead ? 0 : mentions) + later.mentions, isMarkedUnread: false };
+}
+
+export const SUMMARIES: EngineArea = { refreshed: (engine) => void syncSummaries(engine) };

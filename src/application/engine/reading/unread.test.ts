@@ -1,0 +1,137 @@
+/** What counts as unread, and what is worth a notice, with the real service. */
+import { expect, test, vi } from "vitest";
+import { liveAccount } from "../../../testing/two-people";
+import { servePage } from "../../account/testing/served-page";
+import { showNotification } from "../../notifications/show-notification";
+import { updatePreferences } from "../../preferences/prefs";
+import { refreshAll } from "../connection/refresh";
+import { openDirectConversation } from "../conversations";
+import type { Engine } from "../engine";
+import { sendText } from "../messages/compose";
+import { outboxSettled } from "../messages/outbox";
+import { deleteForEveryone } from "../messages/own-changes";
+import { isFollowed, markThreadSeen, setFollowed, threadActivity } from "../messages/threads";
+import { openConversation } from "../messages/windows";
+import { setUnreadLocally } from "./conversation-summaries";
+import { markRead, setReadingLatest } from "./reading";
+import { syncSummaries } from "./summary-sync";
+
+vi.mock("../../notifications/show-notification");
+
+const page = servePage();
+
+const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 100_000, interval: 10 });
+
+/** Ada writes to Ben, who has something else on screen. */
+async function writing(ada: string, ben: string) {
+  const [one, other] = [await liveAccount(page.service, ada), await liveAccount(page.service, ben)];
+  const id = await openDirectConversation(one.engine, other.userId);
+  await openConversation(one.engine, id);
+  const say = async (text: string, threadRoot?: string) => {
+    const messageId = await sendText(one.engine, id, text, { threadRoot });
+    await outboxSettled(one.engine);
+    return messageId;
+  };
+  const summary = (engine: Engine = other.engine) => engine.state.get().local[id];
+  const restarted = async () => {
+    await other.engine.snapshots.flush();
+    const engine = await other.restart();
+    await refreshAll(engine);
+    await syncSummaries(engine);
+    return engine;
+  };
+  return { one, other, id, say, summary, restarted };
+}
+
+test("a conversation that goes on in a thread keeps its last message, also over a restart", async () => {
+  const { say, summary, restarted } = await writing("Ada", "Ben");
+  const root = await say("Lunch?");
+  await say("At noon", root);
+  await soon(() => expect(summary()).toMatchObject({ unread: 2, lastPreview: "Lunch?" }));
+  expect(summary(await restarted())).toMatchObject({ unread: 2, lastPreview: "Lunch?" });
+});
+
+test("a thread that was seen isn't new again after a restart, and stays followed", async () => {
+  const { one, other, id, say, restarted } = await writing("Max", "Nia");
+  const root = await say("Lunch?");
+  await say("At noon", root);
+  await soon(async () => expect(await other.engine.store.threadReplies()).toHaveLength(1));
+  setFollowed(other.engine, root, true);
+  expect(await markThreadSeen(other.engine, root)).toBe(true);
+  const back = await restarted();
+  await openConversation(back, id);
+  await sendText(one.engine, id, "Or at one", { threadRoot: root });
+  await soon(async () => expect(await threadActivity(back)).toMatchObject([{ replies: 2, unseen: 1 }]));
+  expect(isFollowed(back, root)).toBe(true);
+});
+
+test("a deleted message doesn't count any more", async () => {
+  const { one, other, id, say, summary } = await writing("Kim", "Leo");
+  await say("Lunch?");
+  const slip = await one.engine.store.message(await say("Oops"));
+  await soon(() => expect(summary()?.unread).toBe(2));
+  if (slip) await deleteForEveryone(one.engine, slip);
+  await soon(() => expect(summary()?.unread).toBe(1));
+  await openConversation(other.engine, id);
+  await syncSummaries(other.engine);
+  expect(summary()?.unread).toBe(1);
+});
+
+test("what the user has marked as unread stays so until they read it", async () => {
+  const { other, id, say, summary, restarted } = await writing("Cleo", "Dan");
+  await say("Hello");
+  await soon(() => expect(summary()?.unread).toBe(1));
+  await markRead(other.engine, id);
+  await outboxSettled(other.engine);
+  await setUnreadLocally(other.engine, id, true);
+  await syncSummaries(other.engine);
+  expect(summary()?.unread).toBe(1);
+  const back = await restarted();
+  expect(summary(back)?.unread).toBe(1);
+  await say("Still there?");
+  await soon(() => expect(summary(back)).toMatchObject({ unread: 1, lastPreview: "Still there?" }));
+  await markRead(back, id);
+  await syncSummaries(back);
+  expect(summary(back)?.unread).toBe(0);
+});
+
+test("a message that comes just before the user leaves isn't lost on them", async () => {
+  const { other, id, say, summary } = await writing("Eve", "Fay");
+  await openConversation(other.engine, id);
+  setReadingLatest(other.engine, id, true);
+  await say("Wait!");
+  await soon(() => expect(other.engine.state.get().messages[id]?.items).toHaveLength(1));
+  await openConversation(other.engine, null);
+  await soon(() => expect(summary()?.unread).toBe(1));
+});
+
+test("a conversation is read also when the device knows only the user's own last message", async () => {
+  const { other, id, say, summary, restarted } = await writing("Gil", "Hal");
+  await say("Are you coming?");
+  await soon(() => expect(summary()?.unread).toBe(1));
+  await sendText(other.engine, id, "Yes");
+  await outboxSettled(other.engine);
+  const back = await restarted();
+  await markRead(back, id);
+  await outboxSettled(back);
+  expect(summary(await restarted())?.unread).toBe(0);
+});
+
+test("what was read on another device meanwhile is no news", async () => {
+  vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  updatePreferences({ notifications: true });
+  const { other, id, say, summary } = await writing("Ida", "Jon");
+  const phone = await other.secondDevice();
+  other.engine.stop();
+  await say("read");
+  await soon(() => expect(summary(phone.engine)?.unread).toBe(1));
+  await markRead(phone.engine, id);
+  await outboxSettled(phone.engine);
+  vi.mocked(showNotification).mockClear();
+  const back = await other.restart();
+  await soon(() => expect(summary(back)).toMatchObject({ unread: 0, lastPreview: "read" }));
+  await say("new");
+  await soon(() => expect(showNotification).toHaveBeenCalled());
+  const told = vi.mocked(showNotification).mock.calls.map(([{ body }]) => body);
+  expect(told).not.toContain("read");
+});

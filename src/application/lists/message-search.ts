@@ -1,0 +1,129 @@
+/**
+ * Finding messages by words and by the filters `from:`, `has:`, `before:` and `after:`. The service finds what this
+ * device doesn't have; the device decides what matches.
+ */
+import * as v from "valibot";
+import { path } from "../api/path";
+import { ensureUsers } from "../engine/connection/people";
+import type { Engine } from "../engine/engine";
+import { ingest } from "../engine/messages/receive";
+import type { LocalMessage } from "../messages/local-message";
+import { mediaKindOf } from "../messages/message-preview";
+import { ServerMessage } from "../records/messages";
+import { record } from "../records/reading";
+import type { KnownUser } from "../state/app-state";
+
+const LONGEST_QUERY = 200;
+const MOST_FOUND = 50;
+const MOST_FOUND_IN_CONVERSATION = 100;
+const DAY = 24 * 60 * 60_000;
+
+const KINDS = ["image", "video", "file", "link"] as const;
+type Kind = (typeof KINDS)[number];
+
+export interface SearchQuery {
+  /** What is left without the filters. */
+  text: string;
+  /** In lower case. */
+  from: string | null;
+  has: Kind[];
+  before: number | null;
+  after: number | null;
+}
+
+export function parseSearchQuery(typed: string): SearchQuery {
+  const query: SearchQuery = { text: "", from: null, has: [], before: null, after: null };
+  const rest = typed.replace(
+    /(\w+):(?:"([^"]*)"|(\S+))/g,
+    (token, word: string, quoted?: string, plain = "") =>
+      takeFilter(query, word.toLowerCase(), (quoted ?? plain).trim()) ? " " : token,
+  );
+  return { ...query, text: rest.replace(/\s+/g, " ").trim() };
+}
+
+/** False leaves the token in the text: people also write colons. */
+function takeFilter(query: SearchQuery, word: string, value: string): boolean {
+  if (word === "from") {
+    const name = value.replace(/^@/, "").toLowerCase();
+    if (name) query.from = name;
+    return name !== "";
+  }
+  if (word === "has") {
+    const kind = KINDS.find((known) => known === value.toLowerCase());
+    if (kind && !query.has.includes(kind)) query.has.push(kind);
+    return kind !== undefined;
+  }
+  if (word !== "before" && word !== "after") return false;
+  const midnight = localMidnight(value);
+  if (midnight === null) return false;
+  // The day itself is neither before nor after itself.
+  query[word] = word === "after" ? midnight + DAY : midnight;
+  return true;
+}
+
+/** Null for days that no calendar has, which dates would quietly move to the next month. */
+function localMidnight(text: string): number | null {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(text) ?? [];
+  const date = new Date(Number(year), Number(month) - 1, Number(day));
+  const isReal = date.getMonth() === Number(month) - 1 && date.getDate() === Number(day);
+  return isReal ? date.getTime() : null;
+}
+
+type Sender = Pick<KnownUser, "displayName" | "username">;
+
+export function matchesSearchQuery(
+  message: LocalMessage,
+  query: SearchQuery,
+  sender: Sender | undefined,
+): boolean {
+  const { text, sortTs, kind, deleted } = message;
+  if (deleted || kind !== "text") return false;
+  if (!text.toLowerCase().includes(query.text.toLowerCase())) return false;
+  if (query.before !== null && sortTs >= query.before) return false;
+  if (query.after !== null && sortTs < query.after) return false;
+  return isFrom(message, query.from, sender) && query.has.every((wanted) => holds(message, wanted));
+}
+
+function isFrom({ outgoing }: LocalMessage, from: string | null, sender: Sender | undefined): boolean {
+  if (from === null) return true;
+  if (from === "me" || from === "you") return outgoing;
+  return [sender?.displayName, sender?.username].some((name) => name?.toLowerCase().includes(from));
+}
+
+function holds({ attachments, text }: LocalMessage, wanted: Kind): boolean {
+  if (wanted === "link") return /https?:\/\/\S/i.test(text);
+  const kind = wanted === "image" ? "photo" : wanted;
+  return attachments.some(({ voice, mime }) => !voice && mediaKindOf(mime) === kind);
+}
+
+const SearchAnswer = record({ messages: v.array(ServerMessage) });
+
+/** Newest first. Without the service it finds what the device has. */
+export async function searchMessages(
+  engine: Engine,
+  typed: string,
+  conversationId?: string,
+): Promise<LocalMessage[]> {
+  const query = parseSearchQuery(typed);
+  if (query.text !== "") await fetchMatches(engine, query.text, conversationId);
+  const { users } = engine.state.get();
+  return engine.store.findMessages(
+    (message) => matchesSearchQuery(message, query, users[message.senderUserId]),
+    conversationId ? MOST_FOUND_IN_CONVERSATION : MOST_FOUND,
+    conversationId,
+  );
+}
+
+async function fetchMatches(engine: Engine, text: string, conversationId?: string): Promise<void> {
+  const words = [...text].slice(0, LONGEST_QUERY).join("");
+  const place = path`/v2/messages/search?q=${words}&limit=${100}`;
+  const within = conversationId ? path`&conversationId=${conversationId}` : "";
+  const answer = await engine.api.json("GET", place + within, SearchAnswer).catch(() => null);
+  const messages = answer?.messages ?? [];
+  for (const message of messages) await ingest(engine, message, { history: true });
+  // Results show their senders, and `from:` looks at their names.
+  await ensureUsers(
+    engine,
+    messages.map(({ senderUserId }) => senderUserId),
+  );
+}

@@ -1,0 +1,47 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { makeEngine } from "../../testing/engine";
+import { makeMessage } from "../../testing/local-message";
+import { byId, makeConversation } from "../../testing/records";
+import { ApiError } from "../api/api";
+import { jumpToMessage, onJumpToMessage } from "./jump-to-message";
+import { navigateTo } from "./routes";
+
+const conversations = byId(
+  makeConversation("c1", { type: "GROUP" }),
+  makeConversation("ideas", { type: "CHANNEL", format: "forum" }),
+);
+
+test.each([
+  [
+    "a reply",
+    makeMessage("reply", 2, { conversationId: "c1", threadRootId: "root" }),
+    "/dms/c/c1/thread/root",
+  ],
+  ["a forum's post", makeMessage("post", 2, { conversationId: "ideas" }), "/dms/c/ideas/thread/post"],
+])("%s is shown in its thread, once that has loaded", async (_name, message, path) => {
+  const engine = await makeEngine({ state: { conversations } });
+  await engine.store.putMessage(message);
+  navigateTo({ section: "dms", conversationId: message.conversationId });
+  const timeline = vi.fn((_messageId: string) => true).mockReturnValueOnce(false);
+  onTestFinished(onJumpToMessage(timeline));
+
+  expect(await jumpToMessage(engine, message.conversationId, message.id)).toBe(true);
+  expect(window.location.pathname).toBe(path);
+  expect(timeline.mock.calls).toEqual([[message.id], [message.id]]);
+});
+
+test("a link to a message that is gone still opens the conversation", async () => {
+  const gone = new ApiError(404, "not_found", "That message isn't there any more.");
+  const engine = await makeEngine({
+    state: { conversations },
+    answers: {
+      "GET /v2/conversations/c1/messages": ({ route }: { route: string }) => {
+        if (route.includes("around")) throw gone;
+        return { messages: [], changes: [], more: false };
+      },
+    },
+  });
+  expect(await jumpToMessage(engine, "c1", "m9")).toBe(false);
+  expect(engine.state.get().messages.c1?.historyReady).toBe(true);
+  expect(engine.state.get().notices).toMatchObject([{ kind: "error" }]);
+});

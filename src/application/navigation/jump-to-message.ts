@@ -1,0 +1,109 @@
+/** Brings one message into sight, wherever it is. */
+
+import type { Engine } from "../engine/engine";
+import { firstPage } from "../engine/messages/first-page";
+import { loadAround, loadLatest, loadOlder } from "../engine/messages/windows";
+import { readingPlace } from "../engine/reading/reading-place";
+import { sectionOf } from "../lists/conversation-lists";
+import type { LocalMessage } from "../messages/local-message";
+import { errorMessageOr } from "../readable-error";
+import { navigateTo, parseRoute } from "./routes";
+
+const MOST_PAGES = 30;
+const LONGEST_OPENING_MS = 5000;
+
+/** The timeline scrolls to the message that this event names. */
+const JUMP_EVENT = "vantro:jump-to-message";
+
+/** The listener answers whether it shows the message. */
+export function onJumpToMessage(listener: (messageId: string) => boolean): () => void {
+  const heard = (event: Event) => {
+    if (listener(String((event as CustomEvent<unknown>).detail))) event.preventDefault();
+  };
+  window.addEventListener(JUMP_EVENT, heard);
+  return () => window.removeEventListener(JUMP_EVENT, heard);
+}
+
+/** Answers whether a timeline shows the message. */
+function announceJump(messageId: string): boolean {
+  return !window.dispatchEvent(new CustomEvent(JUMP_EVENT, { detail: messageId, cancelable: true }));
+}
+
+/** In the conversation that is open. False when the message isn't there any more; then the user is told. */
+export async function jumpToMessage(
+  engine: Engine,
+  conversationId: string,
+  messageId: string,
+): Promise<boolean> {
+  const known = await engine.store.message(messageId);
+  if (known && threadOf(engine, known)) return showInThread(engine, known);
+  if (!(await bringIntoWindow(engine, conversationId, messageId))) return false;
+  const found = await engine.store.message(messageId);
+  if (found && threadOf(engine, found)) {
+    void loadLatest(engine, conversationId).catch(() => {});
+    return showInThread(engine, found);
+  }
+  await announceOnceDrawn(engine, messageId);
+  return true;
+}
+
+/** A thread has yet to load, and after the start so has the first timeline. */
+async function announceOnceDrawn(engine: Engine, messageId: string): Promise<void> {
+  await comesTrue(engine, Date.now() + LONGEST_OPENING_MS, () => announceJump(messageId));
+}
+
+/** False when that takes longer, or the account's time is over. */
+async function comesTrue({ live }: Engine, latest: number, check: () => boolean): Promise<boolean> {
+  while (!check()) {
+    if (Date.now() > latest || live.aborted) return false;
+    await new Promise((resolve) => setTimeout(resolve, 20));
+  }
+  return true;
+}
+
+async function bringIntoWindow(engine: Engine, conversationId: string, messageId: string): Promise<boolean> {
+  const isShown = () =>
+    engine.state.get().messages[conversationId]?.items.some(({ id }) => id === messageId) ?? false;
+  if (isShown()) return true;
+  try {
+    await loadAround(engine, conversationId, messageId);
+  } catch (error) {
+    // The jump has overtaken the opening of the conversation, which would go on showing nothing.
+    const isOpening = !engine.state.get().messages[conversationId]?.historyReady;
+    if (isOpening) await loadLatest(engine, conversationId).catch(() => {});
+    // A service that can't look around a message still has the pages that lead there.
+    for (let page = 0; page < MOST_PAGES && !isShown(); page++) {
+      if (!engine.state.get().messages[conversationId]?.hasMore) break;
+      await loadOlder(engine, conversationId);
+    }
+    if (!isShown()) engine.notice("error", errorMessageOr(error, "That message is no longer available."));
+  }
+  return isShown();
+}
+
+/** The conversation's own timeline shows no replies of threads, and that of a forum no posts. */
+function threadOf({ state }: Engine, { id, conversationId, threadRootId }: LocalMessage): string | null {
+  return threadRootId ?? (state.get().conversations[conversationId]?.format === "forum" ? id : null);
+}
+
+async function showInThread(engine: Engine, message: LocalMessage): Promise<boolean> {
+  const { section } = parseRoute(window.location.pathname);
+  const threadRoot = threadOf(engine, message) ?? undefined;
+  navigateTo({ section, conversationId: message.conversationId, panel: "thread", threadRoot });
+  await announceOnceDrawn(engine, message.id);
+  return true;
+}
+
+/** Opens the conversation first. */
+export async function goToMessage(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+  const section = sectionOf(engine.state.get().conversations[conversationId]);
+  navigateTo({ section, conversationId });
+  const latest = Date.now() + LONGEST_OPENING_MS;
+  const isOpen = () => readingPlace(engine).conversationId === conversationId;
+  // The screen opens the conversation once it is drawn.
+  if (!(await comesTrue(engine, latest, isOpen))) return;
+  const page = await firstPage(engine, conversationId);
+  // The window shows the page a little later, and a jump in between would overtake that.
+  if (page) await comesTrue(engine, latest, () => !isOpen() || readingPlace(engine).isReady);
+  if (isOpen()) await jumpToMessage(engine, conversationId, messageId);
+}

@@ -1,0 +1,91 @@
+import { screen, waitFor } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, it, vi } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { makeConversation, makeOrg } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import type { PermissionOverwrite } from "../permissions/overwrites-api";
+import { serverWith } from "../testing/server";
+import { DEFAULT_CHANNEL_OPTIONS } from "./channels-api";
+import { CreateChannelDialog } from "./create-channel-dialog";
+import { EditChannelDialog } from "./edit-channel-dialog";
+
+const server = serverWith("community-channels", "community-permissions");
+const role = { id: "r1", name: "Gardeners", permissions: [], rev: 1 };
+const roles = {
+  catalog: [],
+  roles: [role],
+  me: { base: "OWNER", permissions: [], canManage: true, canAssign: true, canDelegate: true },
+};
+const overwritesAnswer = (overwrites: PermissionOverwrite[]) => ({
+  overwrites,
+  capabilities: [{ key: "channels.view", label: "See channels", description: null }],
+  roles: [{ id: "r1", name: "Gardeners", color: null }],
+  canManage: true,
+});
+const DOWN = new ApiError(503, "down", "The server had a problem.");
+const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
+
+it("closes a channel that was made, and doesn't make another one, when it is asked to finish", async () => {
+  const onClose = vi.fn();
+  const channel = makeConversation("c1", { type: "CHANNEL", name: "shed", orgId: "o1" });
+  const saves = [DOWN, overwritesAnswer([]), DOWN, overwritesAnswer([])];
+  const engine = await renderSignedIn(
+    <CreateChannelDialog orgId="o1" categories={[]} canCreateTop onClose={onClose} />,
+    {
+      state: { server, orgs: [makeOrg("o1")] },
+      answers: {
+        "GET /v1/orgs/o1/roles": roles,
+        "POST /v1/orgs/o1/channels": { channel },
+        "PUT /v1/conversations/c1/overwrites": () => saves.shift(),
+      },
+    },
+  );
+  await userEvent.type(screen.getByLabelText("Name"), "#shed");
+  await userEvent.click(screen.getByRole("switch", { name: "Private channel" }));
+  await userEvent.click(await screen.findByRole("button", { name: "@Gardeners" }));
+  await press("Create channel");
+  expect((await screen.findByRole("alert")).textContent).toContain(
+    "everyone in the community can still see it",
+  );
+  await press("Create channel");
+  await waitFor(() => expect(screen.getByRole("alert").textContent).toContain("can't see it yet"));
+  expect(onClose).not.toHaveBeenCalled();
+  await press("Create channel");
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+
+  const sent = engine.requests.filter(({ route }) => !route.startsWith("GET"));
+  const close = { subject: "everyone", allow: [], deny: ["channels.view"] };
+  const letIn = { subject: "r1", allow: ["channels.view"], deny: [] };
+  expect(sent.map(({ body }) => body)).toEqual([
+    expect.objectContaining({ name: "shed", kind: "PUBLIC", autoJoin: true }),
+    close,
+    close,
+    letIn,
+    letIn,
+  ]);
+});
+
+it("sends only what was changed, so that what somebody else has saved since stays", async () => {
+  const onClose = vi.fn();
+  const options = { ...DEFAULT_CHANNEL_OPTIONS, speakerIds: [], posterRoleIds: ["r1"] };
+  const channel = makeConversation("c1", {
+    type: "CHANNEL",
+    name: "shed",
+    topic: "Tools",
+    orgId: "o1",
+    options,
+  });
+  const engine = await renderSignedIn(<EditChannelDialog channel={channel} onClose={onClose} />, {
+    state: { server, orgs: [makeOrg("o1")] },
+    answers: { "GET /v1/orgs/o1/roles": roles, "PATCH /v1/conversations/c1": { conversation: channel } },
+  });
+  await userEvent.type(screen.getByLabelText("Name"), "s");
+  await userEvent.click(screen.getByRole("switch", { name: "Read-only" }));
+  // It was in the channel's record, but counted for nothing until now.
+  await userEvent.click(await screen.findByRole("button", { name: "@Gardeners", pressed: true }));
+  await press("Save");
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  const sent = engine.requests.find(({ route }) => route.startsWith("PATCH"));
+  expect(sent?.body).toEqual({ name: "sheds", readOnly: true, posterRoleIds: [] });
+});

@@ -1,0 +1,225 @@
+/** A community's channels as its panel shows them: by category, with what the user has put aside left out. */
+import { compareStrings } from "../../application/lists/conversation-lists";
+import { effectiveNotifyLevel } from "../../application/preferences/workspace-prefs";
+import type { Conversation } from "../../application/records/conversations";
+import type { AppState, CategoryRecord } from "../../application/state/app-state";
+
+export interface ChannelRow
+  extends Pick<
+    Conversation,
+    | "id"
+    | "categoryId"
+    | "categoryName"
+    | "categoryPosition"
+    | "position"
+    | "kind"
+    | "voice"
+    | "format"
+    | "topic"
+    | "canManage"
+    | "archived"
+  > {
+  name: string;
+  joined: boolean;
+  unread: number;
+  mentions: number;
+  muted: boolean;
+  liveCall: boolean;
+}
+
+export function makeChannelRow(
+  channel: Conversation,
+  joined: boolean,
+  unread: number,
+  mentions: number,
+  muted: boolean,
+  liveCall: boolean,
+): ChannelRow {
+  const { id, categoryId, categoryName, categoryPosition, position } = channel;
+  const { kind, voice, format, topic, canManage, archived } = channel;
+  const place = { categoryId, categoryName, categoryPosition, position };
+  const name = channel.name || "channel";
+  const own = { joined, unread, mentions, muted, liveCall };
+  return { id, name, ...place, kind, voice, format, topic, ...own, canManage, archived };
+}
+
+/** The channels that the user is in, then those that they could join. */
+export function listCommunityChannelRows(state: AppState, orgId: string): ChannelRow[] {
+  const prefs = state.nav[orgId];
+  const now = Date.now();
+  const joined = Object.values(state.conversations)
+    .filter(
+      (channel) =>
+        channel.type === "CHANNEL" &&
+        channel.orgId === orgId &&
+        channel.joined &&
+        !channel.archived &&
+        !state.local[channel.id]?.archivedAt,
+    )
+    .map((channel) => {
+      const { unread = 0, mentions = 0 } = state.local[channel.id] ?? {};
+      const muted = effectiveNotifyLevel(prefs, channel.id, channel.categoryId, now) === "none";
+      const isLive = channel.id in state.calls || channel.activeCall !== null;
+      return makeChannelRow(channel, true, unread, mentions, muted, isLive);
+    });
+  const known = new Set(joined.map(({ id }) => id));
+  const others = (state.communities[orgId]?.channels ?? [])
+    .filter(({ id, joined: isJoined, archived }) => !isJoined && !archived && !known.has(id))
+    .map((channel) => makeChannelRow(channel, false, 0, 0, false, channel.activeCall !== null));
+  return [...joined, ...others];
+}
+
+export function getCommunityCategories(state: AppState, orgId: string | null): readonly CategoryRecord[] {
+  return (orgId && state.communities[orgId]?.categories) || [];
+}
+
+export interface ChannelGroup {
+  key: string;
+  /** Null for the channels without a category, like the title. */
+  categoryId: string | null;
+  title: string | null;
+  channels: ChannelRow[];
+}
+
+export function categoryKey(categoryId: string | null): string {
+  return `category:${categoryId || "none"}`;
+}
+
+export function lowerOrEmpty(text: string | null | undefined): string {
+  return (text ?? "").toLowerCase();
+}
+
+type Category = Pick<CategoryRecord, "id" | "name" | "position">;
+
+/** With `keepEmpty`, categories without channels are there too, for those who could fill them. */
+export function buildChannelTree(
+  rows: readonly ChannelRow[],
+  categories: readonly Category[],
+  keepEmpty: boolean,
+): ChannelGroup[] {
+  const places = new Map(orderCategories(rows, categories).map(({ id }, place) => [id, place]));
+  const byCategory = new Map<string | null, ChannelRow[]>();
+  if (keepEmpty) for (const { id } of categories) byCategory.set(id, []);
+  for (const row of rows) {
+    const id = row.categoryId || null;
+    byCategory.set(id, [...(byCategory.get(id) ?? []), row]);
+  }
+  const groups = [...byCategory].map(([categoryId, channels]): ChannelGroup => {
+    const name = categories.find(({ id }) => id === categoryId)?.name ?? channels[0]?.categoryName ?? "";
+    const title = categoryId === null ? null : name;
+    return { key: categoryKey(categoryId), categoryId, title, channels: channels.sort(byPlace) };
+  });
+  const placeOf = ({ categoryId }: ChannelGroup) =>
+    categoryId === null ? -1 : (places.get(categoryId) ?? places.size);
+  return groups.sort(
+    (one, other) =>
+      placeOf(one) - placeOf(other) ||
+      compareStrings(lowerOrEmpty(one.title), lowerOrEmpty(other.title)) ||
+      compareStrings(one.categoryId ?? "", other.categoryId ?? ""),
+  );
+}
+
+/** Channels may name categories that the list lacks. */
+function orderCategories(rows: readonly ChannelRow[], categories: readonly Category[]): Category[] {
+  const known = new Map(categories.map((category) => [category.id, category]));
+  for (const { categoryId, categoryName, categoryPosition } of rows) {
+    if (!categoryId || categoryPosition === null || known.has(categoryId)) continue;
+    known.set(categoryId, { id: categoryId, name: categoryName ?? "", position: categoryPosition });
+  }
+  return [...known.values()].sort(byPlace);
+}
+
+function byPlace(one: Category, other: Category): number {
+  return (
+    one.position - other.position ||
+    compareStrings(lowerOrEmpty(one.name), lowerOrEmpty(other.name)) ||
+    compareStrings(one.id, other.id)
+  );
+}
+
+export interface ChannelFilter {
+  /** Shown elsewhere, among the starred or in a section of the user's own. */
+  placed: ReadonlySet<string>;
+  keepEmpty: boolean;
+  /** The keys of the collapsed groups. */
+  collapsed: ReadonlySet<string>;
+  selectedId: string | null;
+  hideMuted: boolean;
+  unreadOnly: boolean;
+  hidden: ReadonlySet<string>;
+}
+
+export interface FilteredChannelGroup extends ChannelGroup {
+  shown: ChannelRow[];
+  collapsed: boolean;
+  unreadChannels: number;
+}
+
+/** What is new or open shows however much the user has put away. */
+export function filterChannelGroups(
+  rows: readonly ChannelRow[],
+  categories: readonly Category[],
+  filter: ChannelFilter,
+): FilteredChannelGroup[] {
+  const { placed, keepEmpty, selectedId, hideMuted, unreadOnly, hidden } = filter;
+  const tree = buildChannelTree(
+    rows.filter(({ id }) => !placed.has(id)),
+    categories,
+    keepEmpty,
+  );
+  return tree
+    .map((group) => {
+      const collapsed = filter.collapsed.has(group.key);
+      const isShown = (row: ChannelRow) => {
+        const isOpen = row.id === selectedId;
+        const isNew = hasUnreadOrMentions(row);
+        if (hideMuted && row.muted && row.mentions === 0) return false;
+        if ((unreadOnly || collapsed) && !isNew && !isOpen) return false;
+        return !hidden.has(row.id) || row.mentions > 0 || isOpen;
+      };
+      const unreadChannels = group.channels.filter(({ unread, muted }) => unread > 0 && !muted).length;
+      return { ...group, collapsed, shown: group.channels.filter(isShown), unreadChannels };
+    })
+    .filter(({ shown, collapsed, channels }) => {
+      if (shown.length > 0) return true;
+      return !unreadOnly && (collapsed || (keepEmpty && channels.length === 0));
+    });
+}
+
+export function hasUnreadOrMentions({ unread, mentions }: Pick<ChannelRow, "unread" | "mentions">): boolean {
+  return unread > 0 || mentions > 0;
+}
+
+export function unreadJoinedChannelIds(rows: readonly ChannelRow[]): string[] {
+  return rows.filter((row) => row.joined && hasUnreadOrMentions(row)).map(({ id }) => id);
+}
+
+export function allJoinedMuted(rows: readonly ChannelRow[]): boolean {
+  const joined = rows.filter((row) => row.joined);
+  return joined.length > 0 && joined.every(({ muted }) => muted);
+}
+
+export function channelsToToggleMute(rows: readonly ChannelRow[], muted: boolean): string[] {
+  return rows.filter((row) => row.joined && row.muted !== muted).map(({ id }) => id);
+}
+
+/** Beyond the list's ends nothing moves. */
+export function moveByOffset<Item>(items: readonly Item[], item: Item, offset: number): Item[] {
+  const from = items.indexOf(item);
+  const to = from + offset;
+  if (from < 0 || to < 0 || to >= items.length) return [...items];
+  return items.toSpliced(from, 1).toSpliced(to, 0, item);
+}
+
+/** The form in which the service takes the order of a category's channels. */
+export function categoryPositions(categoryId: string | null, ids: readonly string[]) {
+  return ids.map((id, position) => ({ id, categoryId, position }));
+}
+
+export function moveChannelToCategoryEnd(
+  channelId: string,
+  categoryId: string | null,
+  ids: readonly string[],
+) {
+  return categoryPositions(categoryId, [...ids.filter((id) => id !== channelId), channelId]);
+}

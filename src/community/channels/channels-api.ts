@@ -1,0 +1,170 @@
+/** Making, changing, ordering and deleting the channels and categories of a community. */
+import * as v from "valibot";
+import { ApiError } from "../../application/api/api";
+import { requestToJoin } from "../../application/api/conversation-api";
+import { path } from "../../application/api/path";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import type { Engine } from "../../application/engine/engine";
+import { navigateTo, parseRoute } from "../../application/navigation/routes";
+import { type ChannelOptions, Conversation, type ForumTag } from "../../application/records/conversations";
+import { integer, record } from "../../application/records/reading";
+import { reloadCommunityChannels } from "./channel-lists";
+
+const ConversationAnswer = record({ conversation: Conversation });
+const ChannelAnswer = record({ channel: Conversation });
+const LayoutAnswer = record({ removed: v.optional(integer, 0) });
+
+export interface PostingOptions extends Omit<ChannelOptions, "speakerIds"> {
+  slowmodeSec: number;
+}
+
+export const DEFAULT_CHANNEL_OPTIONS: PostingOptions = {
+  textOnly: false,
+  noGifs: false,
+  readOnly: false,
+  posterRoleIds: [],
+  stage: false,
+  slowmodeSec: 0,
+};
+
+/** Whoever changed something sees it in every list at once. */
+async function showChange(engine: Engine, orgId: string | null): Promise<void> {
+  await Promise.all([refreshAfterChange(engine), orgId && reloadCommunityChannels(engine, orgId)]);
+}
+
+export interface NewChannel {
+  name: string;
+  topic: string;
+  kind: "PUBLIC" | "PRIVATE" | "ANNOUNCEMENT";
+  voice: boolean;
+  format?: "text" | "forum";
+  categoryId?: string | null;
+  /** Whose channel it is: the whole community's unless it says otherwise. */
+  scope?: "ORG" | "BRANCH" | "TEAM";
+  scopeId?: string | null;
+  options?: Partial<PostingOptions>;
+}
+
+/** `requestId` stays the same while one channel is being tried for. */
+export async function createCommunityChannel(
+  engine: Engine,
+  orgId: string,
+  form: NewChannel,
+  requestId: string,
+): Promise<Conversation> {
+  const { name, topic, kind, voice, format, categoryId, scope = "ORG", scopeId, options } = form;
+  const body = {
+    name: name.trim(),
+    topic: topic.trim() || null,
+    scope,
+    scopeId,
+    kind,
+    ...(voice && { voice }),
+    format,
+    categoryId,
+    ...(kind === "PUBLIC" && { autoJoin: true }),
+    ...options,
+    requestId,
+  };
+  const { channel } = await engine.api.json("POST", path`/v1/orgs/${orgId}/channels`, ChannelAnswer, {
+    body,
+  });
+  await showChange(engine, orgId);
+  return channel;
+}
+
+export interface ChannelChanges extends Partial<PostingOptions> {
+  name?: string;
+  topic?: string | null;
+  kind?: NewChannel["kind"];
+  format?: NewChannel["format"];
+  /** New tags come without an id. */
+  forumTags?: readonly (Pick<ForumTag, "name"> & Partial<ForumTag>)[];
+  guidelines?: string | null;
+  archived?: boolean;
+}
+
+export async function updateChannel(
+  engine: Engine,
+  channelId: string,
+  changes: ChannelChanges,
+): Promise<Conversation> {
+  const place = path`/v1/conversations/${channelId}`;
+  const { conversation } = await engine.api.json("PATCH", place, ConversationAnswer, { body: changes });
+  await showChange(engine, conversation.orgId);
+  return conversation;
+}
+
+export async function deleteChannel(
+  engine: Engine,
+  orgId: string,
+  channelId: string,
+  confirmName: string,
+): Promise<void> {
+  const place = path`/v1/conversations/${channelId}`;
+  await engine.api.call("DELETE", place, { body: { confirmName } }).catch(acceptGone);
+  // In one step, so that nobody is told that the channel they are in has gone.
+  if (parseRoute(location.pathname).conversationId === channelId) navigateTo({ section: "home" }, true);
+  engine.state.update((state) => {
+    const { [channelId]: _, ...conversations } = state.conversations;
+    return { ...state, conversations };
+  });
+  await showChange(engine, orgId);
+}
+
+/** The answer to an earlier attempt was lost, or somebody else was faster. */
+export function acceptGone(error: unknown): void {
+  if (!(error instanceof ApiError) || error.status !== 404) throw error;
+}
+
+export async function joinCommunityChannel(engine: Engine, orgId: string, channelId: string): Promise<void> {
+  await requestToJoin(engine, channelId);
+  await showChange(engine, orgId);
+}
+
+export interface ChannelPlace {
+  id: string;
+  categoryId: string | null;
+  position: number;
+}
+
+/** Answers how many people lost a channel that moved, because fewer may see its new category. */
+export async function saveCommunityLayout(
+  engine: Engine,
+  orgId: string,
+  layout: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
+): Promise<number> {
+  const body = { categories: [], channels: [], ...layout };
+  const place = path`/v1/orgs/${orgId}/layout`;
+  const { removed } = await engine.api.json("PUT", place, LayoutAnswer, { body });
+  await showChange(engine, orgId);
+  return removed;
+}
+
+/** `requestId` stays the same while one category is being tried for. */
+export async function createCategory(
+  engine: Engine,
+  orgId: string,
+  name: string,
+  requestId: string,
+): Promise<void> {
+  const body = { name: name.trim(), requestId };
+  await engine.api.call("POST", path`/v1/orgs/${orgId}/categories`, { body });
+  await showChange(engine, orgId);
+}
+
+export async function renameCategory(
+  engine: Engine,
+  orgId: string,
+  categoryId: string,
+  name: string,
+): Promise<void> {
+  await engine.api.call("PATCH", path`/v1/categories/${categoryId}`, { body: { name: name.trim() } });
+  await showChange(engine, orgId);
+}
+
+/** Its channels stay, without a category. */
+export async function deleteCategory(engine: Engine, orgId: string, categoryId: string): Promise<void> {
+  await engine.api.call("DELETE", path`/v1/categories/${categoryId}`);
+  await showChange(engine, orgId);
+}

@@ -1,0 +1,186 @@
+import { useState } from "react";
+import { navigateTo } from "../../application/navigation/routes";
+import { describeWith, ReadableError } from "../../application/readable-error";
+import type { Conversation } from "../../application/records/conversations";
+import type { CategoryRecord } from "../../application/state/app-state";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ChoiceCards } from "../../application/ui/choice-cards";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { TextField } from "../../application/ui/forms";
+import { SelectField } from "../../application/ui/select-field";
+import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
+import { newRequestId } from "../org-api";
+import { channelViewOverrideFor, EVERYONE, everyoneViewOverride } from "../permissions/overwrites";
+import { type Override, saveOverwrite } from "../permissions/overwrites-api";
+import { useActiveRoleChoices } from "../roles/roles-api";
+import { CHANNEL_TYPES, type ChannelChoice, channelKindFields } from "./channel-kinds";
+import { cleanChannelName } from "./channel-name";
+import { createCommunityChannel, DEFAULT_CHANNEL_OPTIONS, type PostingOptions } from "./channels-api";
+import { PostingOptionsFields, RoleChips, RolePicker } from "./posting-options";
+
+const describe = describeWith("Couldn't create the channel.");
+
+interface CreateChannelDialogProps {
+  orgId: string;
+  categories: readonly CategoryRecord[];
+  /** The category that the dialog was opened at. */
+  categoryId?: string | null;
+  /** The user may also make channels outside of all categories. */
+  canCreateTop: boolean;
+  onClose: () => void;
+}
+
+/** A channel that is there, but not yet closed to those who aren't meant to see it. */
+interface HalfMade {
+  channel: Conversation;
+  missing: readonly Override[];
+}
+
+export function CreateChannelDialog({ orgId, canCreateTop, onClose, ...props }: CreateChannelDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describe);
+  const withRoles = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions);
+  const withSlowMode = useServerFeature("slowmode");
+  const roles = useActiveRoleChoices(orgId, withRoles);
+  const [requestId] = useState(newRequestId);
+  const places = placesFor(props.categories, canCreateTop);
+  const [categoryId, setCategoryId] = useState(props.categoryId ?? places[0]?.value ?? NO_CATEGORY);
+  const [type, setType] = useState<ChannelChoice>("text");
+  const [name, setName] = useState("");
+  const [topic, setTopic] = useState("");
+  const [isPrivate, setPrivate] = useState(false);
+  const [viewers, setViewers] = useState<string[]>([]);
+  const [options, setOptions] = useState(DEFAULT_CHANNEL_OPTIONS);
+  const [halfMade, setHalfMade] = useState<HalfMade | null>(null);
+
+  const category = props.categories.find(({ id }) => id === categoryId);
+  const mayBePrivate = type !== "announcement";
+  const isForRoles = withRoles && mayBePrivate && isPrivate && viewers.length > 0;
+  const title = cleanChannelName(name);
+
+  const make = async (): Promise<HalfMade> => {
+    const channel = await createCommunityChannel(
+      engine,
+      orgId,
+      {
+        name: title,
+        topic,
+        categoryId: categoryId || null,
+        // Roles are kept out of what is open to all, and let into it again one by one.
+        ...channelKindFields(type, isPrivate && !isForRoles),
+        options: withRoles ? chosenOptions(type, options, withSlowMode) : {},
+      },
+      requestId,
+    );
+    const missing = viewers.map((roleId) => channelViewOverrideFor([], roleId, true));
+    return { channel, missing: isForRoles ? [everyoneViewOverride([], true), ...missing] : [] };
+  };
+
+  const create = async () => {
+    const { channel, missing } = halfMade ?? (await make());
+    for (const [index, override] of missing.entries()) {
+      try {
+        await saveOverwrite(engine, orgId, { type: "channel", id: channel.id }, override);
+      } catch (error) {
+        const rest = missing.slice(index);
+        setHalfMade({ channel, missing: rest });
+        throw new ReadableError(`${describe(error)} ${stillOpenText(channel, rest)}`);
+      }
+    }
+    onClose();
+    navigateTo({ section: "home", conversationId: channel.id });
+  };
+
+  return (
+    <FormDialog
+      title={category ? `Create channel in ${category.name}` : "Create channel"}
+      wide
+      submit={{ label: "Create channel", busyLabel: "Creating…" }}
+      action={action}
+      onSubmit={() => action.submit(title ? null : "Give the channel a name.", create)}
+      onClose={onClose}
+    >
+      <fieldset className="forms-step" disabled={halfMade !== null}>
+        <ChoiceCards label="Channel type" choices={CHANNEL_TYPES} chosen={type} onChoose={setType} />
+        <TextField
+          label="Name"
+          value={name}
+          onValue={setName}
+          maxLength={60}
+          placeholder={type === "voice" ? "Gaming Lounge" : "new-channel"}
+          autoComplete="off"
+          data-autofocus
+        />
+        <TextField label="Topic (optional)" value={topic} onValue={setTopic} maxLength={500} />
+        {places.length > 0 && (
+          <SelectField label="Category" value={categoryId} options={places} onValue={setCategoryId} />
+        )}
+        {mayBePrivate && (
+          <SettingsCard>
+            <SwitchSetting
+              title="Private channel"
+              hint={withRoles ? PRIVATE_FOR_ROLES : PRIVATE_FOR_PEOPLE}
+              on={isPrivate}
+              onChange={setPrivate}
+            />
+            {withRoles && isPrivate && (
+              <RolePicker title="Who can access this channel?">
+                <RoleChips
+                  label="Who can access this channel"
+                  roles={roles}
+                  picked={viewers}
+                  onChange={setViewers}
+                />
+              </RolePicker>
+            )}
+          </SettingsCard>
+        )}
+        {withRoles && (type === "text" || type === "voice") && (
+          <PostingOptionsFields
+            value={options}
+            onChange={setOptions}
+            voice={type === "voice"}
+            roles={roles}
+            withSlowMode={withSlowMode}
+          />
+        )}
+      </fieldset>
+    </FormDialog>
+  );
+}
+
+const PRIVATE_FOR_ROLES = "Only the roles you pick can see it. Owners and community managers always can.";
+const PRIVATE_FOR_PEOPLE =
+  "Only the people you add can see it. Category permissions never add anyone to a private channel.";
+
+const NO_CATEGORY = "";
+
+function placesFor(categories: readonly CategoryRecord[], canCreateTop: boolean) {
+  const offered = categories.filter(({ canCreateChannels }) => canCreateChannels);
+  const named = offered.map(({ id, name }) => ({ value: id, label: name }));
+  return canCreateTop ? [{ value: NO_CATEGORY, label: "No category" }, ...named] : named;
+}
+
+function chosenOptions(
+  type: ChannelChoice,
+  { stage, readOnly, posterRoleIds, slowmodeSec }: PostingOptions,
+  withSlowMode: boolean,
+): Partial<PostingOptions> {
+  if (type === "voice") return { stage };
+  if (type !== "text") return {};
+  return {
+    readOnly,
+    posterRoleIds: readOnly ? posterRoleIds : [],
+    ...(withSlowMode && { slowmodeSec }),
+  };
+}
+
+function stillOpenText({ name }: Conversation, missing: readonly Override[]): string {
+  const isOpen = missing.some(({ subject }) => subject === EVERYONE);
+  const state = isOpen
+    ? "everyone in the community can still see it"
+    : "some of the roles you picked can't see it yet";
+  return `#${name} has been made, but ${state}. Press "Create channel" again to finish it.`;
+}

@@ -1,0 +1,265 @@
+import { X } from "lucide-react";
+import { type KeyboardEvent, useId, useState } from "react";
+import { describeWith } from "../../application/readable-error";
+import type { Conversation, ForumTag } from "../../application/records/conversations";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { keepUnchanged } from "../../application/state/unchanged";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
+import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { Tabs } from "../../application/ui/tabs";
+import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
+import { OverwritesEditor } from "../permissions/overwrites-editor";
+import { useActiveRoleChoices } from "../roles/roles-api";
+import { cleanChannelName } from "./channel-name";
+import { type ChannelChanges, DEFAULT_CHANNEL_OPTIONS, updateChannel } from "./channels-api";
+import { PostingOptionsFields, SlowModeField } from "./posting-options";
+import "./edit-channel-dialog.css";
+
+const describe = describeWith("Couldn't save the channel.");
+
+interface EditChannelDialogProps {
+  channel: Conversation;
+  onClose: () => void;
+}
+
+export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) {
+  const { id, orgId, name } = channel;
+  const formId = useId();
+  const action = useAction(describe);
+  const withPermissions = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions) && orgId !== null;
+  const [tab, setTab] = useState<"overview" | "permissions">("overview");
+  const footer = (
+    <>
+      <button type="button" className="button secondary" onClick={onClose}>
+        Cancel
+      </button>
+      <button type="submit" form={formId} className="button" disabled={action.busy}>
+        {action.busy ? "Saving…" : "Save"}
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog
+      title={`Edit #${name || "channel"}`}
+      wide
+      onClose={onClose}
+      footer={tab === "overview" ? footer : undefined}
+    >
+      <div className="forms-step">
+        {withPermissions && (
+          <Tabs
+            label="Channel settings"
+            tabs={[
+              { id: "overview", label: "Overview" },
+              { id: "permissions", label: "Permissions" },
+            ]}
+            chosen={tab}
+            onChoose={setTab}
+          />
+        )}
+        {/* Hidden, not gone: what was changed here is still here after a look at the permissions. */}
+        <div hidden={tab !== "overview"}>
+          <OverviewForm {...{ channel, formId, action, withPermissions, onClose }} />
+        </div>
+        {tab === "permissions" && orgId !== null && (
+          <OverwritesEditor orgId={orgId} target={{ type: "channel", id }} />
+        )}
+      </div>
+    </ModalDialog>
+  );
+}
+
+interface OverviewFormProps extends EditChannelDialogProps {
+  formId: string;
+  action: ReturnType<typeof useAction>;
+  withPermissions: boolean;
+}
+
+type Tag = Pick<ForumTag, "name"> & Partial<ForumTag>;
+
+function OverviewForm({ channel, formId, action, withPermissions, onClose }: OverviewFormProps) {
+  const engine = useEngine();
+  const { voice } = channel;
+  const withSlowMode = useServerFeature("slowmode") && !voice;
+  const mayBeForum = useServerFeature("community-channels") && !voice;
+  const withTags = useServerFeature("forum-tags");
+  const withGuidelines = useServerFeature("forum-guidelines");
+  const roles = useActiveRoleChoices(channel.orgId, withPermissions);
+
+  const [name, setName] = useState(channel.name ?? "");
+  const [topic, setTopic] = useState(channel.topic ?? "");
+  const [slowmodeSec, setSlowmode] = useState(channel.slowmodeSec);
+  const [options, setOptions] = useState({ ...DEFAULT_CHANNEL_OPTIONS, ...channel.options });
+  const [isForum, setForum] = useState(channel.format === "forum");
+  const [tags, setTags] = useState<readonly Tag[]>(channel.forumTags);
+  const [guidelines, setGuidelines] = useState(channel.guidelines ?? "");
+  const hasPostingOptions = voice || (!isForum && channel.kind !== "ANNOUNCEMENT");
+
+  const { stage, textOnly, noGifs, readOnly, posterRoleIds } = options;
+  const fields: ChannelChanges = {
+    name: cleanChannelName(name),
+    topic: topic.trim() || null,
+    slowmodeSec,
+    format: isForum ? "forum" : "text",
+    forumTags: tags,
+    guidelines: guidelines.trim() || null,
+    stage,
+    textOnly,
+    noGifs,
+    readOnly,
+    posterRoleIds: readOnly ? posterRoleIds : [],
+  };
+  const [opened] = useState({ ...fields, posterRoleIds });
+  const save = async () => {
+    const changes = changedFields(opened, fields);
+    if (Object.keys(changes).length > 0) await updateChannel(engine, channel.id, changes);
+    onClose();
+  };
+  return (
+    <form
+      id={formId}
+      className="forms-step"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        action.submit(cleanChannelName(name) ? null : "A channel needs a name.", save);
+      }}
+    >
+      <ErrorBanner text={action.error} />
+      <TextField
+        label="Name"
+        value={name}
+        onValue={setName}
+        maxLength={60}
+        autoComplete="off"
+        data-autofocus
+      />
+      <TextArea label="Topic" value={topic} onValue={setTopic} maxLength={500} rows={2} />
+      {withSlowMode && (
+        <SlowModeField
+          value={slowmodeSec}
+          onValue={setSlowmode}
+          hint="How long each member waits between messages. People who manage the channel aren't slowed down."
+        />
+      )}
+      {withPermissions && hasPostingOptions && (
+        <PostingOptionsFields value={options} onChange={setOptions} voice={voice} roles={roles} full />
+      )}
+      {mayBeForum && (
+        <SettingsCard>
+          <SwitchSetting
+            title="Forum"
+            hint="Posts with a title, each with its own replies. Messages already here stay."
+            on={isForum}
+            onChange={setForum}
+          />
+        </SettingsCard>
+      )}
+      {mayBeForum && isForum && withTags && <TagsField tags={tags} onChange={setTags} />}
+      {mayBeForum && isForum && withGuidelines && (
+        <TextArea
+          label="Post guidelines"
+          hint="Shown at the top of the forum and to everyone writing a post."
+          value={guidelines}
+          onValue={setGuidelines}
+          maxLength={2000}
+          rows={4}
+        />
+      )}
+    </form>
+  );
+}
+
+/** What was left as it was isn't sent: somebody else may have changed it since. */
+function changedFields(opened: ChannelChanges, fields: ChannelChanges): ChannelChanges {
+  const before: Readonly<Record<string, unknown>> = { ...opened };
+  const changed = Object.entries(keepUnchanged(opened, fields)).filter(
+    ([key, value]) => value !== before[key],
+  );
+  return Object.fromEntries(changed);
+}
+
+interface TextAreaProps {
+  label: string;
+  hint?: string;
+  value: string;
+  onValue: (value: string) => void;
+  maxLength: number;
+  rows: number;
+}
+
+function TextArea({ label, hint, value, onValue, ...area }: TextAreaProps) {
+  const id = useId();
+  return (
+    <FormField id={id} label={label} hint={hint}>
+      <textarea
+        {...area}
+        id={id}
+        className="input edit-channel-dialog-text"
+        aria-describedby={hint && `${id}-hint`}
+        value={value}
+        onChange={(event) => onValue(event.target.value)}
+      />
+    </FormField>
+  );
+}
+
+const LONGEST_TAG = 20;
+const MOST_TAGS = 20;
+
+function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: readonly Tag[]) => void }) {
+  const id = useId();
+  const [typed, setTyped] = useState("");
+  const add = () => {
+    const name = typed.trim().slice(0, LONGEST_TAG);
+    const isKnown = tags.some((tag) => tag.name.toLowerCase() === name.toLowerCase());
+    if (name && !isKnown && tags.length < MOST_TAGS) onChange([...tags, { name }]);
+    setTyped("");
+  };
+  const addOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    add();
+  };
+  return (
+    <FormField id={id} label="Tags">
+      {tags.length > 0 && (
+        <div className="edit-channel-dialog-tags">
+          {tags.map((tag) => (
+            <span key={tag.name} className="chip">
+              <span dir="auto">{tag.name}</span>
+              <button
+                type="button"
+                aria-label={`Remove tag ${tag.name}`}
+                onClick={() => onChange(tags.filter((other) => other !== tag))}
+              >
+                <X size={12} aria-hidden />
+              </button>
+            </span>
+          ))}
+        </div>
+      )}
+      <div className="edit-channel-dialog-add">
+        <input
+          id={id}
+          className="input"
+          placeholder="Add a tag"
+          maxLength={LONGEST_TAG}
+          value={typed}
+          onChange={(event) => setTyped(event.target.value)}
+          onKeyDown={addOnEnter}
+        />
+        <button
+          type="button"
+          className="button secondary"
+          disabled={!typed.trim() || tags.length >= MOST_TAGS}
+          onClick={add}
+        >
+          Add
+        </button>
+      </div>
+    </FormField>
+  );
+}

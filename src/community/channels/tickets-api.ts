@@ -1,0 +1,106 @@
+/** Tickets: a member's private channel with those who run the community. */
+import * as v from "valibot";
+import type { ApiOwner } from "../../application/api/api";
+import { path } from "../../application/api/path";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import type { Engine } from "../../application/engine/engine";
+import { integer, openRecord, orNull, record } from "../../application/records/reading";
+
+/** What another screen set on a panel goes back with it unchanged. */
+export const TicketPanel = openRecord({
+  id: v.string(),
+  name: v.string(),
+  postChannelId: orNull(v.string()),
+  categoryId: orNull(v.string()),
+  logChannelId: orNull(v.string()),
+  postedMessageId: orNull(v.string()),
+});
+export type TicketPanel = v.InferOutput<typeof TicketPanel>;
+
+export const TicketConfig = record({
+  enabled: v.boolean(),
+  maxOpenPerPerson: integer,
+  panels: v.array(TicketPanel),
+  panelLimit: v.optional(integer, 2),
+});
+export type TicketConfig = v.InferOutput<typeof TicketConfig>;
+
+const person = orNull(record({ id: v.string(), username: v.string(), displayName: v.string() }));
+
+export const TicketRecord = record({
+  channelId: v.string(),
+  number: integer,
+  name: v.string(),
+  panelId: orNull(v.string()),
+  panelName: orNull(v.string()),
+  opener: person,
+  about: v.string(),
+  openedAt: v.number(),
+  closedAt: orNull(v.number()),
+  closedBy: person,
+  /** The user is among those who answer it. */
+  joined: v.optional(v.boolean(), false),
+});
+export type TicketRecord = v.InferOutput<typeof TicketRecord>;
+
+const TicketAnswer = record({ ticket: TicketRecord });
+const TicketsAnswer = record({ tickets: v.array(TicketRecord) });
+const PostedPanel = record({ messageId: v.string(), channelId: v.string() });
+
+export function fetchTicketConfig({ api }: ApiOwner, orgId: string): Promise<TicketConfig> {
+  return api.json("GET", path`/v1/orgs/${orgId}/tickets/config`, TicketConfig);
+}
+
+export async function saveTicketConfig(
+  engine: Engine,
+  orgId: string,
+  config: Omit<TicketConfig, "panelLimit">,
+): Promise<TicketConfig> {
+  const place = path`/v1/orgs/${orgId}/tickets/config`;
+  const saved = await engine.api.json("PUT", place, TicketConfig, { body: config });
+  await refreshAfterChange(engine);
+  return saved;
+}
+
+export function postTicketPanel(
+  { api }: ApiOwner,
+  orgId: string,
+  panelId: string,
+): Promise<v.InferOutput<typeof PostedPanel>> {
+  return api.json("POST", path`/v1/orgs/${orgId}/tickets/panels/${panelId}/post`, PostedPanel);
+}
+
+export interface NewTicket {
+  panelId: string | null;
+  about: string;
+  notABugReport: boolean;
+}
+
+export async function openTicket(
+  engine: Engine,
+  orgId: string,
+  { panelId, about, notABugReport }: NewTicket,
+): Promise<TicketRecord> {
+  const body = { ...(panelId && { panelId }), about, notABugReport };
+  const { ticket } = await engine.api.json("POST", path`/v1/orgs/${orgId}/tickets`, TicketAnswer, { body });
+  await refreshAfterChange(engine);
+  return ticket;
+}
+
+export async function fetchTickets({ api }: ApiOwner, orgId: string): Promise<TicketRecord[]> {
+  return (await api.json("GET", path`/v1/orgs/${orgId}/tickets`, TicketsAnswer)).tickets;
+}
+
+export function joinTicket(engine: Engine, orgId: string, channelId: string): Promise<TicketRecord> {
+  return moveTicket(engine, path`/v1/orgs/${orgId}/tickets/${channelId}/join`);
+}
+
+export function closeTicket(engine: Engine, orgId: string, channelId: string): Promise<TicketRecord> {
+  return moveTicket(engine, path`/v1/orgs/${orgId}/tickets/${channelId}/close`);
+}
+
+async function moveTicket(engine: Engine, place: string): Promise<TicketRecord> {
+  const { ticket } = await engine.api.json("POST", place, TicketAnswer);
+  await refreshAfterChange(engine);
+  return ticket;
+}

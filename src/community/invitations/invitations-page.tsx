@@ -1,0 +1,286 @@
+/** The invitations of a community: making one, and the list of those that were made. */
+import { useState } from "react";
+import { buildInviteLink } from "../../application/navigation/links";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import type { AsyncData } from "../../application/ui/async-data";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { useOnlineData } from "../../application/ui/online-data";
+import { SelectField } from "../../application/ui/select-field";
+import { Card } from "../../application/ui/settings-pieces";
+import { formatListTime, formatTimeUntil } from "../../i18n/dates";
+import type { OrgDetail } from "../org-records";
+import { holdsPermission } from "../permissions/access";
+import { getRoleLabel, inviteRoleChoices } from "../roles/base-roles";
+import { fetchCommunityRoles } from "../roles/roles-api";
+import {
+  createInvite,
+  fetchInvites,
+  type InviteRecord,
+  type InviteTerms,
+  type NewInvite,
+  revokeInvite,
+} from "./invitations-api";
+import { InviteShareButtons } from "./invite-links";
+import { InviteQrCode } from "./invite-qr-code";
+import { INVITE_EXPIRY_OPTIONS, INVITE_MAX_USES_OPTIONS } from "./invite-terms";
+import "./invitations-page.css";
+
+export default function InvitationsPage({ detail }: { detail: OrgDetail }) {
+  const engine = useEngine();
+  const { canInvite } = detail.permissions;
+  // The detail is a new one after each change in the community, such as somebody's coming.
+  const invites = useOnlineData(() => fetchInvites(engine, detail.org.id), [engine, detail]);
+  return (
+    <div className="invitations-page">
+      {canInvite ? (
+        <InviteForm detail={detail} onCreated={invites.reload} />
+      ) : (
+        <Card
+          title="Invite people"
+          sub="Only owners, admins and branch or team managers can invite people."
+        />
+      )}
+      <Card title={managesInvites(detail) ? "All invitations" : "Your invitations"}>
+        <InviteList detail={detail} invites={invites} />
+      </Card>
+    </div>
+  );
+}
+
+function managesInvites({ permissions }: OrgDetail): boolean {
+  return permissions.canManageOrg || holdsPermission(permissions, "members.invites.manage");
+}
+
+interface InviteListProps {
+  detail: OrgDetail;
+  invites: AsyncData<InviteRecord[]>;
+}
+
+function InviteList({ detail, invites }: InviteListProps) {
+  const engine = useEngine();
+  const action = useAction();
+  const managesAll = managesInvites(detail);
+  const revoke = (id: string) =>
+    action.run(async () => {
+      await revokeInvite(engine, id);
+      invites.reload();
+    });
+  return (
+    <>
+      <ErrorBanner text={action.error ?? (invites.data && invites.error)} />
+      <Loaded from={invites}>
+        {(list) =>
+          list.length === 0 ? (
+            <p className="faint">No invitations yet.</p>
+          ) : (
+            <ul className="invitations-page-list">
+              {list.map((invite) => (
+                <li key={invite.id}>
+                  <span className="invitations-page-text">
+                    <strong dir="auto">{describeInvite(invite, detail)}</strong>
+                    <small>{describeUse(invite)}</small>
+                  </span>
+                  <span className={invite.status === "active" ? "tag live" : "tag"}>
+                    {STATUS_LABELS[invite.status] ?? invite.status}
+                  </span>
+                  {invite.status === "active" &&
+                    (managesAll || invite.createdBy === engine.device.userId) && (
+                      <button
+                        type="button"
+                        className="button secondary small"
+                        aria-label={`Revoke …${invite.hint}`}
+                        disabled={action.busy}
+                        onClick={() => revoke(invite.id)}
+                      >
+                        Revoke
+                      </button>
+                    )}
+                </li>
+              ))}
+            </ul>
+          )
+        }
+      </Loaded>
+    </>
+  );
+}
+
+const STATUS_LABELS: Readonly<Record<string, string>> = {
+  active: "Active",
+  revoked: "Revoked",
+  expired: "Expired",
+  used_up: "Used up",
+};
+
+function describeInvite(
+  { hint, role, teamId, branchId }: InviteRecord,
+  { teams, branches }: OrgDetail,
+): string {
+  const team = teams.find(({ id }) => id === teamId);
+  const branch = branches.find(({ id }) => id === branchId);
+  const scope = team ? ` · team ${team.name}` : branch ? ` · ${branch.name}` : "";
+  return `…${hint} · ${getRoleLabel(role)}${scope}`;
+}
+
+function describeUse(invite: InviteRecord): string {
+  const { uses, maxUses, createdByName, createdAt, expiresAt, status } = invite;
+  const counted = maxUses === null ? `${uses}` : `${uses}/${maxUses}`;
+  const end = status === "active" && expiresAt !== null ? ` · expires ${formatTimeUntil(expiresAt)}` : "";
+  return `${counted} used · made by ${createdByName ?? "someone"} ${formatListTime(createdAt)}${end}`;
+}
+
+const LONGEST_STAY = 365;
+const NO_ROLE = "";
+
+interface InviteFormProps {
+  detail: OrgDetail;
+  onCreated: () => void;
+}
+
+export function InviteForm({ detail, onCreated }: InviteFormProps) {
+  const engine = useEngine();
+  const action = useAction();
+  const { org, permissions } = detail;
+  const withChannels = useServerFeature("community-channels");
+  const withGuestEnd = useServerFeature("guest-expiry");
+  const targets = targetsOf(detail, withChannels);
+  const [role, setRole] = useState("MEMBER");
+  const [target, setTarget] = useState(targets[0]?.value);
+  const [roleId, setRoleId] = useState(NO_ROLE);
+  const [uses, setUses] = useState(1);
+  const [hours, setHours] = useState(72);
+  const [days, setDays] = useState("");
+  const [invite, setInvite] = useState<NewInvite | null>(null);
+  const mayGiveRoles = withChannels && permissions.canAssignRoles;
+  const given = useOnlineData(async () => {
+    if (!mayGiveRoles) return [];
+    const { roles } = await fetchCommunityRoles(engine, org.id);
+    return roles.filter(({ archived, canAssign }) => canAssign && !archived);
+  }, [engine, org.id, mayGiveRoles]);
+
+  const isGuest = role === "GUEST";
+  const mostDays = org.guestMaxDays ?? LONGEST_STAY;
+  const roles = inviteRoleChoices(permissions.canManageOrg ? org.myRole : null);
+  const make = async () => {
+    const [kind, id] = target?.split(":") ?? [];
+    const terms: InviteTerms = {
+      role,
+      branchId: (kind === "branch" && id) || null,
+      teamId: (kind === "team" && id) || null,
+      maxUses: uses,
+      expiresInHours: hours,
+      ...(roleId && !isGuest && { roleId }),
+      ...(isGuest && Number(days) > 0 && { guestDays: Math.min(Math.trunc(Number(days)), mostDays) }),
+    };
+    setInvite(await createInvite(engine, org.id, terms));
+    onCreated();
+  };
+  return (
+    <Card
+      title="Invite people"
+      sub="Share the code yourself, in person or over a channel you trust. Anyone with it can join until it's used up, expires or is revoked."
+    >
+      <form
+        className="forms-step"
+        onSubmit={(event) => {
+          event.preventDefault();
+          void action.run(make);
+        }}
+      >
+        <div className="invitations-page-fields">
+          <SelectField
+            label="Role"
+            value={role}
+            options={roles.map((value) => ({ value: String(value), label: getRoleLabel(value) }))}
+            onValue={setRole}
+          />
+          {!withChannels && target !== undefined && (
+            <SelectField label="Into" value={target} options={targets} onValue={setTarget} />
+          )}
+          {!isGuest && given.data !== null && given.data.length > 0 && (
+            <SelectField
+              label="Also give the role"
+              value={roleId}
+              options={[
+                { value: NO_ROLE, label: "No extra role" },
+                ...given.data.map(({ id, name }) => ({ value: id, label: name })),
+              ]}
+              onValue={setRoleId}
+            />
+          )}
+          <SelectField
+            label="Uses"
+            value={uses}
+            options={INVITE_MAX_USES_OPTIONS.map((count) => ({ value: count, label: usesText(count) }))}
+            onValue={setUses}
+          />
+          <SelectField
+            label="Expires after"
+            value={hours}
+            options={INVITE_EXPIRY_OPTIONS.map((option) => ({ value: option.hours, label: option.label }))}
+            onValue={setHours}
+          />
+          {isGuest && withGuestEnd && (
+            <TextField
+              label="Guest for (days)"
+              type="number"
+              min={1}
+              max={mostDays}
+              placeholder={org.guestMaxDays ? `at most ${org.guestMaxDays}` : "no end date"}
+              value={days}
+              onValue={setDays}
+            />
+          )}
+        </div>
+        {isGuest && !org.guestsAllowed && (
+          <p className="banner warning" role="status">
+            Guests are turned off for this community, so the server will refuse a guest invitation.
+          </p>
+        )}
+        <ErrorBanner text={action.error} />
+        <button
+          type="submit"
+          className="button invitations-page-make"
+          disabled={action.busy || targets.length === 0}
+        >
+          {action.busy ? "Making…" : "Make invitation"}
+        </button>
+      </form>
+      {invite && <MadeInvite invite={invite} />}
+    </Card>
+  );
+}
+
+function targetsOf({ permissions, branches, teams }: OrgDetail, withChannels: boolean) {
+  const { canManageOrg } = permissions;
+  const managed = <Place extends { canManage: boolean }>(places: readonly Place[]) =>
+    places.filter(({ canManage }) => canManageOrg || canManage);
+  return [
+    ...(canManageOrg || withChannels ? [{ value: "org", label: "The whole community" }] : []),
+    ...managed(branches).map(({ id, name }) => ({ value: `branch:${id}`, label: `Branch: ${name}` })),
+    ...managed(teams).map(({ id, name }) => ({ value: `team:${id}`, label: `Team: ${name}` })),
+  ];
+}
+
+function usesText(count: number): string {
+  return count === 1 ? "1 use" : `${count} uses`;
+}
+
+function MadeInvite({ invite }: { invite: NewInvite }) {
+  const { code, role, maxUses, expiresAt } = invite;
+  return (
+    <div className="invitations-page-made" role="status">
+      <InviteQrCode text={buildInviteLink(code)} size={132} label={`QR code for invitation ${code}`} />
+      <div>
+        <strong>{code}</strong>
+        <p className="faint">
+          {getRoleLabel(role)} · {usesText(maxUses)} · expires {formatTimeUntil(expiresAt)}. Shown once. Scan
+          the code with Vantro on a phone, or share the code.
+        </p>
+        <InviteShareButtons code={code} />
+      </div>
+    </div>
+  );
+}

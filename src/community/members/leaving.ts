@@ -1,0 +1,30 @@
+/** Leaving a community, and the place in it where the user is. */
+import { path } from "../../application/api/path";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { type Engine, engineMemory } from "../../application/engine/engine";
+import { navigateTo } from "../../application/navigation/routes";
+import { removeCommunity } from "../../application/state/state-changes";
+
+/** The communities that the user has asked to leave. */
+const leaving = engineMemory(() => new Set<string>());
+
+export async function leaveCommunity(engine: Engine, orgId: string): Promise<void> {
+  leaving(engine).add(orgId);
+  try {
+    await engine.api.call("DELETE", path`/v1/orgs/${orgId}/members/${engine.device.userId}`);
+    goHomeFrom(engine, orgId);
+  } finally {
+    leaving(engine).delete(orgId);
+  }
+  await refreshAfterChange(engine);
+}
+
+/**
+ * In one step with the end of its channels, so that nobody is told that the one they have just left isn't available. The
+ * service's frame may come before its answer: the first of them takes the user home.
+ */
+export function goHomeFrom(engine: Engine, orgId: string): void {
+  if (!leaving(engine).delete(orgId)) return;
+  navigateTo({ section: "home" }, true);
+  engine.state.update((state) => removeCommunity(state, orgId));
+}

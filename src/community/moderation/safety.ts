@@ -1,0 +1,153 @@
+/** How a community protects itself and its members: who may post, locks and pauses, guests, nicknames, stages. */
+import * as v from "valibot";
+import type { ApiOwner } from "../../application/api/api";
+import { path } from "../../application/api/path";
+import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import type { Engine } from "../../application/engine/engine";
+import type { OrgSafety } from "../../application/records/conversations";
+import { orNull, record } from "../../application/records/reading";
+
+/** The optional parts of the service behind these screens. */
+export const COMMUNITY_ADMIN_FEATURES = {
+  permissions: "community-permissions",
+  safety: "community-safety",
+  settings: "community-settings",
+} as const;
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+export interface LockDuration {
+  label: string;
+  /** The service's own word for it. */
+  duration: "15m" | "1h" | "8h" | "1d";
+  ms: number;
+}
+
+export const MENU_LOCK_DURATIONS: readonly LockDuration[] = [
+  { label: "15 minutes", duration: "15m", ms: 15 * MINUTE },
+  { label: "1 hour", duration: "1h", ms: HOUR },
+  { label: "8 hours", duration: "8h", ms: 8 * HOUR },
+  { label: "1 day", duration: "1d", ms: DAY },
+];
+
+export const COMMUNITY_LOCK_DURATIONS: readonly LockDuration[] = [
+  { label: "15 min", duration: "15m", ms: 15 * MINUTE },
+  { label: "1 hour", duration: "1h", ms: HOUR },
+  { label: "A day", duration: "1d", ms: DAY },
+];
+
+interface VerificationLevel {
+  level: OrgSafety["verificationLevel"];
+  label: string;
+  hint: string;
+}
+
+export const VERIFICATION_LEVELS: readonly VerificationLevel[] = [
+  { level: "none", label: "None", hint: "Anyone in the community can post." },
+  { level: "low", label: "Low", hint: "Their account needs a verified email." },
+  {
+    level: "medium",
+    label: "Medium",
+    hint: "Low, plus an account and a membership at least 5 minutes old.",
+  },
+  {
+    level: "high",
+    label: "High",
+    hint: "Low, plus an account 5 minutes old and a membership 10 minutes old.",
+  },
+];
+
+export const NEW_ACCOUNT_GATES: readonly { gate: OrgSafety["newAccountGate"]; label: string }[] = [
+  { gate: "off", label: "Off" },
+  { gate: "10m", label: "Younger than 10 minutes" },
+  { gate: "1h", label: "Younger than 1 hour" },
+  { gate: "1d", label: "Younger than 1 day" },
+  { gate: "7d", label: "Younger than 7 days" },
+];
+
+const SecuritySettings = record({
+  /** Until then nobody new joins. */
+  invitesPausedUntil: orNull(v.number()),
+  /** Until then members can't start to write to each other directly. */
+  dmsPausedUntil: orNull(v.number()),
+  activityAlerts: v.optional(v.boolean(), true),
+});
+export type SecuritySettings = v.InferOutput<typeof SecuritySettings>;
+
+export async function updateOrgSecurity(
+  engine: Engine,
+  orgId: string,
+  changes: Partial<SecuritySettings>,
+): Promise<SecuritySettings> {
+  const place = path`/v1/orgs/${orgId}/security`;
+  const saved = await engine.api.json("PUT", place, SecuritySettings, { body: changes });
+  await refreshAfterChange(engine);
+  return saved;
+}
+
+/** A lock also keeps members from posting; a pause only keeps new ones out. Null ends either. */
+export async function pauseOrLockCommunity(
+  engine: Engine,
+  orgId: string,
+  choice: LockDuration | null,
+  lock: boolean,
+): Promise<void> {
+  if (!lock) {
+    await updateOrgSecurity(engine, orgId, { invitesPausedUntil: choice && Date.now() + choice.ms });
+    return;
+  }
+  const body = { duration: choice?.duration ?? null };
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/lock`, { body });
+  await refreshAfterChange(engine);
+}
+
+export async function saveGuestPolicy(
+  engine: Engine,
+  orgId: string,
+  policy: { guestsAllowed: boolean; guestMaxDays: number | null },
+): Promise<void> {
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/guest-policy`, { body: policy });
+  await refreshAfterChange(engine);
+}
+
+const LONGEST_NICKNAME = 32;
+
+export function trimToNull(text: string): string | null {
+  return text.trim() || null;
+}
+
+/** What is wrong with a nickname; an empty one takes it away. */
+export function checkNickname(text: string): string | null {
+  return [...text.trim()].length > LONGEST_NICKNAME ? `Keep it to ${LONGEST_NICKNAME} characters.` : null;
+}
+
+export function nicknameOrName(name: string, nickname: string | null | undefined): string {
+  return nickname?.trim() ? nickname : name;
+}
+
+const NicknameAnswer = record({ nickname: orNull(v.string()) });
+
+export async function setMemberNickname(
+  { api }: ApiOwner,
+  orgId: string,
+  userId: string,
+  nickname: string | null,
+): Promise<string | null> {
+  const place = path`/v1/orgs/${orgId}/members/${userId}/nickname`;
+  return (await api.json("PUT", place, NicknameAnswer, { body: { nickname } })).nickname;
+}
+
+const StageAnswer = record({ speakerIds: v.array(v.string()) });
+
+/** Brings somebody up to speak, or back among the listeners; answers who speaks now. */
+export async function setStageSpeaker(
+  { api }: ApiOwner,
+  conversationId: string,
+  userId: string,
+  speaks: boolean,
+): Promise<string[]> {
+  const place = path`/v1/conversations/${conversationId}/stage/speakers/${userId}`;
+  return (await api.json(speaks ? "PUT" : "DELETE", place, StageAnswer)).speakerIds;
+}

@@ -1,0 +1,47 @@
+/** Roles that members give themselves by reacting to a message. */
+import * as v from "valibot";
+import type { ApiOwner } from "../../application/api/api";
+import { path } from "../../application/api/path";
+import { orNull, record } from "../../application/records/reading";
+
+const ReactionRole = record({
+  emoji: v.string(),
+  roleId: v.string(),
+  roleName: v.string(),
+  roleColor: orNull(v.string()),
+});
+
+export const ReactionRoleRecord = record({
+  messageId: v.string(),
+  channelId: v.string(),
+  reactionRoles: v.array(ReactionRole),
+  setBy: orNull(v.string()),
+  setAt: orNull(v.number()),
+});
+export type ReactionRoleRecord = v.InferOutput<typeof ReactionRoleRecord>;
+
+export interface ReactionRolePlace {
+  orgId: string;
+  channelId: string;
+  messageId: string;
+}
+
+function reactionRolesPath({ orgId, channelId, messageId }: ReactionRolePlace): string {
+  return path`/v1/orgs/${orgId}/channels/${channelId}/messages/${messageId}/reaction-roles`;
+}
+
+export function fetchReactionRoles({ api }: ApiOwner, place: ReactionRolePlace): Promise<ReactionRoleRecord> {
+  return api.json("GET", reactionRolesPath(place), ReactionRoleRecord);
+}
+
+export function saveReactionRoles(
+  { api }: ApiOwner,
+  place: ReactionRolePlace,
+  reactionRoles: readonly { emoji: string; roleId: string }[],
+): Promise<ReactionRoleRecord> {
+  return api.json("PUT", reactionRolesPath(place), ReactionRoleRecord, { body: { reactionRoles } });
+}
+
+export async function clearReactionRoles({ api }: ApiOwner, place: ReactionRolePlace): Promise<void> {
+  await api.call("DELETE", reactionRolesPath(place));
+}

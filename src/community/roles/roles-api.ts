@@ -1,0 +1,110 @@
+/** The roles of a community: who may do what, and who holds them. */
+import * as v from "valibot";
+import type { ApiOwner } from "../../application/api/api";
+import { path, withQuery } from "../../application/api/path";
+import { record } from "../../application/records/reading";
+import { useEngine } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import { EveryonePermissions, RoleExtras, RoleMemberEntry, RoleRecord, RolesAnswer } from "./role-records";
+
+const RoleAnswer = record({ role: RoleRecord });
+const EveryoneAnswer = record({ everyone: EveryonePermissions });
+const ExtrasAnswer = record({ extras: RoleExtras });
+const HoldersAnswer = record({ members: v.array(RoleMemberEntry) });
+
+export function fetchCommunityRoles(
+  { api }: ApiOwner,
+  orgId: string,
+  withArchived = false,
+): Promise<RolesAnswer> {
+  const query = { includeArchived: withArchived || null };
+  return api.json("GET", withQuery(path`/v1/orgs/${orgId}/roles`, query), RolesAnswer);
+}
+
+export interface RoleFields {
+  name: string;
+  description: string | null;
+  color: string | null;
+  permissions: readonly string[];
+  denies: readonly string[];
+  hoist?: boolean;
+}
+
+export async function createRole(
+  { api }: ApiOwner,
+  orgId: string,
+  fields: RoleFields & { template?: string },
+): Promise<RoleRecord> {
+  return (await api.json("POST", path`/v1/orgs/${orgId}/roles`, RoleAnswer, { body: fields })).role;
+}
+
+/** The service refuses a change that began before somebody else's. */
+export async function updateRole(
+  { api }: ApiOwner,
+  { id, rev }: Pick<RoleRecord, "id" | "rev">,
+  changes: Partial<RoleFields> & { archived?: boolean },
+): Promise<RoleRecord> {
+  const body = { baseRev: rev, ...changes };
+  return (await api.json("PATCH", path`/v1/roles/${id}`, RoleAnswer, { body })).role;
+}
+
+export async function deleteRole({ api }: ApiOwner, roleId: string): Promise<void> {
+  await api.call("DELETE", path`/v1/roles/${roleId}`);
+}
+
+export async function saveRoleExtras(
+  { api }: ApiOwner,
+  roleId: string,
+  extras: Partial<RoleExtras>,
+): Promise<RoleExtras> {
+  return (await api.json("PUT", path`/v1/roles/${roleId}/extras`, ExtrasAnswer, { body: extras })).extras;
+}
+
+/** The highest first. */
+export async function saveRoleOrder(
+  { api }: ApiOwner,
+  orgId: string,
+  roleIds: readonly string[],
+): Promise<void> {
+  await api.call("PUT", path`/v1/orgs/${orgId}/roles/order`, { body: { roleIds } });
+}
+
+export async function saveEveryonePermissions(
+  { api }: ApiOwner,
+  orgId: string,
+  permissions: readonly string[],
+): Promise<EveryonePermissions> {
+  const place = path`/v1/orgs/${orgId}/roles/everyone`;
+  return (await api.json("PUT", place, EveryoneAnswer, { body: { permissions } })).everyone;
+}
+
+export async function fetchRoleMembers({ api }: ApiOwner, roleId: string): Promise<RoleMemberEntry[]> {
+  return (await api.json("GET", path`/v1/roles/${roleId}/members`, HoldersAnswer)).members;
+}
+
+export async function addRoleMember({ api }: ApiOwner, roleId: string, userId: string): Promise<void> {
+  await api.call("PUT", path`/v1/roles/${roleId}/members/${userId}`, { body: {} });
+}
+
+export async function removeRoleMember({ api }: ApiOwner, roleId: string, userId: string): Promise<void> {
+  await api.call("DELETE", path`/v1/roles/${roleId}/members/${userId}`);
+}
+
+export interface RoleChoice {
+  id: string;
+  name: string;
+  color: string | null;
+}
+
+/** The roles that something can be given to; none until they are known. */
+export function useActiveRoleChoices(orgId: string | null, enabled: boolean): readonly RoleChoice[] {
+  const engine = useEngine();
+  const { data } = useAsyncData(async () => {
+    if (!enabled || orgId === null) return [];
+    const { roles } = await fetchCommunityRoles(engine, orgId);
+    return roles
+      .filter(({ archived }) => !archived)
+      .map(({ id, name, color }): RoleChoice => ({ id, name, color: color ?? null }));
+  }, [engine, orgId, enabled]);
+  return data ?? [];
+}

@@ -1,0 +1,20 @@
+/** The band over a community that one isn't in yet. */
+import { type PhotoKind, usePhotoUrl } from "../../application/ui/user-photos";
+import { makeAccentBannerGradient } from "./accent";
+import "./accent-banner.css";
+
+interface AccentBannerProps {
+  /** Whose picture it is: the community's, or the one that an invitation lets its guests see. */
+  kind: Extract<PhotoKind, "banner" | "inviteBanner">;
+  id: string;
+  revision: number | null;
+  accent: string | null;
+}
+
+/** The community's picture, else its colour; without either there is none. */
+export function AccentBanner({ kind, id, revision, accent }: AccentBannerProps) {
+  const url = usePhotoUrl(kind, id, revision);
+  if (!url && !accent) return null;
+  const backgroundImage = url ? `url("${url}")` : accent ? makeAccentBannerGradient(accent) : undefined;
+  return <div className="accent-banner" style={{ backgroundImage }} />;
+}

@@ -1,0 +1,57 @@
+/** A community's own emoji or sticker. Until its picture is there, and where there is none, its name stands in. */
+import type { CustomExpressionRef } from "../../application/messages/message-payload";
+import { MotionAwareImage } from "../motion-aware-image";
+import { useExpressionPicture } from "./expression-pictures";
+import type { ExpressionList } from "./expression-records";
+import { ofKind } from "./expression-records";
+import "./expression-image.css";
+
+const EMOJI_SIZE = 22;
+const NAMED_EMOJI_SIZE = 20;
+
+interface CustomExpressionImageProps {
+  id: string;
+  name: string;
+  /** Empty where the picture is taken as it comes. */
+  sha256: string;
+  /** In pixels; stickers have a size of their own. */
+  size?: number;
+  sticker?: boolean;
+}
+
+export function CustomExpressionImage(props: CustomExpressionImageProps) {
+  const { id, name, sha256, size = EMOJI_SIZE, sticker = false } = props;
+  const source = useExpressionPicture(id, sha256);
+  const shortcode = `:${name}:`;
+  if (!source) return shortcode;
+  return (
+    <MotionAwareImage
+      src={source}
+      alt={shortcode}
+      title={shortcode}
+      className={sticker ? "expression-image large" : "expression-image"}
+      style={sticker ? undefined : { width: size, height: size }}
+    />
+  );
+}
+
+interface CustomEmojiFromRefProps {
+  expression: CustomExpressionRef;
+  size?: number;
+}
+
+export function CustomEmojiFromRef({ expression: { id, name, sha256 }, size }: CustomEmojiFromRefProps) {
+  return <CustomExpressionImage id={id} name={name} sha256={sha256} size={size} />;
+}
+
+interface CustomEmojiByNameProps {
+  name: string;
+  /** The emoji of the community in which the name was written. */
+  list: ExpressionList | null;
+}
+
+export function CustomEmojiByName({ name, list }: CustomEmojiByNameProps) {
+  const emoji = list && ofKind(list, "emoji").find((expression) => expression.name === name);
+  if (!emoji) return `:${name}:`;
+  return <CustomExpressionImage id={emoji.id} name={name} sha256="" size={NAMED_EMOJI_SIZE} />;
+}

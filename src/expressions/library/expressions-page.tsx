@@ -1,0 +1,169 @@
+/** The emoji and stickers of one community, where those who look after them add, rename and remove them. */
+import { Pencil, Trash2 } from "lucide-react";
+import { type ChangeEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { ensureUser } from "../../application/engine/connection/people";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { type Action, useAction } from "../../application/ui/action";
+import { useAsyncData } from "../../application/ui/async-data";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { Card } from "../../application/ui/settings-pieces";
+import type { OrgDetail } from "../../community/org-records";
+import { holdsPermission } from "../../community/permissions/access";
+import { getDateFormatters } from "../../i18n/dates";
+import { RenameExpressionDialog, UploadExpressionDialog } from "./expression-dialogs";
+import { CustomExpressionImage } from "./expression-image";
+import { deleteExpression, fetchCommunityExpressions, useCommunityExpressions } from "./expression-lists";
+import { type CustomExpression, type ExpressionKind, ofKind, USUAL_LIMITS } from "./expression-records";
+import "./expressions-page.css";
+
+const EMOJI_SIZE = 28;
+
+const SECTIONS: readonly { kind: ExpressionKind; title: string; sub: string }[] = [
+  {
+    kind: "emoji",
+    title: "Emoji",
+    sub: "Members use them in this community's channels, in messages and as reactions.",
+  },
+  { kind: "sticker", title: "Stickers", sub: "Sent on their own, shown large." },
+];
+
+export default function ExpressionsPage({ detail }: { detail: OrgDetail }) {
+  const engine = useEngine();
+  const orgId = detail.org.id;
+  const newest = useAsyncData(() => fetchCommunityExpressions(engine, orgId, true), [engine, orgId]);
+  // Every change brings a new list there.
+  const list = useCommunityExpressions(orgId);
+  const action = useAction();
+  const canManage = holdsPermission(detail.permissions, "expressions.manage");
+  const limits = list?.limits ?? USUAL_LIMITS;
+  return (
+    <div className="expressions-page">
+      <ErrorBanner text={action.error ?? (list && newest.error)} />
+      {SECTIONS.map(({ kind, title, sub }) => {
+        const expressions = list ? ofKind(list, kind) : [];
+        return (
+          <Card
+            key={kind}
+            title={`${title} · ${expressions.length}/${limits[kind]}`}
+            sub={sub}
+            actions={
+              canManage && (
+                <UploadButton orgId={orgId} kind={kind} disabled={expressions.length >= limits[kind]} />
+              )
+            }
+          >
+            <Loaded from={{ ...newest, data: list }}>
+              {() => <Expressions expressions={expressions} action={canManage ? action : null} />}
+            </Loaded>
+          </Card>
+        );
+      })}
+    </div>
+  );
+}
+
+interface UploadButtonProps {
+  orgId: string;
+  kind: ExpressionKind;
+  disabled: boolean;
+}
+
+function UploadButton({ orgId, kind, disabled }: UploadButtonProps) {
+  const chooser = useRef<HTMLInputElement>(null);
+  const [file, setFile] = useState<File | null>(null);
+  const choose = (event: ChangeEvent<HTMLInputElement>) => {
+    setFile(event.target.files?.[0] ?? null);
+    // The same file may be chosen again.
+    event.target.value = "";
+  };
+  return (
+    <>
+      <button
+        type="button"
+        className="button secondary small"
+        disabled={disabled}
+        onClick={() => chooser.current?.click()}
+      >
+        Upload
+      </button>
+      <input ref={chooser} type="file" accept="image/*" hidden onChange={choose} />
+      {file && <UploadExpressionDialog orgId={orgId} kind={kind} file={file} onClose={() => setFile(null)} />}
+    </>
+  );
+}
+
+interface ExpressionsProps {
+  expressions: readonly CustomExpression[];
+  /** Null for members, who only look. */
+  action: Action | null;
+}
+
+function Expressions({ expressions, action }: ExpressionsProps) {
+  const engine = useEngine();
+  const [renamed, setRenamed] = useState<CustomExpression | null>(null);
+  if (expressions.length === 0) return <p className="faint">None yet.</p>;
+  return (
+    <ul className="expressions-page-list">
+      {expressions.map((expression) => (
+        <Row key={expression.id} expression={expression}>
+          {action && (
+            <>
+              <button
+                type="button"
+                className="icon-button"
+                aria-label={`Rename :${expression.name}:`}
+                onClick={() => setRenamed(expression)}
+              >
+                <Pencil size={18} aria-hidden />
+              </button>
+              <button
+                type="button"
+                className="icon-button"
+                aria-label={`Remove :${expression.name}:`}
+                disabled={action.busy}
+                onClick={() => void action.run(() => deleteExpression(engine, expression))}
+              >
+                <Trash2 size={18} aria-hidden />
+              </button>
+            </>
+          )}
+        </Row>
+      ))}
+      {renamed && <RenameExpressionDialog expression={renamed} onClose={() => setRenamed(null)} />}
+    </ul>
+  );
+}
+
+function Row({ expression, children }: { expression: CustomExpression; children: ReactNode }) {
+  const { id, kind, name, sha256, animated, createdBy, createdAt } = expression;
+  const creator = useNameOf(createdBy ?? null);
+  const date = getDateFormatters().fullDate.format(createdAt);
+  const isSticker = kind === "sticker";
+  return (
+    <li>
+      <span className={isSticker ? "expressions-page-picture large" : "expressions-page-picture"}>
+        <CustomExpressionImage id={id} name={name} sha256={sha256} size={EMOJI_SIZE} sticker={isSticker} />
+      </span>
+      <span className="two-lines">
+        <strong>:{name}:</strong>
+        <small>
+          {creator ? `Added by ${creator} ${date}` : `Added ${date}`}
+          {animated && " · animated"}
+        </small>
+      </span>
+      {children}
+    </li>
+  );
+}
+
+function useNameOf(userId: string | null): string | null {
+  const engine = useEngine();
+  useEffect(() => {
+    if (userId) void ensureUser(engine, userId);
+  }, [engine, userId]);
+  return useAppState(({ users, me }) => {
+    if (userId === null) return null;
+    return (userId === me?.userId ? me.displayName : users[userId]?.displayName) ?? null;
+  });
+}

@@ -1,0 +1,47 @@
+/** Cuts a chosen picture down to what a community's emoji or sticker may be. What already fits keeps its motion. */
+import { ReadableError } from "../../application/readable-error";
+import { fitWithin } from "../../media/transfers/preview-thumbnail";
+import { drawScaled } from "../draw-scaled";
+import { sniffImageType } from "../image-type";
+import type { ExpressionKind } from "./expression-records";
+
+const EXPRESSION_MAX_BYTES = 262_144;
+const EXPRESSION_EDGE: Readonly<Record<ExpressionKind, number>> = { emoji: 128, sticker: 320 };
+
+export interface PreparedExpression {
+  bytes: Uint8Array<ArrayBuffer>;
+  mime: string;
+  converted: boolean;
+}
+
+export async function prepareExpressionImage(file: File, kind: ExpressionKind): Promise<PreparedExpression> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const known = sniffImageType(bytes);
+  if (known && bytes.length <= EXPRESSION_MAX_BYTES) return { bytes, mime: known.mime, converted: false };
+  if (known?.animated) {
+    throw new ReadableError(
+      "This animated image is over 256 KB. Optimize it to 256 KB or less to keep its animation, then choose it again.",
+    );
+  }
+  const picture = await createImageBitmap(file).catch(() => {
+    throw new ReadableError("That picture couldn't be read. Choose a PNG, GIF, WebP or JPEG image.");
+  });
+  const mime = "image/png";
+  const size = fitWithin(picture.width, picture.height, EXPRESSION_EDGE[kind]);
+  const drawn = await drawScaled(picture, size, { type: mime }).finally(() => picture.close());
+  if (!drawn) throw new ReadableError("This browser can't resize pictures.");
+  if (drawn.size > EXPRESSION_MAX_BYTES) {
+    throw new ReadableError("That picture is still over 256 KB after resizing. Choose a smaller image.");
+  }
+  return { bytes: new Uint8Array(await drawn.arrayBuffer()), mime, converted: true };
+}
+
+/** What a picture is called unless somebody names it. */
+export function expressionNameFromFile(fileName: string): string {
+  return fileName
+    .replace(/\.[^.]*$/, "")
+    .toLowerCase()
+    .replace(/[\s-]+/g, "_")
+    .replace(/[^a-z0-9_]/g, "")
+    .slice(0, 32);
+}

@@ -1,0 +1,102 @@
+/** One message whose files are on their way: what screens see of it, what is kept of it, and the chosen files. */
+import { SerialChains } from "../../application/engine/serial-chains";
+import { errorMessageOr } from "../../application/readable-error";
+import type { LocalStore } from "../../application/storage/local-store";
+import { discardCiphertext } from "./ciphertext-store";
+import { SpeedMeter } from "./speed-meter";
+import { jobOf, type TransferFile, type TransferJob } from "./transfer-job";
+import { FileNeededError, type StoredFile, type StoredTransfer } from "./transfer-record";
+import { isUnreachable } from "./transfer-rules";
+
+export const TRANSFER_PREFIX = "transfer:";
+
+export class Transfer {
+  job: TransferJob;
+  /** Ends the present run. */
+  cancel = new AbortController();
+  /** It has failed for want of a connection. */
+  isCutOff = false;
+  private readonly writes = new SerialChains();
+  private readonly meters: readonly SpeedMeter[];
+
+  constructor(
+    private readonly store: Pick<LocalStore, "setValue" | "deleteValue">,
+    public record: StoredTransfer,
+    /** In the order of the files. One is missing when it has to be chosen again. */
+    public sources: readonly (Blob | undefined)[],
+    private readonly onChange: (isProgress: boolean) => void,
+  ) {
+    this.job = jobOf(record);
+    this.meters = record.files.map(() => new SpeedMeter());
+  }
+
+  begin(): void {
+    this.cancel = new AbortController();
+    this.isCutOff = false;
+    const files = jobOf(this.record).files.map((file) => ({ ...file, needsFile: false }));
+    this.show({ status: "running", error: null, files });
+  }
+
+  end(outcome: "sent" | "cancelled"): void {
+    const files = this.job.files.map((file) =>
+      outcome === "cancelled" && file.phase !== "done" ? { ...file, phase: outcome } : file,
+    );
+    this.show({ status: outcome, error: null, files });
+  }
+
+  /** The files go out one after another, so it was the first that isn't done. */
+  fail(error: unknown): void {
+    this.isCutOff = isUnreachable(error);
+    const index = this.job.files.findIndex(({ phase }) => phase !== "done");
+    const name = this.job.files[index]?.name;
+    if (error instanceof FileNeededError) {
+      const files = this.withFile(index, { phase: "waiting", needsFile: true });
+      this.show({ status: "interrupted", error: `Choose "${name}" again to continue.`, files });
+    } else {
+      const files = this.withFile(index, { phase: "failed" });
+      this.show({ status: "failed", error: errorMessageOr(error, "Couldn't send the files."), files });
+    }
+  }
+
+  show(change: Partial<TransferJob>): void {
+    this.job = { ...this.job, ...change };
+    this.onChange(false);
+  }
+
+  showFile(index: number, change: Partial<TransferFile>): void {
+    this.show({ files: this.withFile(index, change) });
+  }
+
+  showProgress(index: number, progress: Pick<TransferFile, "phase" | "done" | "total">): void {
+    const speed = this.meters[index]?.report(progress, performance.now());
+    const isNewPhase = this.job.files[index]?.phase !== progress.phase;
+    this.job = { ...this.job, files: this.withFile(index, { ...progress, ...speed }) };
+    this.onChange(!isNewPhase);
+  }
+
+  private withFile(index: number, change: Partial<TransferFile>): TransferFile[] {
+    return this.job.files.map((file, at) => (at === index ? { ...file, ...change } : file));
+  }
+
+  async keepFile(index: number, file: StoredFile): Promise<void> {
+    this.record = { ...this.record, files: this.record.files.with(index, file) };
+    await this.save();
+  }
+
+  save(): Promise<void> {
+    const { record } = this;
+    return this.writes.run(record.id, () => this.store.setValue(TRANSFER_PREFIX + record.id, record));
+  }
+
+  /** Nothing of it can go on any more. */
+  async forget(): Promise<void> {
+    const { id, files } = this.record;
+    this.sources = [];
+    for (const { sealed, thumbnail } of files) {
+      for (const part of [sealed, thumbnail?.sealed]) {
+        if (part?.ciphertext) await discardCiphertext(part.ciphertext);
+      }
+    }
+    await this.writes.run(id, () => this.store.deleteValue(TRANSFER_PREFIX + id));
+  }
+}

@@ -1,0 +1,51 @@
+/** Asks somebody into one of the user's communities, by a link in their direct conversation. */
+import { openDirectConversation } from "../../application/engine/conversations";
+import { navigateTo } from "../../application/navigation/routes";
+import { errorMessageOr } from "../../application/readable-error";
+import type { Org } from "../../application/records/conversations";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { CommunityAvatar } from "../../application/ui/user-photos";
+import { invitableCommunities, sendCommunityInvite } from "../connections";
+
+const describeFailure = (error: unknown) => errorMessageOr(error, "That didn't work. Try again.");
+
+interface InviteToCommunityDialogProps {
+  person: { userId: string; name: string };
+  onBack: () => void;
+  onDone: () => void;
+}
+
+export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToCommunityDialogProps) {
+  const engine = useEngine();
+  const orgs = invitableCommunities(useAppState((state) => state.orgs));
+  const action = useAction(describeFailure);
+  const invite = async ({ id, name }: Org) => {
+    const conversationId = await openDirectConversation(engine, person.userId);
+    await sendCommunityInvite(engine, id, name, conversationId);
+    engine.notice("info", `Invitation sent to ${person.name}`);
+    onDone();
+    navigateTo({ section: "dms", conversationId });
+  };
+  return (
+    <ModalDialog title={`Invite ${person.name} to`} onClose={onBack}>
+      <ErrorBanner text={action.error} />
+      {orgs.length === 0 && <p>You're not in a community you can invite people to.</p>}
+      {orgs.map((org) => (
+        <button
+          key={org.id}
+          type="button"
+          className="person-row"
+          disabled={action.busy}
+          onClick={() => void action.run(() => invite(org))}
+        >
+          <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
+          <span dir="auto">{org.name}</span>
+        </button>
+      ))}
+      <p className="faint">The link works once, for 7 days, and goes to them in your DM.</p>
+    </ModalDialog>
+  );
+}

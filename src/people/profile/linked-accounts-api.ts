@@ -1,0 +1,68 @@
+/** The requests that connect accounts elsewhere with the user's profile. */
+import * as v from "valibot";
+import type { ApiOwner } from "../../application/api/api";
+import { path } from "../../application/api/path";
+import { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../application/records/people";
+import { enumOrUnknown, orNull, record } from "../../application/records/reading";
+import type { LinkedAccountReturn } from "./linked-accounts";
+
+export type LinkedAccountProvider = (typeof LINKED_ACCOUNT_PROVIDERS)[number];
+
+const LinkedAccountStatus = record({
+  provider: enumOrUnknown(LINKED_ACCOUNT_PROVIDERS),
+  /** The service can reach this provider. */
+  available: v.boolean(),
+  connected: v.boolean(),
+  /** On the user's profile. */
+  visible: v.boolean(),
+  account: orNull(LinkedAccount),
+  connectedAt: orNull(v.number()),
+});
+export type LinkedAccountStatus = v.InferOutput<typeof LinkedAccountStatus>;
+
+const StatusesAnswer = record({ connections: v.array(LinkedAccountStatus) });
+const StartAnswer = record({ url: v.string() });
+
+export async function fetchLinkedAccounts({ api }: ApiOwner): Promise<LinkedAccountStatus[]> {
+  return (await api.json("GET", "/v2/connections", StatusesAnswer)).connections;
+}
+
+/** Gives the address of the provider's sign-in page. */
+export async function startLinkedAccount(
+  { api }: ApiOwner,
+  provider: LinkedAccountProvider,
+): Promise<string> {
+  return (await api.json("POST", path`/v2/connections/${provider}/start`, StartAnswer)).url;
+}
+
+export async function setLinkedAccountVisible(
+  { api }: ApiOwner,
+  provider: LinkedAccountProvider,
+  visible: boolean,
+): Promise<void> {
+  await api.call("PUT", path`/v2/connections/${provider}`, { body: { visible } });
+}
+
+export async function disconnectLinkedAccount(
+  { api }: ApiOwner,
+  provider: LinkedAccountProvider,
+): Promise<void> {
+  await api.call("DELETE", path`/v2/connections/${provider}`);
+}
+
+const LONGEST_CODE = 40;
+
+function knownProvider(text: string | null): LinkedAccountProvider | null {
+  return LINKED_ACCOUNT_PROVIDERS.find((provider) => provider === text) ?? null;
+}
+
+/** Reads the query of the address to which a provider sends the user back. */
+export function parseLinkedAccountReturn(query: string): LinkedAccountReturn | null {
+  const parameters = new URLSearchParams(query);
+  const connected = knownProvider(parameters.get("connected"));
+  if (connected) return { kind: "connected", provider: connected };
+  const code = parameters.get("connectionError");
+  if (!code) return null;
+  const provider = knownProvider(parameters.get("provider"));
+  return { kind: "error", provider, code: code.slice(0, LONGEST_CODE) };
+}

@@ -1,0 +1,93 @@
+/** Accounts elsewhere that somebody shows on their profile, with what they did there lately. */
+import type { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../application/records/people";
+import { SafeLink } from "../../conversation/text/safe-link";
+import "./linked-accounts.css";
+
+type Provider = (typeof LINKED_ACCOUNT_PROVIDERS)[number];
+
+export const LINKED_ACCOUNT_PROVIDER_NAMES: Readonly<Record<Provider, string>> = {
+  steam: "Steam",
+  anilist: "AniList",
+  lastfm: "Last.fm",
+  trakt: "Trakt",
+};
+
+const ITEMS_LABELS: Readonly<Record<string, string>> = {
+  "recently-played": "Recently played",
+  watching: "Watching",
+  "now-playing": "Listening now",
+  "top-artists": "Top artists",
+  "recently-watched": "Recently watched",
+};
+
+const ITEMS_SHOWN = 5;
+
+export function isHttpsAddress(address: string | null): address is string {
+  return address !== null && URL.parse(address)?.protocol === "https:";
+}
+
+type ShownAccount = LinkedAccount & { provider: Provider };
+
+export function visibleLinkedAccounts(accounts: readonly LinkedAccount[]): ShownAccount[] {
+  return accounts.filter(
+    (account): account is ShownAccount => account.provider !== "unknown" && isHttpsAddress(account.url),
+  );
+}
+
+export function LinkedAccountsBox({ list }: { list: readonly LinkedAccount[] }) {
+  const accounts = visibleLinkedAccounts(list);
+  if (accounts.length === 0) return null;
+  return (
+    <section>
+      <h3>Connections</h3>
+      <ul className="linked-accounts">
+        {accounts.map((account) => (
+          <li key={account.provider}>
+            <Account account={account} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}
+
+function Account({ account: { provider, name, url, itemsKind, items } }: { account: ShownAccount }) {
+  const providerName = LINKED_ACCOUNT_PROVIDER_NAMES[provider];
+  return (
+    <>
+      <span className={`connection-mark cm-${provider}`} aria-hidden>
+        {providerName.charAt(0)}
+      </span>
+      {providerName} <SafeLink href={url}>{name}</SafeLink>
+      {items.length > 0 && (
+        <>
+          <h4>{Object.hasOwn(ITEMS_LABELS, itemsKind) ? ITEMS_LABELS[itemsKind] : "Lately"}</h4>
+          <ul>
+            {items.slice(0, ITEMS_SHOWN).map((item) => (
+              <li key={`${item.title} ${item.subtitle}`}>
+                {isHttpsAddress(item.url) ? <SafeLink href={item.url}>{item.title}</SafeLink> : item.title}
+                {item.subtitle && ` · ${item.subtitle}`}
+              </li>
+            ))}
+          </ul>
+        </>
+      )}
+    </>
+  );
+}
+
+/** How a visit to the provider's sign-in page ended. */
+export interface LinkedAccountReturn {
+  kind: "connected" | "error";
+  provider: Provider | null;
+  code?: string;
+}
+
+export function linkedAccountReturnText({ kind, provider, code }: LinkedAccountReturn): string {
+  const name = provider ? LINKED_ACCOUNT_PROVIDER_NAMES[provider] : "that account";
+  if (kind === "connected") return `${name} is connected. It shows on your profile.`;
+  if (code === "denied") return `Connecting ${name} was cancelled on their page.`;
+  if (code === "state") return `That sign-in expired or was already used. Try connecting ${name} again.`;
+  if (code === "unavailable") return `${name} isn't set up on this server yet.`;
+  return `${name} didn't answer properly. Try again in a moment.`;
+}

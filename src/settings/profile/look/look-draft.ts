@@ -1,0 +1,96 @@
+/**
+ * The look that the user is putting together: it previews at once, can be taken back step by step, and is saved as a
+ * whole. What another device has changed meanwhile is never overwritten unseen.
+ */
+import { useMemo, useState } from "react";
+import type { Engine } from "../../../application/engine/engine";
+import { describeWith, ReadableError } from "../../../application/readable-error";
+import type { ProfileStyle } from "../../../application/records/people";
+import { useAction } from "../../../application/ui/action";
+import { saveProfileStyle } from "../../../people/look/collectibles-api";
+import { mergeStylePatch } from "../../../people/look/profile-style";
+import { fetchOwnUser } from "../../../people/own-user";
+
+type Changes = Partial<ProfileStyle>;
+
+const describeFailure = describeWith("Couldn't save your look. Your draft is kept.");
+
+interface Draft {
+  changes: Changes;
+  /** The saved look at the time of the first change. */
+  base: ProfileStyle | null;
+  earlier: readonly Changes[];
+}
+
+const CLEAN: Draft = { changes: {}, base: null, earlier: [] };
+
+function isEqual(one: unknown, other: unknown): boolean {
+  return JSON.stringify(one ?? null) === JSON.stringify(other ?? null);
+}
+
+/** Whether one of the changed fields has become something else than it was, and than it is to be. */
+export function isOvertaken(changes: Changes, base: ProfileStyle | null, latest: ProfileStyle): boolean {
+  if (!base) return false;
+  return (Object.keys(changes) as (keyof ProfileStyle)[]).some(
+    (field) => !isEqual(latest[field], base[field]) && !isEqual(latest[field], changes[field]),
+  );
+}
+
+export interface LookDraft {
+  /** The saved look with the changes over it. */
+  style: ProfileStyle;
+  dirty: boolean;
+  busy: boolean;
+  error: string | null;
+  save: (patch: Changes) => void;
+  undo: () => void;
+  reset: () => void;
+  apply: () => void;
+}
+
+export function useLookDraft(engine: Engine, saved: ProfileStyle, onApplied: () => void): LookDraft {
+  const [draft, setDraft] = useState(CLEAN);
+  const action = useAction(describeFailure);
+  const { changes, base } = draft;
+  const style = useMemo(() => mergeStylePatch(saved, changes), [saved, changes]);
+
+  const reset = () => {
+    setDraft(CLEAN);
+    action.setError(null);
+  };
+  const apply = async () => {
+    if (!engine.state.get().me) throw new ReadableError("Sign in again before saving.");
+    const latest = await fetchOwnUser(engine);
+    if (isOvertaken(changes, base, latest.profileStyle ?? saved)) {
+      throw new ReadableError(
+        "Your look changed on another device. Reset your draft to load it, then apply your changes again.",
+      );
+    }
+    await saveProfileStyle(engine, { ...changes, baseStyleRevision: latest.styleRevision });
+    reset();
+    onApplied();
+  };
+  return {
+    style,
+    dirty: Object.keys(changes).length > 0,
+    busy: action.busy,
+    error: action.error,
+    save: (patch) => {
+      if (action.busy) return;
+      action.setError(null);
+      setDraft((current) => ({
+        changes: { ...current.changes, ...patch },
+        base: current.base ?? saved,
+        earlier: [...current.earlier, current.changes],
+      }));
+    },
+    undo: () =>
+      setDraft((current) => ({
+        ...current,
+        changes: current.earlier.at(-1) ?? current.changes,
+        earlier: current.earlier.slice(0, -1),
+      })),
+    reset,
+    apply: () => void action.run(apply),
+  };
+}

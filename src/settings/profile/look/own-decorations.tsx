@@ -1,0 +1,184 @@
+/** The decorations that the user sent in, and what became of them. */
+import { Trash2 } from "lucide-react";
+import { useState } from "react";
+import { path } from "../../../application/api/path";
+import { describeWith } from "../../../application/readable-error";
+import { useEngine } from "../../../application/state/engine-context";
+import { useAction } from "../../../application/ui/action";
+import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
+import { ModalDialog } from "../../../application/ui/dialog";
+import { ErrorBanner } from "../../../application/ui/forms";
+import { Loaded } from "../../../application/ui/loaded";
+import { loadPhotoUrl } from "../../../application/ui/photo";
+import {
+  type DecorationSubmission,
+  type OwnDecorations as OwnDecorationList,
+  withdrawDecoration,
+} from "../../../people/look/collectibles-api";
+import { StyledAvatar } from "../../../people/look/user-avatar";
+import type { TileContext } from "./decoration-tile";
+import type { Wearer } from "./look-samples";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+const STATUS_LABELS = {
+  pending: "Waiting for review",
+  approved: "Approved",
+  rejected: "Turned down",
+  removed: "Taken down",
+} as const;
+
+interface OwnDecorationsProps {
+  own: AsyncData<OwnDecorationList>;
+  tiles: TileContext;
+  onChanged: () => void;
+}
+
+export function OwnDecorations({ own, tiles, onChanged }: OwnDecorationsProps) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const [asked, setAsked] = useState<DecorationSubmission | null>(null);
+  const withdraw = ({ id }: DecorationSubmission) => {
+    setAsked(null);
+    void action.run(async () => {
+      await withdrawDecoration(engine, id);
+      onChanged();
+    });
+  };
+  return (
+    <Loaded from={own}>
+      {({ artist, pending, pendingLimit, submissions }) => (
+        <>
+          <ErrorBanner text={action.error} />
+          <p className="faint">
+            {artist && "You're a Vantro artist. "}
+            {pending} of {pendingLimit} waiting for review.
+          </p>
+          {submissions.length === 0 && (
+            <p>Nothing sent in yet. Make one and it shows up here while it's reviewed.</p>
+          )}
+          <ul className="decoration-own">
+            {submissions.map((submission) => (
+              <li key={submission.id}>
+                <Submission
+                  submission={submission}
+                  tiles={tiles}
+                  disabled={action.busy}
+                  onWithdraw={() => setAsked(submission)}
+                />
+              </li>
+            ))}
+          </ul>
+          {asked && (
+            <WithdrawDialog
+              submission={asked}
+              onWithdraw={() => withdraw(asked)}
+              onClose={() => setAsked(null)}
+            />
+          )}
+        </>
+      )}
+    </Loaded>
+  );
+}
+
+interface SubmissionProps {
+  submission: DecorationSubmission;
+  tiles: TileContext;
+  disabled: boolean;
+  onWithdraw: () => void;
+}
+
+function Submission({ submission, tiles, disabled, onWithdraw }: SubmissionProps) {
+  const { id, name, status, reason, wearers } = submission;
+  const isApproved = status === "approved";
+  const isWorn = tiles.chosen === id;
+  return (
+    <>
+      <SubmittedPicture submission={submission} who={tiles.who} />
+      <span className="decoration-own-words">
+        <strong dir="auto">{name}</strong>
+        <span className="tag">{STATUS_LABELS[status]}</span>
+        {reason && <small dir="auto">{reason}</small>}
+        {isApproved && <small>{wearers === 1 ? "1 person wears it" : `${wearers} people wear it`}</small>}
+      </span>
+      {isApproved && (
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={isWorn}
+          onClick={() => tiles.onPick(id)}
+        >
+          {isWorn ? "Wearing" : "Wear"}
+        </button>
+      )}
+      {(isApproved || status === "pending") && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`Withdraw ${name}`}
+          disabled={disabled}
+          onClick={onWithdraw}
+        >
+          <Trash2 size={16} aria-hidden />
+        </button>
+      )}
+    </>
+  );
+}
+
+const FACE = 44;
+
+function SubmittedPicture({
+  submission: { id, status },
+  who,
+}: {
+  submission: DecorationSubmission;
+  who: Wearer;
+}) {
+  if (status === "approved") return <StyledAvatar {...who.face} decoration={id} size={FACE} />;
+  return (
+    <span className="decoration-own-picture">
+      <StyledAvatar {...who.face} size={FACE} />
+      <WaitingPicture id={id} />
+    </span>
+  );
+}
+
+/** Before its review only its maker gets the picture, so it comes with the session and not by its plain address. */
+function WaitingPicture({ id }: { id: string }) {
+  const engine = useEngine();
+  const { data: url } = useAsyncData(
+    () => loadPhotoUrl(engine, path`/v2/decorations/${id}/image`, `ownDecoration:${id}`),
+    [engine, id],
+  );
+  return url ? <img src={url} width={53} height={53} alt="" /> : null;
+}
+
+interface WithdrawDialogProps {
+  submission: DecorationSubmission;
+  onWithdraw: () => void;
+  onClose: () => void;
+}
+
+function WithdrawDialog({ submission: { name, status }, onWithdraw, onClose }: WithdrawDialogProps) {
+  const footer = (
+    <>
+      <button type="button" className="button secondary" onClick={onClose}>
+        Cancel
+      </button>
+      <button type="button" className="button danger" onClick={onWithdraw}>
+        Withdraw
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title="Withdraw decoration" footer={footer} onClose={onClose}>
+      <p>
+        {status === "approved"
+          ? `Take "${name}" out of the catalog? Everyone wearing it goes back to no decoration.`
+          : `Withdraw "${name}"?`}
+      </p>
+    </ModalDialog>
+  );
+}
