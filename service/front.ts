@@ -4,15 +4,18 @@ import type { Duplex } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { ApiFailure } from "./failure";
 import { Answer, Call } from "./http";
-import type { Realtime } from "./realtime";
 import type { Router } from "./router";
 import type { Troubles } from "./trouble";
+
+export type TakeSocket = (request: IncomingMessage, socket: Duplex, head: Buffer) => unknown;
 
 export class Front {
   constructor(
     private readonly router: Router,
     private readonly troubles: Troubles,
-    private readonly realtime: Realtime,
+    private readonly sockets: ReadonlyMap<string, TakeSocket>,
+    /** Of the app's own pages. */
+    private readonly webOrigins: readonly string[],
     private readonly log: (line: string) => void,
   ) {}
 
@@ -36,10 +39,21 @@ export class Front {
     const { pathname } = new URL(request.url ?? "/", "http://127.0.0.1");
     const trouble = this.troubles.take("GET", pathname);
     if (trouble?.kind === "delay") await delay(trouble.ms);
+    const take = this.sockets.get(pathname);
     if (trouble?.kind === "cut") socket.destroy();
     else if (trouble?.kind === "refuse") socket.end(`HTTP/1.1 ${trouble.status} Refused\r\n\r\n`);
-    else if (pathname !== "/v1/ws") socket.end("HTTP/1.1 404 Not Found\r\n\r\n");
-    else this.realtime.accept(request, socket, head);
+    else if (!this.isOwnPage(request)) socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+    else if (!take) socket.end("HTTP/1.1 404 Not Found\r\n\r\n");
+    else await take(request, socket, head);
+  }
+
+  /**
+   * Any web site can have its visitors' browsers write to this machine. It doesn't get the answers, but it could lock
+   * people out by wrong passwords. Browsers say where a request comes from, and other programs needn't.
+   */
+  private isOwnPage({ headers }: IncomingMessage): boolean {
+    const { origin, host } = headers;
+    return origin === undefined || origin === `http://${host}` || this.webOrigins.includes(origin);
   }
 
   private async handle(request: IncomingMessage, method: string, url: URL): Promise<Answer> {
@@ -48,6 +62,7 @@ export class Front {
       if (!isMeantForThisMachine(request)) {
         throw new ApiFailure(421, "wrong_host", "This service answers on its own machine only.");
       }
+      if (!this.isOwnPage(request)) throw foreignPage();
       const route = this.router.find(method, url.pathname);
       name = route.name;
       const result = await route.handler(new Call(request, url, route.params));
@@ -62,6 +77,10 @@ export class Front {
       return Answer.failure(new ApiFailure(500, "internal", message));
     }
   }
+}
+
+function foreignPage(): ApiFailure {
+  return new ApiFailure(403, "foreign_origin", "This service answers Vantro's own pages only.");
 }
 
 /** Any web site can let a name of its own lead to this machine, and its pages would then read the answers. */

@@ -35,6 +35,10 @@ export class Call {
    */
   async json<S extends v.GenericSchema>(schema: S, limit = JSON_LIMIT): Promise<v.InferOutput<S>> {
     const text = (await this.bytes(limit)).toString("utf8");
+    // Without this word in front of it, a browser sends a text from any web site.
+    if (text !== "" && !/^application\/json\b/i.test(this.request.headers["content-type"] ?? "")) {
+      throw new ApiFailure(415, "not_json", "The request has to be JSON, and to say so.");
+    }
     let value: unknown;
     try {
       value = text === "" ? {} : JSON.parse(text);
@@ -42,11 +46,13 @@ export class Call {
       throw new ApiFailure(400, "invalid_json", "The request isn't valid JSON.");
     }
     // A text that is too long must not reach the patterns, some of which take minutes for it.
-    const result = v.safeParse(schema, value, { abortEarly: true });
+    const result = v.safeParse(schema, value, { abortEarly: true, message: "" });
     if (result.success) return result.output;
     const [issue] = result.issues;
     const field = v.getDotPath(issue) ?? "body";
-    throw new ApiFailure(400, "invalid_request", `The request has a wrong value: ${field}.`, { field });
+    // Some rules say it in words that are meant for people.
+    const message = issue.message || `The request has a wrong value: ${field}.`;
+    throw new ApiFailure(400, "invalid_request", message, { field });
   }
 
   async bytes(limit: number): Promise<Buffer> {

@@ -107,6 +107,13 @@ export class Index<T extends Stored, K extends keyof T & string> {
     return Number(this.made().read(`SELECT count(*) FROM ${this.table} WHERE ${text}`, ...values)[0]);
   }
 
+  /** Of a member of the index, so that no record has to be read. */
+  sum(member: K, where: Partial<Pick<T, K>>): number {
+    const { text, values } = this.condition(where, {});
+    const sql = `SELECT total(${quoted(member)}) FROM ${this.table} WHERE ${text}`;
+    return Number(this.made().read(sql, ...values)[0]);
+  }
+
   removeAll(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): void {
     const { text, values } = this.condition(where, range);
     this.made().run(`DELETE FROM ${this.table} WHERE ${text}`, ...values);

@@ -1,7 +1,7 @@
 /**
- * Runs the service as a command: `--data <folder> [--port <number>] [--web-origin <origin>]… [--for-tests]
- * [--with-parent]`. The first line on stdout is JSON with its address; the mails it would send follow as plain lines.
- * When another service has the folder, it ends with exit code 75.
+ * Runs the service as a command: `--data <folder> [--port <number>] [--web-origin <origin>]… [--administrator <e-mail>]…
+ * [--for-tests] [--with-parent]`. The first line on stdout is JSON with its address; the mails it would send follow as
+ * plain lines. When another service has the folder, it ends with exit code 75.
  */
 import { parseArgs } from "node:util";
 import { StartFailure } from "./database";
@@ -12,6 +12,7 @@ const { values } = parseArgs({
     data: { type: "string" },
     port: { type: "string", default: "0" },
     "web-origin": { type: "string", multiple: true },
+    administrator: { type: "string", multiple: true },
     "for-tests": { type: "boolean", default: false },
     /** Ends when stdin closes, so that the service can't outlive the program that started it. */
     "with-parent": { type: "boolean", default: false },
@@ -26,6 +27,7 @@ const service = await startService({
   data: values.data,
   port: Number(values.port),
   webOrigins: values["web-origin"],
+  administrators: values.administrator,
   forTests: values["for-tests"],
   log: (line) => console.log(line),
 }).catch((error: Error) => {

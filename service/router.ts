@@ -12,6 +12,8 @@ interface Route {
   name: string;
   method: string;
   segments: string[];
+  /** The path without the names of its segments. */
+  shape: string;
   handler: Handler;
 }
 
@@ -21,8 +23,16 @@ export class Router {
   add(routes: Routes): void {
     for (const [name, handler] of Object.entries(routes)) {
       const [method = "", path = ""] = name.split(" ");
-      this.routes.push({ name, method, segments: path.split("/"), handler });
+      const segments = path.split("/");
+      const shape = segments.map((part) => (part.startsWith(":") ? ":" : part)).join("/");
+      if (this.routes.some((known) => known.method === method && known.shape === shape)) {
+        throw new Error(`Two areas answer ${name}`);
+      }
+      this.routes.push({ name, method, segments, shape, handler });
     }
+    // A word stands before a name: "/v1/users/me" isn't the user "me", whichever area comes first.
+    const order = ({ segments }: Route) => segments.map((part) => (part.startsWith(":") ? 1 : 0)).join("");
+    this.routes.sort((one, other) => order(one).localeCompare(order(other)));
   }
 
   find(method: string, path: string): Pick<Route, "name" | "handler"> & { params: Record<string, string> } {

@@ -5,7 +5,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { WebSocket } from "ws";
+import { ORIGIN } from "../desktop/shared/settings";
 import { type RunningService, startService } from "./server";
+
+const JSON_BODY = { "content-type": "application/json" };
 
 let data: string;
 let service: RunningService;
@@ -36,7 +39,11 @@ test("answers unknown addresses and methods with its own error body", async () =
 test("delays, refuses and cuts off the answers that a test names, and only those", async () => {
   const path = "/v1/server-info";
   const order = (body: object) =>
-    fetch(`${service.origin}/test/trouble`, { method: "POST", body: JSON.stringify(body) });
+    fetch(`${service.origin}/test/trouble`, {
+      method: "POST",
+      headers: JSON_BODY,
+      body: JSON.stringify(body),
+    });
 
   await order({ kind: "refuse", path, times: 2, status: 429, code: "rate_limited", retryAfter: 7 });
   for (const _ of [1, 2]) {
@@ -73,7 +80,7 @@ test("a body over the limit is refused while it is still being sent", async () =
 test("a long text doesn't keep everybody waiting", async () => {
   const email = `a@${".".repeat(200_000)}@`;
   const body = JSON.stringify({ email, password: "x", deviceName: "Browser" });
-  const answer = await fetch(`${service.origin}/v2/auth/login`, { method: "POST", body });
+  const answer = await fetch(`${service.origin}/v2/auth/login`, { method: "POST", headers: JSON_BODY, body });
   expect((await answer.json()).error).toMatchObject({ code: "invalid_request", details: { field: "email" } });
 });
 
@@ -87,6 +94,26 @@ test("a web site whose name leads to this machine gets no answers", async () => 
   };
   expect(await ask(`localhost:${port}`)).toBe(200);
   expect(await ask(`127.0.0.1.example.test:${port}`)).toBe(421);
+});
+
+test("another web site can't lock anybody out, nor ask for anything else", async () => {
+  const body = JSON.stringify({ email: "ada@example.test", password: "x", deviceName: "Browser" });
+  const signIn = async (headers: Record<string, string>) =>
+    (await fetch(`${service.origin}/v2/auth/login`, { method: "POST", headers, body })).status;
+  const json = "application/json";
+  for (let attempt = 0; attempt < 10; attempt++) {
+    // What a browser sends for any site without asking first.
+    expect(await signIn({ "content-type": "text/plain" })).toBe(415);
+    expect(await signIn({ "content-type": json, origin: "https://example.test" })).toBe(403);
+    expect(await signIn({ "content-type": json, origin: "null" })).toBe(403);
+  }
+  for (const origin of [ORIGIN, service.origin]) {
+    expect(await signIn({ "content-type": json, origin })).toBe(401);
+  }
+  const options = { headers: { origin: "https://example.test" } };
+  const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`, options);
+  const [error] = await once(socket, "error");
+  expect(error.message).toContain("403");
 });
 
 test("the socket closes as unauthorized when the first frame carries no valid token", async () => {

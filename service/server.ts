@@ -2,43 +2,37 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { ORIGIN } from "../desktop/shared/settings";
-import { accountRoutes } from "./accounts/account";
+import { aboutArea } from "./about/area";
+import { accountArea } from "./accounts/area";
 import { Challenges } from "./accounts/device-proof";
-import { deviceRoutes } from "./accounts/devices";
-import { keyBackupRoutes } from "./accounts/key-backup";
-import { pairingRoutes } from "./accounts/pairing";
-import { passkeyRoutes } from "./accounts/passkeys";
 import { PASSWORD_COST } from "./accounts/passwords";
-import { recoveryRoutes } from "./accounts/recovery";
-import { registrationRoutes } from "./accounts/registration";
 import { identify } from "./accounts/sessions";
-import { signInRoutes } from "./accounts/sign-in";
-import { socialRoutes } from "./accounts/social";
-import { twoStepRoutes } from "./accounts/two-step";
-import { attachmentRoutes } from "./attachments/attachments";
-import { callRoutes } from "./calls";
+import { attachmentArea } from "./attachments/area";
+import { callArea } from "./calls/area";
+import { runClock } from "./clock";
 import { communityArea } from "./communities/area";
+import { connectionArea } from "./connections/area";
 import { conversationArea } from "./conversations/area";
-import { expressionRoutes } from "./expressions/expressions";
-import { gifRoutes } from "./expressions/gifs";
-import { Front } from "./front";
-import { historyRoutes } from "./history/history";
+import { expressionArea } from "./expressions/area";
+import { Front, type TakeSocket } from "./front";
+import { historyArea } from "./history/area";
 import { Answer } from "./http";
 import { Limits } from "./limits";
 import { type Mail, Mails } from "./mails";
+import { moderationArea } from "./moderation/area";
 import { peopleArea } from "./people/area";
-import { preferenceRoutes } from "./preferences";
-import { proofRoutes } from "./proof";
-import { pushRoutes } from "./push";
+import { preferenceArea } from "./preferences/area";
+import { pushArea } from "./push/area";
 import { Realtime } from "./realtime";
-import { reminderRoutes } from "./reminders/reminders";
+import { reminderArea } from "./reminders/area";
 import { Router, type Routes } from "./router";
-import { searchRoutes } from "./search";
-import { serverInfoRoutes } from "./server-info";
-import type { Service } from "./service";
+import { searchArea } from "./search/area";
+import type { Area, Service } from "./service";
 import { Store } from "./store";
 import { type TroubleOrder, Troubles, troubleSchema } from "./trouble";
+import { usageArea } from "./usage/area";
 import { Vault } from "./vault";
+import { webhookArea } from "./webhooks/area";
 
 export interface ServiceOptions {
   /** The folder that keeps the service's data across restarts. */
@@ -46,10 +40,12 @@ export interface ServiceOptions {
   /** 0 or nothing takes any free port. */
   port?: number;
   log?: (line: string) => void;
-  /** Origins of the pages that may use passkeys. */
+  /** Origins of the app's pages: nobody else's may ask anything, or use passkeys. */
   webOrigins?: readonly string[];
   /** When given, a new account needs this invitation code. */
   invitation?: string;
+  /** The e-mail addresses of the accounts that look after the service itself. */
+  administrators?: readonly string[];
   /** How much work a password's hash takes; tests take little. */
   passwordCost?: number;
   /** The clock, for tests that can't wait until something expires. */
@@ -67,32 +63,25 @@ export interface RunningService {
   stop(): Promise<void>;
 }
 
-/** Each area of the service answers for its own addresses. */
-const AREAS: readonly ((service: Service) => Routes)[] = [
-  serverInfoRoutes,
-  proofRoutes,
-  registrationRoutes,
-  signInRoutes,
-  socialRoutes,
-  recoveryRoutes,
-  twoStepRoutes,
-  passkeyRoutes,
-  accountRoutes,
-  keyBackupRoutes,
-  deviceRoutes,
-  pairingRoutes,
+/** Each folder with an area.ts has its row. */
+const AREAS: readonly Area[] = [
+  aboutArea,
+  accountArea,
   peopleArea,
-  callRoutes,
+  connectionArea,
   conversationArea,
-  attachmentRoutes,
   communityArea,
-  expressionRoutes,
-  gifRoutes,
-  searchRoutes,
-  preferenceRoutes,
-  reminderRoutes,
-  historyRoutes,
-  pushRoutes,
+  moderationArea,
+  callArea,
+  attachmentArea,
+  expressionArea,
+  searchArea,
+  preferenceArea,
+  reminderArea,
+  historyArea,
+  pushArea,
+  usageArea,
+  webhookArea,
 ];
 
 /** Fails with a `StartFailure` where a sentence says all that its caller needs. */
@@ -112,11 +101,13 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   const service = await openService(options, store, log);
   const troubles = new Troubles();
   const router = new Router();
-  for (const routes of AREAS) router.add(routes(service));
+  // First, so that what is over by then is gone when the areas greet somebody.
+  runClock(service, log);
+  for (const { routes } of AREAS) for (const open of routes) router.add(open(service));
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 
-  const front = new Front(router, troubles, service.realtime, log);
+  const front = new Front(router, troubles, socketsOf(service), service.webOrigins, log);
   const server = createServer((request, response) => {
     front.answer(request, response).catch(() => response.destroy());
   });
@@ -134,6 +125,7 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
     mails: service.mails.sent,
     trouble: (order) => troubles.order(order),
     async stop() {
+      for (const area of AREAS) await area.stop?.(service);
       await service.realtime.stop();
       const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
@@ -149,9 +141,10 @@ async function openService(
   log: (line: string) => void,
 ): Promise<Service> {
   const { data, now = Date.now, webOrigins = [ORIGIN], invitation = null } = options;
-  const { passwordCost = PASSWORD_COST } = options;
+  const { passwordCost = PASSWORD_COST, administrators = [] } = options;
   const vault = await Vault.open(data);
   const service: Service = {
+    areas: AREAS,
     folder: data,
     store,
     accounts: store.table("accounts"),
@@ -165,10 +158,21 @@ async function openService(
     realtime: new Realtime((token) => identify(service, token), log),
     webOrigins,
     invitation,
+    administrators: administrators.map((email) => email.trim().toLowerCase()),
     passwordCost,
     now,
+    log,
   };
   return service;
+}
+
+function socketsOf(service: Service): Map<string, TakeSocket> {
+  const own: TakeSocket = (request, socket, head) => service.realtime.accept(request, socket, head);
+  const others = AREAS.flatMap(({ sockets = {} }) => Object.entries(sockets));
+  const taken = others.map(([path, take]): [string, TakeSocket] => {
+    return [path, (request, socket, head) => take(service, request, socket, head)];
+  });
+  return new Map([["/v1/ws", own], ...taken]);
 }
 
 function testRoutes(troubles: Troubles): Routes {

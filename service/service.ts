@@ -1,17 +1,22 @@
-/** What the service's areas share. */
+/** What the service's areas share, and what each of them brings. */
+import type { IncomingMessage } from "node:http";
+import type { Duplex } from "node:stream";
 import type { Challenges } from "./accounts/device-proof";
 import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./accounts/records";
 import type { Limits } from "./limits";
 import type { Mails } from "./mails";
 import type { Realtime } from "./realtime";
+import type { Routes } from "./router";
 import type { Store } from "./store";
 import type { Table } from "./table";
 import type { Vault } from "./vault";
 
 export interface Service {
-  /** For the tables that one area keeps to itself. */
+  /** All of them, for what concerns each: an account that ends, or what the service offers. */
+  readonly areas: readonly Area[];
   /** What is kept outside of the store lies here. */
   readonly folder: string;
+  /** For the tables that one area keeps to itself. */
   readonly store: Store;
   readonly accounts: Table<AccountRecord>;
   readonly users: Table<UserRecord>;
@@ -22,10 +27,39 @@ export interface Service {
   readonly limits: Limits;
   readonly challenges: Challenges;
   readonly realtime: Realtime;
-  /** Origins of the pages that may use passkeys. */
+  /** Origins of the app's pages: nobody else's may ask anything, or use passkeys. */
   readonly webOrigins: readonly string[];
   /** When set, only who knows it can make an account. */
   readonly invitation: string | null;
+  /** The e-mail addresses of the accounts that look after the service itself. */
+  readonly administrators: readonly string[];
   readonly passwordCost: number;
   now(): number;
+  log(line: string): void;
+}
+
+/** Takes a WebSocket that a page opens. */
+export type SocketTaker = (
+  service: Service,
+  request: IncomingMessage,
+  socket: Duplex,
+  head: Buffer,
+) => unknown;
+
+/** A folder of the service. Its area.ts says what it brings, and server.ts lists it. */
+export interface Area {
+  /** Called once at the start: they open their tables, listen to the socket and answer their addresses. */
+  readonly routes: readonly ((service: Service) => Routes)[];
+  /** Besides the service's own socket, by their paths. */
+  readonly sockets?: Readonly<Record<string, SocketTaker>>;
+  /** Optional parts of the client that this area answers for. */
+  readonly features?: readonly string[];
+  /** What goes with somebody whose account ends. Messages stay with those who got them. */
+  forgetUser?(service: Service, userId: string): void;
+  /** What goes with a community that ends. */
+  forgetOrg?(service: Service, orgId: string): void;
+  /** Sets off or ends what has become due, each second while somebody is connected. */
+  everySecond?(service: Service): void;
+  /** Ends what would outlive the service, such as servers of the area's own. */
+  stop?(service: Service): Promise<void>;
 }

@@ -24,6 +24,24 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+test("a small table finds its records by a value that they share, also after changes and after a failure", () => {
+  const devices = store.table<{ id: string; userId: string }>("devices");
+  devices.put({ id: "phone", userId: "ada" });
+  const idsBy = (userId: string) => devices.listBy("userId", userId).map(({ id }) => id);
+  expect(idsBy("ada")).toEqual(["phone"]);
+  devices.put({ id: "laptop", userId: "ben" });
+  devices.update("phone", { userId: "ben" });
+  devices.remove("laptop");
+  expect([idsBy("ada"), idsBy("ben")]).toEqual([[], ["phone"]]);
+  const failing = () =>
+    store.together(() => {
+      devices.remove("phone");
+      throw new Error("too late");
+    });
+  expect(failing).toThrow("too late");
+  expect(idsBy("ben")).toEqual(["phone"]);
+});
+
 function reopen(): void {
   store.close();
   store = Store.open(folder);

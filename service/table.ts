@@ -27,6 +27,8 @@ export abstract class Records<T extends Stored> {
 
 export class Table<T extends Stored> extends Records<T> {
   private readonly records = new Map<T["id"], T>();
+  /** Records by a value that they have in common, for the members that somebody has asked for. */
+  private readonly groups = new Map<keyof T, Map<unknown, Map<T["id"], T>>>();
 
   constructor(
     private readonly database: Database,
@@ -39,6 +41,7 @@ export class Table<T extends Stored> extends Records<T> {
   /** Reads what the database holds, in the order in which it came. */
   load(): void {
     this.records.clear();
+    this.groups.clear();
     const sql = "SELECT record FROM small_tables WHERE name = ? ORDER BY rowid";
     for (const text of this.database.read(sql, this.name)) {
       const record = JSON.parse(String(text)) as T;
@@ -59,21 +62,50 @@ export class Table<T extends Stored> extends Records<T> {
     return [...this.records.values()].filter(test);
   }
 
+  /** The records with this value, found without a look at the others. */
+  listBy<K extends keyof T>(member: K, value: T[K]): T[] {
+    if (!this.groups.has(member)) {
+      this.groups.set(member, new Map());
+      for (const record of this.records.values()) this.group(member, record);
+    }
+    return [...(this.groups.get(member)?.get(value)?.values() ?? [])];
+  }
+
   put(record: T): T {
     const sql =
       "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record";
     this.database.run(sql, this.name, record.id, JSON.stringify(record));
+    const before = this.records.get(record.id);
     this.records.set(record.id, record);
+    for (const member of this.groups.keys()) {
+      if (before && before[member] !== record[member]) this.ungroup(member, before);
+      this.group(member, record);
+    }
     return record;
   }
 
   remove(id: T["id"]): void {
-    if (!this.records.has(id)) return;
+    const record = this.records.get(id);
+    if (!record) return;
     this.database.run("DELETE FROM small_tables WHERE name = ? AND id = ?", this.name, id);
     this.records.delete(id);
+    for (const member of this.groups.keys()) this.ungroup(member, record);
   }
 
   removeWhere(test: (record: T) => boolean): void {
     for (const record of this.filter(test)) this.remove(record.id);
+  }
+
+  private group(member: keyof T, record: T): void {
+    const groups = this.groups.get(member);
+    const group = groups?.get(record[member]) ?? new Map<T["id"], T>();
+    groups?.set(record[member], group.set(record.id, record));
+  }
+
+  private ungroup(member: keyof T, record: T): void {
+    const groups = this.groups.get(member);
+    const group = groups?.get(record[member]);
+    group?.delete(record.id);
+    if (group?.size === 0) groups?.delete(record[member]);
   }
 }

@@ -1,8 +1,6 @@
 /** The signed-in account itself: its name and password, its sessions and workspaces, and its end. */
 import * as v from "valibot";
-import { ownedAlone, workspacesOf } from "../communities/account-places";
 import { ApiFailure } from "../failure";
-import { forgetUser } from "../forget-user";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeAccount } from "./accounts";
@@ -10,6 +8,7 @@ import * as field from "./fields";
 import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
 import type { PasskeyRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
+import { ownedAlone, workspacesOf } from "./workspaces";
 
 /** Every account has this workspace; its communities add theirs. */
 const PERSONAL = { id: "personal", kind: "personal", name: "Personal" };
@@ -106,4 +105,9 @@ export function accountRoutes(service: Service): Routes {
       return { selectedWorkspaceId };
     },
   };
+}
+
+function forgetUser(service: Service, userId: string): void {
+  for (const area of service.areas) area.forgetUser?.(service, userId);
+  service.users.remove(userId);
 }

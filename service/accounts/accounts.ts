@@ -38,7 +38,7 @@ export function addAccount(service: Service, account: NewAccount): AccountRecord
 export function isAbandoned(service: Service, account: AccountRecord): boolean {
   return (
     account.keyBackup === null &&
-    !service.devices.find(({ userId, lastSeenAt }) => userId === account.userId && lastSeenAt !== null)
+    !service.devices.listBy("userId", account.userId ?? "").some(({ lastSeenAt }) => lastSeenAt !== null)
   );
 }
 

@@ -46,7 +46,7 @@ export function deviceRoutes(service: Service): Routes {
     "GET /v1/devices": (call) => {
       const { user, session } = signedInUser(service, call);
       const devices = service.devices
-        .filter(({ userId }) => userId === user.id)
+        .listBy("userId", user.id)
         .map(({ id, name, signingKey, createdAt, lastSeenAt, revokedAt }) => {
           return { id, name, signingKey, createdAt, lastSeenAt, revokedAt, current: id === session.deviceId };
         });
@@ -131,7 +131,7 @@ function firstIdentity(
     throw new ApiFailure(409, "identity_exists", "This account has encryption keys already. Sign in again.");
   }
   if (known) {
-    const devices = new Set(service.devices.filter(({ userId }) => userId === known.id).map(({ id }) => id));
+    const devices = new Set(service.devices.listBy("userId", known.id).map(({ id }) => id));
     endSessions(
       service,
       ({ id, deviceId }) => id !== session.id && deviceId !== null && devices.has(deviceId),

@@ -1,5 +1,6 @@
 /** Members that many account requests share. */
 import * as v from "valibot";
+import { visibleName } from "../names";
 
 export const email = v.pipe(
   v.string(),
@@ -13,9 +14,8 @@ export const email = v.pipe(
 export const password = v.pipe(v.string(), v.maxLength(1024));
 
 export const displayName = v.pipe(
-  v.string(),
-  v.trim(),
-  v.check((name) => name !== "" && [...name].length <= 80),
+  visibleName,
+  v.check((name) => [...name].length <= 80),
 );
 
 export const deviceName = v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(200));

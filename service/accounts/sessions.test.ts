@@ -119,7 +119,8 @@ test("a refresh whose answers are lost can be repeated until one arrives", async
 test("a request that was begun before the sign-out does nothing after it", async () => {
   const { token, ...person } = await newPerson(service, "Sloane");
   const { port } = new URL(service.origin);
-  const headers = { authorization: `Bearer ${token}`, expect: "100-continue" };
+  const type = { "content-type": "application/json" };
+  const headers = { ...type, authorization: `Bearer ${token}`, expect: "100-continue" };
   const slow = httpRequest({ port, method: "PATCH", path: "/v2/account", headers });
   slow.flushHeaders();
   await once(slow, "continue");

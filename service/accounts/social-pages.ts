@@ -78,7 +78,8 @@ function page(title: string, body: string, script = ""): Answer {
   const headers = {
     "content-type": "text/html; charset=utf-8",
     "content-security-policy": policy.join("; "),
-    "referrer-policy": "no-referrer",
+    // With none at all, the browser wouldn't say that the page's own form comes from here.
+    "referrer-policy": "same-origin",
     "cache-control": "no-store",
   };
   return new Answer(200, headers, Buffer.from(html));

@@ -1,11 +1,13 @@
 /** Making the person that an account is to others. */
 import { randomInt } from "node:crypto";
+import { usernameProblem } from "../../src/application/records/name-rules";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import type { UserRecord } from "./records";
 
 const AVATAR_COLORS = 8;
-const USERNAME_LENGTH = 32;
+/** Leaves room for a number behind it. */
+const LONGEST_BASE = 18;
 
 export function addUser(service: Service, name: string, identityKey: string): UserRecord {
   return service.users.put({
@@ -18,15 +20,16 @@ export function addUser(service: Service, name: string, identityKey: string): Us
   });
 }
 
-/** Letters, digits, dots and underscores of the name, with a number behind it when somebody else has that. */
+/** Letters, digits, dots and underscores of the name, with a number behind it when nobody may have that, or somebody has. */
 function freeUsername(service: Service, name: string): string {
   const plain = name
     .normalize("NFKD")
     .toLowerCase()
     .replace(/\s+/g, ".")
     .replace(/[^a-z0-9._]/g, "");
-  const base = plain.slice(0, USERNAME_LENGTH - 6) || "user";
+  const base = plain.slice(0, LONGEST_BASE).replace(/^[._]+|[._]+$/g, "") || "user";
   const isTaken = (candidate: string) =>
+    usernameProblem(candidate) !== null ||
     service.users.find(({ username }) => username === candidate) !== undefined;
   let username = base;
   for (let number = 2; isTaken(username); number++) username = `${base}${number}`;

@@ -1,8 +1,8 @@
 /** The sealed files of messages: how they come, who may read them, and how long they stay. */
 import { signedInUser } from "../accounts/sessions";
-import { memberAccess } from "../conversations/access";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { memberAccess } from "../rights/access";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
@@ -11,6 +11,7 @@ import { FileAnswer, readRange } from "./file-answer";
 import { markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables } from "./records";
+import { demandStorage } from "./storage";
 import { ticketRoutes } from "./tickets";
 import { uploadRoutes } from "./uploads";
 
@@ -38,18 +39,19 @@ export function attachmentRoutes(service: Service): Routes {
       const conversationId = call.url.searchParams.get("conversationId") ?? "";
       const sender = () => {
         const { user } = signedInUser(service, call);
-        memberAccess(service, conversationId, user.id);
-        return user.id;
+        return { userId: user.id, ...memberAccess(service, conversationId, user.id) };
       };
       sender(); // strangers don't get to fill the disk first
       await removeUnused(service, disk);
       return disk.receive(call.request, ATTACHMENT_MAX_BYTES, async ({ size, sha256, keepAs }) => {
         if (size === 0) throw new ApiFailure(400, "empty_file", "There is nothing in that file.");
+        const { userId, conversation } = sender();
+        demandStorage(service, conversation, size);
         const now = service.now();
         const file = files.put({
           id: newId("att"),
           conversationId,
-          userId: sender(),
+          userId,
           size,
           sha256,
           partSize: size,

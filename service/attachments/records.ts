@@ -33,6 +33,7 @@ export function fileTables({ store }: Service) {
   return {
     files,
     filesByCheck: files.index("checkAt"),
+    filesIn: files.index("conversationId", "size"),
     /** Of uploads that aren't complete. */
     parts,
     partsOf: parts.index("uploadId", "n"),

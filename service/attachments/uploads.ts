@@ -1,9 +1,9 @@
 /** Taking large files: signed addresses for their parts, which stay until the file is complete or given up. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { memberAccess } from "../conversations/access";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { memberAccess } from "../rights/access";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
@@ -11,6 +11,7 @@ import type { FileDisk } from "./disk";
 import { markComplete, removeFile, removeUnused, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES, PART_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables, type PartRecord, partCount, sizeOfPart } from "./records";
+import { demandStorage } from "./storage";
 import { signUpload } from "./tickets";
 
 const sha256 = v.pipe(v.string(), v.regex(/^[A-Za-z0-9+/]{43}=$/));
@@ -40,10 +41,11 @@ export function uploadRoutes(service: Service, disk: FileDisk): Routes {
     "POST /v1/attachments/uploads": async (call) => {
       const { conversationId, size, sha256 } = await call.json(startBody);
       const { user } = signedInUser(service, call);
-      memberAccess(service, conversationId, user.id);
+      const { conversation } = memberAccess(service, conversationId, user.id);
       if (size > ATTACHMENT_MAX_BYTES) {
         throw new ApiFailure(413, "too_large", "That file is too large.", { limit: ATTACHMENT_MAX_BYTES });
       }
+      demandStorage(service, conversation, size);
       await removeUnused(service, disk);
       const now = service.now();
       const file = files.put({

@@ -1,37 +1,19 @@
 /** What happened in a community: a feed for its members, and the whole log for those who look after it. */
 import { signedInUser } from "../accounts/sessions";
-import { visibleConversation } from "../conversations/access";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { visibleConversation } from "../rights/access";
+import type { ActivityRecord } from "../rights/records";
+import { demand, type Standing, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import type { ActivityRecord } from "./records";
-import { demand, type Standing, standingIn } from "./standing";
-import { communityTables } from "./tables";
 
 const PAGE = 50;
 const LONGEST_PAGE = 100;
 
 /** The log's filters speak of the community, its entries of the org. */
 const SUBJECTS: Readonly<Record<string, string>> = { community: "org" };
-
-type Entry = Pick<ActivityRecord, "action"> & Partial<Pick<ActivityRecord, "target" | "detail">>;
-
-export function log(service: Service, orgId: string, actorId: string, entry: Entry): void {
-  const id = service.store.nextNumber("activity");
-  const [subject = ""] = entry.action.split(".");
-  const at = service.now();
-  communityTables(service).activity.put({
-    target: null,
-    detail: null,
-    ...entry,
-    id,
-    orgId,
-    subject,
-    actorId,
-    at,
-  });
-}
 
 export function activityRoutes(service: Service): Routes {
   return {
@@ -41,7 +23,7 @@ export function activityRoutes(service: Service): Routes {
       if (standing.role === "GUEST") {
         throw new ApiFailure(403, "forbidden", "Guests can't see the community's activity.");
       }
-      const { activityOf } = communityTables(service);
+      const { activityOf } = orgTables(service);
       const latest = activityOf.list({ orgId: standing.org.id }, { limit: PAGE, descending: true });
       // What a channel is called is for those who see it.
       const entries = latest.filter(({ target }) => isOpen(service, standing, target));
@@ -56,7 +38,7 @@ export function activityRoutes(service: Service): Routes {
       const limit = Math.min(LONGEST_PAGE, Math.max(1, Math.trunc(Number(query.get("limit"))) || PAGE));
       const entries = readLog(service, org.id, query, limit);
       return {
-        entries: entries.map((entry) => describe(service, entry)),
+        entries: entries.map((entry) => describeInFull(service, entry)),
         nextBefore: entries.length === limit ? (entries.at(-1)?.id ?? null) : null,
       };
     },
@@ -64,24 +46,17 @@ export function activityRoutes(service: Service): Routes {
 }
 
 function readLog(service: Service, orgId: string, query: URLSearchParams, limit: number): ActivityRecord[] {
-  const { activityOf, activityOfKind, activityOfActor } = communityTables(service);
+  const { activity, activityOf, activityOfKind, activityOfActor } = orgTables(service);
   const kind = query.get("action");
   const subject = kind === null ? null : (SUBJECTS[kind] ?? kind);
   const actorId = query.get("actorId");
-  const found: ActivityRecord[] = [];
-  let before = Number(query.get("before")) || Number.MAX_SAFE_INTEGER;
-  for (;;) {
-    const page = { before: { id: before }, limit, descending: true };
-    const batch =
-      subject !== null
-        ? activityOfKind.list({ orgId, subject }, page)
-        : actorId !== null
-          ? activityOfActor.list({ orgId, actorId }, page)
-          : activityOf.list({ orgId }, page);
-    found.push(...batch.filter((entry) => actorId === null || entry.actorId === actorId));
-    if (batch.length < limit || found.length >= limit) return found.slice(0, limit);
-    before = batch.at(-1)?.id ?? 0;
+  const before = { id: Number(query.get("before")) || Number.MAX_SAFE_INTEGER };
+  const page = { before, limit, descending: true };
+  if (subject !== null && actorId !== null) {
+    return activity.index("orgId", "actorId", "subject", "id").list({ orgId, actorId, subject }, page);
   }
+  if (subject !== null) return activityOfKind.list({ orgId, subject }, page);
+  return actorId === null ? activityOf.list({ orgId }, page) : activityOfActor.list({ orgId, actorId }, page);
 }
 
 function isOpen(service: Service, { userId }: Standing, target: string | null): boolean {
@@ -95,4 +70,11 @@ function isOpen(service: Service, { userId }: Standing, target: string | null): 
 
 function describe(service: Service, { id, at, action, actorId, target, detail }: ActivityRecord) {
   return { id, at, action, actorId, actorName: service.users.get(actorId)?.displayName, target, detail };
+}
+
+/** People go by the names that they have now, and who has left the service by none. */
+function describeInFull(service: Service, entry: ActivityRecord) {
+  const person = entry.target === null ? undefined : service.users.get(entry.target)?.displayName;
+  const detail = [person, entry.detail].filter(Boolean).join(" · ") || null;
+  return { ...describe(service, entry), detail };
 }

@@ -1,13 +1,15 @@
-/** Everything that the service answers about communities. */
-import type { Routes } from "../router";
-import type { Service } from "../service";
+/** Communities with their channels, members, roles and invitations. */
+import { dismissGuests } from "../rights/guests";
+import type { Area } from "../service";
 import { activityRoutes } from "./activity";
 import { channelRoutes } from "./channels";
 import { invitationRoutes } from "./invitations";
 import { layoutRoutes } from "./layout";
+import { managementRoutes } from "./management";
 import { memberRoutes } from "./members";
+import { leaveOrgs } from "./membership";
 import { orgPictureRoutes } from "./org-pictures";
-import { orgRoutes } from "./orgs";
+import { orgRoutes, removeOrg } from "./orgs";
 import { overwriteRoutes } from "./overwrites";
 import { roleHolderRoutes } from "./role-holders";
 import { roleRoutes } from "./roles";
@@ -15,22 +17,44 @@ import { settingsRoutes } from "./settings";
 import { stageRoutes } from "./stage";
 import { templateRoutes } from "./templates";
 
-const PARTS = [
-  orgRoutes,
-  channelRoutes,
-  layoutRoutes,
-  overwriteRoutes,
-  roleRoutes,
-  roleHolderRoutes,
-  memberRoutes,
-  invitationRoutes,
-  settingsRoutes,
-  orgPictureRoutes,
-  stageRoutes,
-  templateRoutes,
-  activityRoutes,
-];
-
-export function communityArea(service: Service): Routes {
-  return Object.assign({}, ...PARTS.map((routes) => routes(service)));
-}
+export const communityArea: Area = {
+  routes: [
+    orgRoutes,
+    channelRoutes,
+    managementRoutes,
+    layoutRoutes,
+    overwriteRoutes,
+    roleRoutes,
+    roleHolderRoutes,
+    memberRoutes,
+    invitationRoutes,
+    settingsRoutes,
+    orgPictureRoutes,
+    stageRoutes,
+    templateRoutes,
+    activityRoutes,
+  ],
+  features: [
+    "animated-community-images",
+    "channel-delete",
+    "communities",
+    "community-branding",
+    "community-channels",
+    "community-permissions",
+    "community-settings",
+    "community-tags",
+    "community-templates",
+    "forum-guidelines",
+    "forum-tags",
+    "guest-expiry",
+    "invite-links",
+    "leave-many",
+    "permission-preview",
+    "role-hoist",
+    "slowmode",
+    "template-links",
+  ],
+  forgetUser: leaveOrgs,
+  forgetOrg: removeOrg,
+  everySecond: dismissGuests,
+};

@@ -3,12 +3,13 @@
  * Communities are started from one.
  */
 import { openConversation } from "../conversations/membership";
+import type { Capability } from "../rights/capabilities";
+import { channelsIn } from "../rights/org-members";
+import type { CategoryRecord, ChannelSettings, OrgRecord, Overwrite, RoleRecord } from "../rights/records";
+import { orgTables } from "../rights/tables";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import type { Capability } from "./capabilities";
-import { channelsIn, syncChannels } from "./membership";
-import type { CategoryRecord, ChannelSettings, OrgRecord, Overwrite, RoleRecord } from "./records";
-import { communityTables } from "./tables";
+import { syncChannels } from "./membership";
 
 export interface Blueprint {
   everyone: Capability[] | null;
@@ -44,7 +45,7 @@ export function channelSettings(given: Partial<ChannelSettings>): ChannelSetting
 }
 
 export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
-  const { roles, categories } = communityTables(service);
+  const { roles, categories } = orgTables(service);
   const inOrg = ({ orgId }: { orgId: string }) => orgId === org.id;
   const channels = channelsIn(service, org.id).filter(({ archived }) => !archived);
   const channelsOf = (categoryId: string | null) =>
@@ -79,7 +80,7 @@ function withoutPeople({ overwrites }: Pick<CategoryRecord, "overwrites">): Over
 
 /** The community has its owner already, who is let into all channels. */
 export function build(service: Service, org: OrgRecord, { everyone, roles, categories }: Blueprint): void {
-  const tables = communityTables(service);
+  const tables = orgTables(service);
   const newIds = new Map(roles.map(({ id }) => [id, newId("rol")]));
   const renamed = (overwrites: Overwrite[] = []) =>
     overwrites.map((overwrite) => ({

@@ -1,12 +1,13 @@
 /** Adding people to the channels that aren't open to them by themselves, and taking them out. */
-import { type Access, membershipOf } from "../conversations/access";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { type Access, membershipOf } from "../rights/access";
+import { log } from "../rights/activity-log";
+import type { ConversationRecord } from "../rights/records";
+import { demand, Standings } from "../rights/standing";
 import type { Service } from "../service";
-import { log } from "./activity";
-import { demand, Standings } from "./standing";
 
 export function addToChannel(
   service: Service,
@@ -21,10 +22,19 @@ export function addToChannel(
     throw new ApiFailure(403, "forbidden", message);
   }
   letIn(service, conversation, userId);
-  if (conversation.orgId !== null) {
-    log(service, conversation.orgId, actorId, { action: "channel.member.add", target: conversation.id });
-  }
+  note(service, conversation, actorId, "channel.member.add", userId);
   announceConversation(service, conversation.id);
+}
+
+function note(
+  service: Service,
+  { id, orgId, name }: ConversationRecord,
+  actorId: string,
+  action: string,
+  userId: string,
+): void {
+  const detail = `#${name} · ${service.users.get(userId)?.displayName}`;
+  if (orgId !== null) log(service, orgId, actorId, { action, target: id, detail });
 }
 
 export function removeFromChannel(
@@ -43,6 +53,7 @@ export function removeFromChannel(
     throw new ApiFailure(403, "forbidden", "Everybody who may see this channel is in it.");
   }
   conversationTables(service).members.remove(member.id);
+  if (actorId !== userId) note(service, conversation, actorId, "channel.member.remove", userId);
   announceTo(service, id, [userId]);
   announceConversation(service, id);
 }

@@ -1,31 +1,33 @@
 /** The channels of a community: finding and joining them, making, changing and deleting them. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { type Access, memberIdsOf, membershipOf, visibleConversation } from "../conversations/access";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { ConversationView, describeFor } from "../conversations/describe";
 import { letIn, openConversation, removeConversation } from "../conversations/membership";
-import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
+import { type Access, memberIdsOf, membershipOf, visibleConversation } from "../rights/access";
+import { log } from "../rights/activity-log";
+import { announceOrg, channelsIn } from "../rights/org-members";
+import type { ChannelSettings, ConversationRecord, OrgRecord, Overwrite } from "../rights/records";
+import { leads, rightsWithin } from "../rights/rights";
+import { demand, type Standing, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { log } from "./activity";
+import { removeWebhooksOf } from "../webhooks/webhook-records";
 import { channelSettings } from "./blueprint";
-import { announceOrg, channelsIn, syncChannels } from "./membership";
-import type { ChannelSettings, OrgRecord, Overwrite } from "./records";
-import { leads, rightsWithin } from "./rights";
-import { demand, type Standing, standingIn } from "./standing";
-import { communityTables } from "./tables";
+import { syncChannels } from "./membership";
 
 const MOST_CHANNELS = 500;
 
 const SLOW_MODES = [0, 5, 10, 30, 60, 300, 900, 3600, 21_600];
 
 const text = (longest: number) => v.pipe(v.string(), v.trim(), v.maxLength(longest));
-const forumTag = v.object({ id: v.optional(v.string()), name: v.pipe(text(20), v.minLength(1)) });
+const forumTag = v.object({ id: v.optional(v.string()), name: v.pipe(visibleName, v.maxLength(20)) });
 
 const settings = {
   kind: v.picklist(["PUBLIC", "PRIVATE", "ANNOUNCEMENT"]),
@@ -39,7 +41,7 @@ const settings = {
   readOnly: v.boolean(),
   posterRoleIds: v.pipe(v.array(v.string()), v.maxLength(50)),
 };
-const general = { name: v.pipe(text(60), v.minLength(1)), topic: v.nullable(text(500)) };
+const general = { name: v.pipe(visibleName, v.maxLength(60)), topic: v.nullable(text(500)) };
 
 const newChannelBody = v.object({
   ...v.partial(v.object({ ...settings, topic: general.topic })).entries,
@@ -159,7 +161,7 @@ function checkVoice({ voice, kind, format }: ChannelSettings): void {
 
 /** The right to make channels can differ from one category to the next. */
 function checkCategory(service: Service, standing: Standing, categoryId: string | null): void {
-  const category = categoryId === null ? null : communityTables(service).categories.get(categoryId);
+  const category = categoryId === null ? null : orgTables(service).categories.get(categoryId);
   if (category === undefined || (category && category.orgId !== standing.org.id)) {
     throw new ApiFailure(404, "not_found", "That category isn't there any more.");
   }
@@ -172,7 +174,7 @@ function withIds(tags: readonly { id?: string; name: string }[]): ChannelSetting
 }
 
 function rolesIn(service: Service, { id }: OrgRecord, roleIds: readonly string[] = []): string[] {
-  const { roles } = communityTables(service);
+  const { roles } = orgTables(service);
   return [...new Set(roleIds)].filter((roleId) => roles.get(roleId)?.orgId === id);
 }
 
@@ -237,6 +239,7 @@ export function deleteChannel(
   const userIds = memberIdsOf(service, id);
   service.store.together(() => {
     removeConversation(service, id);
+    removeWebhooksOf(service, { channelId: id });
     log(service, orgId, userId, { action: "channel.delete", detail: name });
   });
   announceTo(service, id, userIds);

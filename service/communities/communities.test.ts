@@ -6,7 +6,7 @@ import { request } from "../testing/client";
 import { expectOk, newPerson, type Person, proof, signIn } from "../testing/people";
 import { startTestService, type TestService } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../testing/talk";
+import { ask, newCommunity, newRole, post, say, secondDevice, type TestCommunity } from "../testing/talk";
 
 let service: TestService;
 let ada: Person;
@@ -59,6 +59,13 @@ test("a community begins once, with the channels of its template, and the client
   expect(v.parse(v.array(OrgActivityEntry), activity)).toMatchObject([
     { action: "org.create", actorName: "Ada" },
   ]);
+});
+
+test("the maker's other devices hear of a new community", async () => {
+  const page = await listen(service, await secondDevice(service, ada));
+  await newCommunity(service, ada);
+  await page.next("org.updated");
+  await page.close();
 });
 
 test("a channel that was asked for twice is made once", async () => {
@@ -319,8 +326,17 @@ test("channels and categories stand where they are put, and a moved channel take
   expect(namesOf(await channelsOf(ada, community))[0]).toBe("welcome");
   expect(namesOf(await channelsOf(vic, community))).not.toContain("welcome");
 
+  // What had closed the channel goes with it, or all that was said there would be open to everybody.
+  await ask(service, ada, `PUT ${org}/layout`, {
+    channels: [{ id: welcome, categoryId: null, position: 0 }],
+  });
+  expect(namesOf(await channelsOf(vic, community))).not.toContain("welcome");
+  await ask(service, ada, `PUT ${org}/layout`, { channels: moved });
   await ask(service, ada, `DELETE /v1/categories/${category.id}`);
-  expect(namesOf(await channelsOf(vic, community))).toContain("welcome");
+  expect(namesOf(await channelsOf(vic, community))).not.toContain("welcome");
+  expect((await send(vic, `GET /v2/conversations/${welcome}/messages`)).status).toBe(404);
+  const { overwrites } = await ask(service, ada, `GET /v1/conversations/${welcome}/overwrites`);
+  expect(overwrites).toMatchObject([closed]);
   expect((await send(ada, `DELETE /v1/conversations/${general}`, { confirmName: "generals" })).status).toBe(
     400,
   );

@@ -1,13 +1,17 @@
 /** What each member sees of their community. */
-import { membershipOf } from "../conversations/access";
+import { membershipOf } from "../rights/access";
+import { keepsOrder } from "../rights/holds";
+import { activityAlertOf } from "../rights/newcomers";
+import { channelsIn, countRole } from "../rights/org-members";
+import type { ChannelSettings } from "../rights/records";
+import { rightsWithin } from "../rights/rights";
+import { safetyOf, safetySettings } from "../rights/safety";
+import { type Standing, Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import { channelsIn, countRole } from "./membership";
-import type { ChannelSettings } from "./records";
-import { rightsWithin } from "./rights";
-import { type Standing, Standings } from "./standing";
-import { communityTables } from "./tables";
 
-export function describeOrg(service: Service, { org, role }: Standing) {
+export function describeOrg(service: Service, standing: Standing) {
+  const { org, role } = standing;
   const { id, name, description, kind, visibility, joinPolicy, tag, accent, background, rules } = org;
   const { links, inviteSlug, startChannelId, photoRev, bannerRev, guestsAllowed, guestMaxDays } = org;
   return {
@@ -15,7 +19,7 @@ export function describeOrg(service: Service, { org, role }: Standing) {
     name,
     description,
     myRole: role,
-    memberCount: communityTables(service).membersOf.count({ orgId: id }),
+    memberCount: orgTables(service).membersOf.count({ orgId: id }),
     createdAt: org.createdAt,
     photoRev,
     accent,
@@ -31,6 +35,21 @@ export function describeOrg(service: Service, { org, role }: Standing) {
     links,
     inviteSlug,
     startChannelId,
+    ...describeSafety(service, standing),
+  };
+}
+
+/** How the community protects itself is for those who keep order there. */
+function describeSafety(service: Service, { org, rights }: Standing) {
+  const safety = safetyOf(service, org.id);
+  const { invitesPausedUntil, dmsPausedUntil, lockedUntil, joinQuestions, activityAlerts } = safety;
+  const known = { invitesPausedUntil, dmsPausedUntil, lockedUntil, joinQuestions };
+  if (!keepsOrder({ rights })) return known;
+  return {
+    ...known,
+    activityAlerts,
+    activityAlert: activityAlertOf(service, safety),
+    safety: safetySettings(safety),
   };
 }
 
@@ -62,7 +81,7 @@ export function describeDetail(service: Service, standing: Standing) {
       canLeave: standing.role !== "OWNER" || countRole(service, org.id, "OWNER") > 1,
     },
     stats: {
-      members: communityTables(service).membersOf.count({ orgId: org.id }),
+      members: orgTables(service).membersOf.count({ orgId: org.id }),
       channels: seenChannels(service, standing).length,
       branches: 0,
       teams: 0,
@@ -84,7 +103,7 @@ function seenChannels(service: Service, { org, userId }: Standing): ChannelSetti
 export function describeCategories(service: Service, standing: Standing) {
   const { org } = standing;
   const channels = seenChannels(service, standing);
-  return communityTables(service)
+  return orgTables(service)
     .categories.filter(({ orgId }) => orgId === org.id)
     .sort((one, other) => one.position - other.position)
     .map(({ id, name, position, overwrites }) => {

@@ -1,24 +1,26 @@
 /** Roles as their editors see them. */
-import type { Service } from "../service";
-import { CAPABILITY_LIST, type Capability } from "./capabilities";
-import { countRole } from "./membership";
-import { BASE_ROLE_NAMES, BASE_ROLES, type OrgRecord, type RoleRecord } from "./records";
-import { basePermissions, STANDARD_PERMISSIONS } from "./rights";
-import { ALLOWED_FOR_EVERYONE, isWithin } from "./role-powers";
-import { everyonePermissions, type Standing } from "./standing";
-import { communityTables } from "./tables";
 
-export const ROLE_LIMITS = { activeRoles: 100, rolesPerMember: 50, nameMax: 40, descriptionMax: 200 };
+import { limitOf } from "../org-limits";
+import { CAPABILITY_LIST, type Capability } from "../rights/capabilities";
+import { countRole } from "../rights/org-members";
+import { BASE_ROLE_NAMES, BASE_ROLES, type OrgRecord, type RoleRecord } from "../rights/records";
+import { basePermissions, STANDARD_PERMISSIONS } from "../rights/rights";
+import { everyonePermissions, type Standing } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+import { ALLOWED_FOR_EVERYONE, isWithin } from "./role-powers";
+
+export const ROLE_LIMITS = { rolesPerMember: 50, nameMax: 40, descriptionMax: 200 };
 
 export function activeRoles(service: Service, org: OrgRecord): RoleRecord[] {
-  return communityTables(service)
+  return orgTables(service)
     .roles.filter(({ orgId, archived }) => orgId === org.id && !archived)
     .sort((one, other) => one.position - other.position);
 }
 
 export function describeRoles(service: Service, standing: Standing, withArchived: boolean) {
   const { org, rights } = standing;
-  const archived = communityTables(service).roles.filter((role) => role.orgId === org.id && role.archived);
+  const archived = orgTables(service).roles.filter((role) => role.orgId === org.id && role.archived);
   const shown = [...activeRoles(service, org), ...(withArchived ? archived : [])];
   return {
     catalog: CAPABILITY_LIST,
@@ -30,7 +32,7 @@ export function describeRoles(service: Service, standing: Standing, withArchived
       memberCount: countRole(service, org.id, key),
     })),
     roles: shown.map((role) => describeRole(service, standing, role)),
-    limits: ROLE_LIMITS,
+    limits: { ...ROLE_LIMITS, activeRoles: limitOf(service, org.id, "roles.custom").limit ?? undefined },
     me: {
       base: standing.role,
       permissions: [...rights],
@@ -67,7 +69,7 @@ export function describeRole(service: Service, standing: Standing, role: RoleRec
     permissions,
     denies,
     rev,
-    memberCount: communityTables(service).holdersOf.count({ roleId: id }),
+    memberCount: orgTables(service).holdersOf.count({ roleId: id }),
     archived,
     canEdit: rights.has("roles.manage") && isWithin(role, rights),
     canAssign: rights.has("roles.assign") && !archived && isWithin(role, rights),

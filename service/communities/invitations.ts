@@ -1,20 +1,52 @@
 /** Ways into a community: codes for a few people, and links that stay. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { answerPicture } from "../conversations/pictures";
 import { ApiFailure } from "../failure";
+import { demandRoom } from "../org-limits";
+import { answerPicture } from "../pictures";
+import { log } from "../rights/activity-log";
+import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
+import { checkMayJoin, closed, lockAgainstRaid } from "../rights/newcomers";
+import { announceOrg } from "../rights/org-members";
+import type { BaseRole, OrgMemberRecord, OrgRecord, RoleRecord } from "../rights/records";
+import type { Rights } from "../rights/rights";
+import { isBanned } from "../rights/sanctions";
+import { demand, orgMemberId, type Standing, Standings, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { bareCode, digest, newId, readableCode } from "../secrets";
 import type { Service } from "../service";
-import { log } from "./activity";
 import { describeOrg } from "./describe-org";
-import { dismissGuests, endOfStay, staysTooLong } from "./guests";
-import { announceOrg, joinOrg } from "./membership";
-import type { InvitationRecord, OrgMemberRecord, OrgRecord } from "./records";
-import type { Rights } from "./rights";
+import { joinOrg } from "./membership";
 import { beyondPowers, isWithin } from "./role-powers";
-import { demand, orgMemberId, type Standing, Standings, standingIn } from "./standing";
-import { communityTables } from "./tables";
+
+interface InvitationRecord {
+  id: string;
+  orgId: string;
+  /** The code's digest. */
+  code: string;
+  /** The standing invitation's own code, sealed: it is shown again. */
+  sealedCode: string | null;
+  hint: string;
+  role: BaseRole;
+  roleId: string | null;
+  guestDays: number | null;
+  maxUses: number | null;
+  uses: number;
+  createdBy: string;
+  createdAt: number;
+  expiresAt: number | null;
+  revokedAt: number | null;
+}
+
+function invitationTable({ store }: Service) {
+  const invitations = store.largeTable<InvitationRecord>("invitations");
+  return {
+    invitations,
+    invitationsByCode: invitations.index("code"),
+    invitationsOf: invitations.index("orgId", "createdAt"),
+  };
+}
 
 const CODE_LENGTH = 12;
 const HOUR_MS = 60 * 60_000;
@@ -35,7 +67,7 @@ const invitationBody = v.object({
 const codeBody = v.object({ code: v.pipe(v.string(), v.maxLength(64)) });
 
 export function invitationRoutes(service: Service): Routes {
-  const { invitations, invitationsOf } = communityTables(service);
+  const { invitations, invitationsOf } = invitationTable(service);
   return {
     "GET /v1/orgs/:org/invites": (call) => {
       const { user } = signedInUser(service, call);
@@ -91,13 +123,15 @@ export function invitationRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org, role } = find(service, user.id, code);
       const { id, name, description, accent, bannerRev } = org;
-      const { members, membersOf } = communityTables(service);
+      const { members, membersOf } = orgTables(service);
       return {
         org: { id, name, description, memberCount: membersOf.count({ orgId: id }), accent, bannerRev },
         role,
         branch: null,
         team: null,
         alreadyMember: members.get(orgMemberId(id, user.id)) !== undefined,
+        banned: isBanned(service, "bans", id, user.id),
+        invitesPaused: closed(service, id) !== null,
       };
     },
 
@@ -123,7 +157,7 @@ function managesInvitations(rights: Rights): boolean {
 
 /** The list of invitations concerns nobody else. */
 function announceToLeaders(service: Service, { id: orgId }: OrgRecord): void {
-  const { membersOf } = communityTables(service);
+  const { membersOf } = orgTables(service);
   const leaders = (["OWNER", "ADMIN"] as const).flatMap((role) => membersOf.list({ orgId, role }));
   const userIds = leaders.map(({ userId }) => userId);
   service.realtime.sendToUsers(userIds, { t: "org.updated" });
@@ -147,7 +181,7 @@ function checkInvitation(
   }
   if ((guestDays ?? 0) > (org.guestMaxDays ?? LONGEST_STAY)) throw staysTooLong(org);
   if (roleId === null) return;
-  const given = communityTables(service).roles.get(roleId);
+  const given = orgTables(service).roles.get(roleId);
   if (given?.orgId !== org.id || given.archived || role === "GUEST") {
     throw new ApiFailure(404, "not_found", "That role isn't there any more.");
   }
@@ -163,7 +197,7 @@ const standingId = ({ id }: OrgRecord) => `inv_${id}`;
 /** Without terms it is the standing invitation, whose code can be looked up again. */
 function make(service: Service, { org, userId }: Standing, terms: Terms | null) {
   const code = readableCode(CODE_LENGTH);
-  const invitation = communityTables(service).invitations.put({
+  const invitation = invitationTable(service).invitations.put({
     ...(terms ?? { role: "MEMBER", maxUses: null, expiresAt: null, roleId: null, guestDays: null }),
     id: terms ? newId("inv") : standingId(org),
     orgId: org.id,
@@ -197,10 +231,15 @@ function find(service: Service, userId: string, typed: string): Found {
   service.limits.attempt(`try invite ${userId}`, TRIES);
   // Whose time as a guest is over comes in like anybody else.
   dismissGuests(service);
-  const { orgs, invitationsByCode } = communityTables(service);
-  const [invitation] = invitationsByCode.list({ code: digest(bareCode(typed)) }, { limit: 1 });
+  const { orgs } = orgTables(service);
+  const [invitation] = invitationTable(service).invitationsByCode.list(
+    { code: digest(bareCode(typed)) },
+    { limit: 1 },
+  );
   const invited = invitation && orgs.get(invitation.orgId);
-  if (invited && statusOf(invitation, service.now()) === "active") {
+  const isGood = invited && statusOf(invitation, service.now()) === "active";
+  // Whoever made it may not be an owner any more.
+  if (isGood && (invitation.role !== "ADMIN" || makerOf(service, invitation)?.role === "OWNER")) {
     return { org: invited, role: invitation.role, invitation };
   }
   const slug = typed.trim().toLowerCase();
@@ -209,23 +248,39 @@ function find(service: Service, userId: string, typed: string): Found {
   throw new ApiFailure(404, "invalid_invite", "This invitation doesn't work any more.");
 }
 
+function makerOf(service: Service, { createdBy, orgId }: InvitationRecord): Standing | null {
+  return new Standings(service, createdBy).in(orgId);
+}
+
+/** Whoever made it has to be able to give the role still: either may have changed since. */
+function roleGivenBy(service: Service, invitation: InvitationRecord): RoleRecord | null {
+  const given = invitation.roleId === null ? undefined : orgTables(service).roles.get(invitation.roleId);
+  const rights = makerOf(service, invitation)?.rights;
+  const isGood = given && !given.archived && rights?.has("roles.assign") && isWithin(given, rights);
+  return isGood ? given : null;
+}
+
 function accept(service: Service, userId: string, { org, role, invitation }: Found): void {
   if (role === "GUEST" && !org.guestsAllowed) {
     throw new ApiFailure(403, "guests_not_allowed", "This community doesn't take guests.");
   }
-  const given = invitation?.roleId ? communityTables(service).roles.get(invitation.roleId) : undefined;
+  checkMayJoin(service, org.id, userId);
+  const { membersOf } = orgTables(service);
+  demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
+  const given = invitation && roleGivenBy(service, invitation);
   service.store.together(() => {
     joinOrg(service, org, {
       userId,
       role,
-      roleIds: given && !given.archived ? [given.id] : [],
+      roleIds: given ? [given.id] : [],
       expiresAt: role === "GUEST" ? endOfStay(service, org, invitation?.guestDays) : null,
     });
     if (invitation) {
-      communityTables(service).invitations.update(invitation.id, { uses: invitation.uses + 1 });
+      invitationTable(service).invitations.update(invitation.id, { uses: invitation.uses + 1 });
     }
     log(service, org.id, userId, { action: "invite.accept", detail: invitation?.hint });
   });
+  lockAgainstRaid(service, org.id);
   announceOrg(service, org.id);
 }
 
@@ -235,4 +290,15 @@ function describe(service: Service, invitation: InvitationRecord) {
   const status = statusOf(invitation, service.now());
   const terms = { id, hint, role, branchId: null, teamId: null, maxUses, uses };
   return { ...terms, createdAt, expiresAt, status, createdBy, createdByName };
+}
+
+export function countInvitations(service: Service, orgId: string): number {
+  const now = service.now();
+  const known = invitationTable(service).invitationsOf.list({ orgId });
+  return known.filter((invitation) => statusOf(invitation, now) === "active").length;
+}
+
+/** For a community that ends. */
+export function removeInvitationsOf(service: Service, orgId: string): void {
+  invitationTable(service).invitationsOf.removeAll({ orgId });
 }

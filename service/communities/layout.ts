@@ -1,23 +1,25 @@
 /** The categories of a community, and the order of everything in it. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
+import { log } from "../rights/activity-log";
+import { rulesAfterMove } from "../rights/moved-rules";
+import { announceOrg, channelsIn } from "../rights/org-members";
+import type { CategoryRecord, ChannelSettings } from "../rights/records";
+import { type Rights, rightsWithin } from "../rights/rights";
+import { demand, inheritedBy, type Standing, Standings, standingIn } from "../rights/standing";
+import { orgTables, placeTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { log } from "./activity";
 import { describeCategories } from "./describe-org";
-import { announceOrg, channelsIn, syncChannels } from "./membership";
-import type { CategoryRecord } from "./records";
-import { type Rights, rightsWithin } from "./rights";
-import { demand, type Standing, Standings, standingIn } from "./standing";
-import { communityTables } from "./tables";
+import { syncChannels } from "./membership";
 
 const MOST_CATEGORIES = 50;
 
-const nameBody = v.object({ name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)) });
+const nameBody = v.object({ name: v.pipe(visibleName, v.maxLength(60)) });
 const newCategoryBody = v.object({
   ...nameBody.entries,
   requestId: v.optional(requestId),
@@ -26,6 +28,8 @@ const newCategoryBody = v.object({
 const place = v.object({
   id: v.string(),
   categoryId: v.nullable(v.string()),
+  /** The category in which whoever sorts saw the channel. */
+  from: v.optional(v.nullable(v.string())),
   position: v.pipe(v.number(), v.safeInteger(), v.minValue(0)),
 });
 const layoutBody = v.object({
@@ -37,7 +41,7 @@ type Layout = v.InferOutput<typeof layoutBody>;
 const MANAGE = "You can't change the order of channels here.";
 
 export function layoutRoutes(service: Service): Routes {
-  const { categories } = communityTables(service);
+  const { categories } = orgTables(service);
   const managed = (call: Call) => {
     const { user } = signedInUser(service, call);
     const access = managedCategory(service, call.param("category"), user.id);
@@ -87,7 +91,7 @@ export function layoutRoutes(service: Service): Routes {
           ({ channel }) => channel?.categoryId === category.id,
         );
         for (const { id, channel } of inside) {
-          if (channel) move(service, id, { ...channel, categoryId: null });
+          if (channel) move(service, id, channel, { ...channel, categoryId: null });
         }
         categories.remove(category.id);
         syncChannels(service, org);
@@ -102,6 +106,7 @@ export function layoutRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       const removed = arrange(service, standing, layout);
+      log(service, standing.org.id, user.id, { action: "channel.order" });
       announceOrg(service, standing.org.id);
       return { ok: true, removed, categories: describeCategories(service, standing) };
     },
@@ -109,7 +114,7 @@ export function layoutRoutes(service: Service): Routes {
 }
 
 export function managedCategory(service: Service, categoryId: string, userId: string) {
-  const category = communityTables(service).categories.get(categoryId);
+  const category = orgTables(service).categories.get(categoryId);
   const standing = category && new Standings(service, userId).in(category.orgId);
   if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
   const rights = rightsWithin(standing.rights, standing, category.overwrites);
@@ -122,18 +127,19 @@ function demandAccess(rights: Rights): void {
   demand(rights, "channels.visibility", "You can't change who sees these channels.");
 }
 
-function move(
-  service: Service,
-  id: string,
-  channel: NonNullable<ReturnType<typeof channelsIn>[number]["channel"]>,
-): void {
-  conversationTables(service).conversations.update(id, { channel });
+function move(service: Service, id: string, from: ChannelSettings, to: ChannelSettings): void {
+  const tables = orgTables(service);
+  const overwrites =
+    from.categoryId === to.categoryId
+      ? from.overwrites
+      : rulesAfterMove(from.overwrites, inheritedBy(tables, from), inheritedBy(tables, to));
+  placeTables(service).conversations.update(id, { channel: { ...to, overwrites } });
 }
 
 /** Gives how many people have lost a channel that moved. */
 function arrange(service: Service, standing: Standing, layout: Layout): number {
   const { org, userId } = standing;
-  const { categories } = communityTables(service);
+  const { categories } = orgTables(service);
   const standings = new Standings(service, userId);
   const categoryOf = (id: string): CategoryRecord => {
     const category = categories.get(id);
@@ -145,11 +151,13 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
   const channels = new Map(channelsIn(service, org.id).map((channel) => [channel.id, channel]));
   return service.store.together(() => {
     if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
-    for (const [position, id] of layout.categories.entries())
-      categories.update(categoryOf(id).id, { position });
+    const order = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
+    for (const [position, id] of order.entries()) categories.update(id, { position });
     const moved: string[] = [];
-    for (const { id, categoryId, position } of layout.channels) {
+    for (const { id, categoryId, from: seenIn, position } of layout.channels) {
       const conversation = channels.get(id);
+      // Somebody else has moved or deleted it meanwhile: whoever sorts those around it doesn't bring it back.
+      if (seenIn === categoryId && conversation?.channel?.categoryId !== categoryId) continue;
       if (!conversation?.channel)
         throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       demand(standings.at(conversation), "channels.manage", MANAGE);
@@ -160,7 +168,7 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
         if (hasRules) demandAccess(standings.at(conversation));
         moved.push(id);
       }
-      move(service, id, { ...conversation.channel, categoryId, position });
+      move(service, id, conversation.channel, { ...conversation.channel, categoryId, position });
     }
     if (moved.length === 0) return 0;
     const changed = channelsIn(service, org.id).filter(({ id }) => moved.includes(id));

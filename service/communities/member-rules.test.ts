@@ -1,13 +1,18 @@
 import { expect, test } from "vitest";
-import type { Capability } from "./capabilities";
-import { mayChangeRole, mayEditNickname, mayRemove } from "./member-rules";
-import type { BaseRole } from "./records";
-import { basePermissions, STANDARD_PERMISSIONS } from "./rights";
+import type { Capability } from "../rights/capabilities";
+import type { BaseRole } from "../rights/records";
+import { basePermissions, STANDARD_PERMISSIONS } from "../rights/rights";
+import { mayChangeRole, mayEditNickname, mayEditTitle, mayRemove } from "./member-rules";
 
 function actor(role: BaseRole, ...more: Capability[]) {
   return { role, rights: new Set([...basePermissions(role, STANDARD_PERMISSIONS), ...more]) };
 }
-const subject = (role: BaseRole, { isSelf = false, owners = 2 } = {}) => ({ role, isSelf, owners });
+const subject = (role: BaseRole, { isSelf = false, owners = 2 } = {}) => ({
+  role,
+  roles: [],
+  isSelf,
+  owners,
+});
 
 test.each([
   [actor("OWNER"), subject("ADMIN"), "OWNER", true],
@@ -35,6 +40,20 @@ test.each([
   [actor("MEMBER", "members.remove"), subject("ADMIN"), false],
 ])("%o removes %o: %s", (who, whom, expected) => {
   expect(mayRemove(who, whom)).toBe(expected);
+});
+
+test("members answer to other members only who hold all that they were given", () => {
+  const roles = [{ id: "lead", permissions: ["members.ban" as const], denies: [] }];
+  const lead = { ...subject("MEMBER"), roles };
+  const moderator = ["members.remove", "members.roles", "members.titles"] as const;
+  const asked = (who: ReturnType<typeof actor>) => [
+    mayRemove(who, lead),
+    mayChangeRole(who, lead, "GUEST"),
+    mayEditTitle(who, lead),
+  ];
+  expect(asked(actor("MEMBER", ...moderator))).toEqual([false, false, false]);
+  expect(asked(actor("MEMBER", ...moderator, "members.ban"))).toEqual([true, true, true]);
+  expect(asked(actor("ADMIN"))).toEqual([true, true, true]);
 });
 
 test("nobody renames those above them", () => {

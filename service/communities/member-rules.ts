@@ -1,14 +1,9 @@
-/** Who may do what to another member. Nobody without a higher place touches those who look after the community. */
-import type { BaseRole } from "./records";
-import type { Rights } from "./rights";
+/** Who may do what to another member, who has to answer to them for it. */
+import type { BaseRole } from "../rights/records";
+import type { Holder } from "../rights/rights";
+import { answersTo, type Leader } from "./rank";
 
-interface Actor {
-  role: BaseRole;
-  rights: Rights;
-}
-
-export interface MemberSubject {
-  role: BaseRole;
+export interface MemberSubject extends Pick<Holder, "role" | "roles"> {
   isSelf: boolean;
   /** How many owners there are: the last one stays. */
   owners: number;
@@ -16,27 +11,25 @@ export interface MemberSubject {
 
 const isBasic = (role: BaseRole) => role === "MEMBER" || role === "GUEST";
 
-export function mayChangeRole(
-  actor: Actor,
-  { role, isSelf, owners }: MemberSubject,
-  next: BaseRole,
-): boolean {
+export function mayChangeRole(actor: Leader, subject: MemberSubject, next: BaseRole): boolean {
+  const { role, isSelf, owners } = subject;
   if (role === "OWNER" && owners <= 1) return next === "OWNER";
   if (actor.role === "OWNER" || role === next) return true;
   const stepsDown = isSelf && role === "ADMIN";
-  return isBasic(next) && (stepsDown || (isBasic(role) && !isSelf && actor.rights.has("members.roles")));
+  const mayMove = !isSelf && actor.rights.has("members.roles") && answersTo(subject, actor);
+  return isBasic(next) && (stepsDown || mayMove);
 }
 
-export function mayRemove(actor: Actor, { role, owners }: MemberSubject): boolean {
-  if (role === "OWNER" && owners <= 1) return false;
-  return actor.role === "OWNER" || (isBasic(role) && actor.rights.has("members.remove"));
+export function mayRemove(actor: Leader, subject: MemberSubject): boolean {
+  if (subject.role === "OWNER" && subject.owners <= 1) return false;
+  return actor.rights.has("members.remove") && answersTo(subject, actor);
 }
 
-export function mayEditTitle(actor: Actor, { role, isSelf }: MemberSubject): boolean {
-  return isSelf || actor.role === "OWNER" || (isBasic(role) && actor.rights.has("members.titles"));
+export function mayEditTitle(actor: Leader, subject: MemberSubject): boolean {
+  return subject.isSelf || (actor.rights.has("members.titles") && answersTo(subject, actor));
 }
 
-export function mayEditNickname({ role: own, rights }: Actor, { role, isSelf }: MemberSubject): boolean {
-  if (isSelf) return own === "OWNER" || rights.has("members.nickname");
-  return rights.has("members.nicknames") && (isBasic(role) || own === "OWNER");
+export function mayEditNickname(actor: Leader, subject: MemberSubject): boolean {
+  if (subject.isSelf) return actor.rights.has("members.nickname");
+  return actor.rights.has("members.nicknames") && answersTo(subject, actor);
 }

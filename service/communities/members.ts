@@ -1,50 +1,46 @@
 /** The people of a community. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { memberId } from "../conversations/access";
-import { hasBlocked } from "../conversations/blocks";
 import { describeMember } from "../conversations/describe";
-import { allowsGroups, wayTo } from "../conversations/messaging-privacy";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { nameOrBlank } from "../names";
+import { demandRoom } from "../org-limits";
+import { hasBlocked } from "../people/block-records";
+import { allowsGroups, wayTo } from "../people/messaging-privacy";
+import { memberId } from "../rights/access";
+import { log } from "../rights/activity-log";
+import { DAY_MS, dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
+import { closed, keptOut } from "../rights/newcomers";
+import { announceOrg, channelsIn, countRole, leaveOrg } from "../rights/org-members";
+import { refusal } from "../rights/posting-rules";
+import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
+import { timeoutOf } from "../rights/sanctions";
+import { demand, orgMemberId, type Standing, standingIn, standingOf } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { log } from "./activity";
-import { DAY_MS, dismissGuests, endOfStay, staysTooLong } from "./guests";
 import { type MemberSubject, mayChangeRole, mayEditNickname, mayEditTitle, mayRemove } from "./member-rules";
-import {
-  announceOrg,
-  changeMember,
-  channelsIn,
-  countRole,
-  joinOrg,
-  leaveOrg,
-  rolesGivenTo,
-} from "./membership";
+import { changeMember, joinOrg, rolesGivenTo } from "./membership";
 import { leave } from "./orgs";
-import { refusal } from "./posting-rules";
-import { BASE_ROLES, type OrgMemberRecord } from "./records";
 import { giveRole } from "./role-holders";
-import { demand, orgMemberId, type Standing, standingIn } from "./standing";
-import { communityTables } from "./tables";
 
 const MOST_ADDED = 20;
-const MOST_LISTED = 5000;
+const MOST_LISTED = 20_000;
 const ADDITIONS = { times: 60, withinMs: 60 * 60_000 };
 const LONGEST_NICKNAME = 32;
 
 const addBody = v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MOST_ADDED)) });
 const changesBody = v.object({
   role: v.optional(v.picklist(BASE_ROLES)),
-  title: v.optional(v.nullable(v.pipe(v.string(), v.trim(), v.maxLength(140)))),
+  title: v.optional(v.nullable(v.pipe(nameOrBlank, v.maxLength(140)))),
 });
 const expiryBody = v.object({ expiresAt: v.nullable(v.pipe(v.number(), v.safeInteger())) });
 const nicknameBody = v.object({
   nickname: v.nullable(
     v.pipe(
-      v.string(),
-      v.trim(),
+      nameOrBlank,
       v.check((nickname) => [...nickname].length <= LONGEST_NICKNAME),
     ),
   ),
@@ -68,7 +64,10 @@ export function memberRoutes(service: Service): Routes {
       const standing = standingIn(service, call.param("org"), user.id);
       demand(standing.rights, "members.invite", "You can't add people to this community.");
       dismissGuests(service);
+      const obstacle = closed(service, standing.org.id);
+      if (obstacle) throw obstacle;
       service.limits.attempt(`add to org ${user.id}`, ADDITIONS);
+      demandRoomFor(service, standing.org.id, userIds);
       const results = [...new Set(userIds)].map((userId) => ({
         userId,
         outcome: add(service, standing, userId),
@@ -83,7 +82,10 @@ export function memberRoutes(service: Service): Routes {
       if (role && !mayChangeRole(standing, subject, role)) throw tooHigh();
       if (title !== undefined && !mayEditTitle(standing, subject)) throw tooHigh();
       service.store.together(() => {
-        if (title !== undefined) changeMember(service, standing.org, member.userId, { title: title || null });
+        if (title !== undefined) {
+          changeMember(service, standing.org, member.userId, { title: title || null });
+          note(service, standing, "member.title", subject, member);
+        }
         if (role && role !== member.role) changeRole(service, standing, member, role);
       });
       announceOrg(service, standing.org.id);
@@ -116,6 +118,7 @@ export function memberRoutes(service: Service): Routes {
         throw staysTooLong(standing.org);
       }
       changeMember(service, standing.org, member.userId, { expiresAt });
+      note(service, standing, "member.expiry", subject, member);
       announceOrg(service, standing.org.id);
       return { ok: true };
     },
@@ -125,10 +128,22 @@ export function memberRoutes(service: Service): Routes {
       const { standing, member, subject } = open(service, call);
       if (!mayEditNickname(standing, subject)) throw refusal("nickname_not_allowed");
       changeMember(service, standing.org, member.userId, { nickname: nickname || null });
+      note(service, standing, "member.nickname", subject, member);
       announceOrg(service, standing.org.id);
       return { nickname: nickname || null };
     },
   };
+}
+
+/** What somebody changes about themselves concerns nobody. */
+function note(
+  service: Service,
+  { org, userId }: Standing,
+  action: string,
+  { isSelf }: MemberSubject,
+  member: OrgMemberRecord,
+): void {
+  if (!isSelf) log(service, org.id, userId, { action, target: member.userId });
 }
 
 function tooHigh(): ApiFailure {
@@ -144,19 +159,20 @@ interface Opened {
 function open(service: Service, call: Call): Opened {
   const { user } = signedInUser(service, call);
   const standing = standingIn(service, call.param("org"), user.id);
-  const member = communityTables(service).members.get(orgMemberId(standing.org.id, call.param("user")));
+  const member = orgTables(service).members.get(orgMemberId(standing.org.id, call.param("user")));
   if (!member) throw new ApiFailure(404, "not_found", "That person isn't in the community any more.");
   const owners = countRole(service, standing.org.id, "OWNER");
-  return { standing, member, subject: { role: member.role, isSelf: member.userId === user.id, owners } };
+  const { role, roles } = standingOf(service, standing.org, member);
+  return { standing, member, subject: { role, roles, isSelf: member.userId === user.id, owners } };
 }
 
 function everybody(service: Service, orgId: string): OrgMemberRecord[] {
-  return communityTables(service).membersOf.list({ orgId }, { limit: MOST_LISTED });
+  return orgTables(service).membersOf.list({ orgId }, { limit: MOST_LISTED });
 }
 
 /** By name first: the names of all people are at hand, the members of a community are not. */
 function findMembers(service: Service, orgId: string, words: string): OrgMemberRecord[] {
-  const { members } = communityTables(service);
+  const { members } = orgTables(service);
   return service.users
     .filter(
       ({ username, displayName }) => username.includes(words) || displayName.toLowerCase().includes(words),
@@ -164,14 +180,21 @@ function findMembers(service: Service, orgId: string, words: string): OrgMemberR
     .flatMap(({ id }) => members.get(orgMemberId(orgId, id)) ?? []);
 }
 
+function demandRoomFor(service: Service, orgId: string, userIds: readonly string[]): void {
+  const { members, membersOf } = orgTables(service);
+  const more = new Set(userIds.filter((userId) => !members.get(orgMemberId(orgId, userId)))).size;
+  demandRoom(service, orgId, "members", { used: () => membersOf.count({ orgId }), more });
+}
+
 /** People who wouldn't let this member write to them get a link instead, which is theirs to follow. */
 function add(service: Service, { org, userId: adderId }: Standing, userId: string): string {
-  if (communityTables(service).members.get(orgMemberId(org.id, userId))) return "already_member";
+  if (orgTables(service).members.get(orgMemberId(org.id, userId))) return "already_member";
   const isOpen =
     service.users.get(userId) !== undefined &&
     allowsGroups(service, userId, adderId) &&
     wayTo(service, userId, adderId) === "direct" &&
-    !hasBlocked(service, userId, adderId);
+    !hasBlocked(service, userId, adderId) &&
+    !keptOut(service, org.id, userId);
   if (!isOpen) return "not_available";
   joinOrg(service, org, { userId });
   log(service, org.id, adderId, { action: "member.add", target: userId });
@@ -185,7 +208,7 @@ function changeRole(
   role: OrgMemberRecord["role"],
 ): void {
   const { userId, roleIds } = member;
-  const { holders } = communityTables(service);
+  const { holders } = orgTables(service);
   if (role === "GUEST") {
     for (const roleId of roleIds) holders.remove(`${roleId}:${userId}`);
     // Guests are only where somebody adds them.
@@ -199,13 +222,13 @@ function changeRole(
   if (member.role === "GUEST") {
     for (const given of rolesGivenTo(service, member)) giveRole(service, org, given, userId);
   }
-  log(service, org.id, actorId, { action: "member.role", target: userId, detail: role });
+  log(service, org.id, actorId, { action: "member.role", target: userId, detail: BASE_ROLE_NAMES[role] });
 }
 
 function describe(service: Service, member: OrgMemberRecord, viewerId: string) {
   const person = describeMember(service, member, viewerId);
   if (!person) return null;
-  const { roles } = communityTables(service);
+  const { roles } = orgTables(service);
   const held = member.roleIds.flatMap((id) => roles.get(id) ?? []).filter(({ archived }) => !archived);
   return {
     ...person,
@@ -213,6 +236,7 @@ function describe(service: Service, member: OrgMemberRecord, viewerId: string) {
     nickname: member.nickname,
     title: member.title,
     expiresAt: member.expiresAt,
+    timeoutUntil: timeoutOf(service, member.orgId, member.userId),
     customRoles: held.map(({ id, name, color, color2, hoist, position }) => {
       return { id, name, color, color2, hoist, position };
     }),

@@ -2,31 +2,22 @@
  * Who is in a community, and with that in its channels. Whatever changes somebody's rights ends here: it lets people
  * into the channels that are for them, and out of those that aren't any more.
  */
-import { memberId, memberIdsOf } from "../conversations/access";
 import { announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
-import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
+import { memberId, memberIdsOf } from "../rights/access";
+import { announceOrg, channelsIn, leaveOrg } from "../rights/org-members";
+import type {
+  ConversationRecord,
+  OrgMemberRecord,
+  OrgRecord,
+  Overwrite,
+  RoleRecord,
+} from "../rights/records";
+import { type Holder, mayView, type Rights, rightsWithin } from "../rights/rights";
+import { inheritedBy, orgMemberId, type Standing, standingOf } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import type { BaseRole, OrgMemberRecord, OrgRecord, Overwrite, RoleRecord } from "./records";
-import { type Holder, mayView, type Rights, rightsWithin } from "./rights";
-import { inheritedBy, orgMemberId, type Standing, standingOf } from "./standing";
-import { communityTables } from "./tables";
-
-export function memberIdsOfOrg(service: Service, orgId: string): string[] {
-  return communityTables(service)
-    .membersOf.list({ orgId })
-    .map(({ userId }) => userId);
-}
-
-/** Everybody's pages ask for the community and its channels again. */
-export function announceOrg(service: Service, orgId: string): void {
-  service.realtime.sendToUsers(memberIdsOfOrg(service, orgId), { t: "org.updated" });
-}
-
-export function channelsIn(service: Service, orgId: string): ConversationRecord[] {
-  return conversationTables(service).channelsOf.list({ orgId });
-}
 
 type NewMember = Pick<OrgMemberRecord, "userId"> & Partial<OrgMemberRecord>;
 
@@ -43,7 +34,7 @@ export function joinOrg(service: Service, org: OrgRecord, member: NewMember): vo
     orgId: org.id,
   };
   service.store.together(() => {
-    const { members, holders } = communityTables(service);
+    const { members, holders } = orgTables(service);
     const given = rolesGivenTo(service, joined).map(({ id }) => id);
     const roleIds = joined.role === "GUEST" ? [] : [...new Set([...joined.roleIds, ...given])];
     members.put({ ...joined, roleIds });
@@ -64,7 +55,7 @@ export function rolesGivenTo(
   service: Service,
   { orgId, joinedAt }: Pick<OrgMemberRecord, "orgId" | "joinedAt">,
 ): RoleRecord[] {
-  return communityTables(service).roles.filter((role) => {
+  return orgTables(service).roles.filter((role) => {
     return role.orgId === orgId && isGivenTo(role.autoAssign, joinedAt);
   });
 }
@@ -76,17 +67,12 @@ export function isGivenTo(
   return mode === "everyone" || (mode === "joined_before" && before !== null && joinedAt < before);
 }
 
-/** Direct conversations and groups stay. */
-export function leaveOrg(service: Service, orgId: string, userId: string): void {
-  const { members, holders } = communityTables(service);
-  const member = members.get(orgMemberId(orgId, userId));
-  if (!member) return;
-  service.store.together(() => {
-    for (const roleId of member.roleIds) holders.remove(`${roleId}:${userId}`);
-    members.remove(member.id);
-    const channelMembers = conversationTables(service).members;
-    for (const { id } of channelsIn(service, orgId)) channelMembers.remove(memberId(id, userId));
-  });
+/** For an account that ends. */
+export function leaveOrgs(service: Service, userId: string): void {
+  for (const { orgId } of orgTables(service).orgsOf.list({ userId })) {
+    leaveOrg(service, orgId, userId);
+    announceOrg(service, orgId);
+  }
 }
 
 export function changeMember(
@@ -96,13 +82,9 @@ export function changeMember(
   changes: Partial<Pick<OrgMemberRecord, "role" | "roleIds" | "nickname" | "title" | "expiresAt">>,
 ): void {
   service.store.together(() => {
-    communityTables(service).members.update(orgMemberId(org.id, userId), changes);
+    orgTables(service).members.update(orgMemberId(org.id, userId), changes);
     if (changes.role || changes.roleIds) syncChannels(service, org, [userId]);
   });
-}
-
-export function countRole(service: Service, orgId: string, role: BaseRole): number {
-  return communityTables(service).membersOf.count({ orgId, role });
 }
 
 /** Gives the people who have lost a channel. Without names, it looks at everybody. */
@@ -112,7 +94,7 @@ export function syncChannels(
   userIds?: readonly string[],
   channels = channelsIn(service, org.id),
 ): ReadonlySet<string> {
-  const { members, membersOf } = communityTables(service);
+  const { members, membersOf } = orgTables(service);
   const records = userIds
     ? userIds.flatMap((userId) => members.get(orgMemberId(org.id, userId)) ?? [])
     : membersOf.list({ orgId: org.id });
@@ -133,7 +115,7 @@ function syncChannel(
   if (!channel) return [];
   const { members } = conversationTables(service);
   const everybody = standings.length > 1 ? new Set(memberIdsOf(service, id)) : null;
-  const levels = [inheritedBy(communityTables(service), channel), channel.overwrites];
+  const levels = [inheritedBy(orgTables(service), channel), channel.overwrites];
   const place = { kind: channel.kind, overwrites: levels.flat() };
   const rightsOf = channelRights(levels);
   const lost = standings.filter((standing) => {

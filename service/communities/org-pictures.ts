@@ -1,21 +1,15 @@
 /** A community's picture and banner. */
 import { signedInUser } from "../accounts/sessions";
-import {
-  answerPicture,
-  keepPicture,
-  nextRevision,
-  pictureType,
-  removePicture,
-} from "../conversations/pictures";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } from "../pictures";
+import { log } from "../rights/activity-log";
+import { announceOrg } from "../rights/org-members";
+import type { OrgRecord } from "../rights/records";
+import { demand, Standings, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { log } from "./activity";
-import { announceOrg } from "./membership";
-import type { OrgRecord } from "./records";
-import { demand, Standings, standingIn } from "./standing";
-import { communityTables } from "./tables";
 
 const MB = 1024 * 1024;
 
@@ -47,7 +41,7 @@ export function orgPictureRoutes(service: Service): Routes {
 /** Anybody may look at a public community before joining. */
 function show(service: Service, call: Call, { idOf }: Kind) {
   const { user } = signedInUser(service, call);
-  const org = communityTables(service).orgs.get(call.param("org"));
+  const org = orgTables(service).orgs.get(call.param("org"));
   const isSeen = org?.visibility === "public" || (org && new Standings(service, user.id).in(org.id));
   if (!org || !isSeen) throw new ApiFailure(404, "not_found", "That community isn't available to you.");
   return answerPicture(service, idOf(org));
@@ -77,7 +71,7 @@ function change(service: Service, call: Call, { member }: Kind, work: (org: OrgR
   const { user } = signedInUser(service, call);
   const { org, rights } = standingIn(service, call.param("org"), user.id);
   demand(rights, "workspace.edit", "Only owners and admins can change the community.");
-  service.store.together(() => communityTables(service).orgs.update(org.id, { [member]: work(org) }));
+  service.store.together(() => orgTables(service).orgs.update(org.id, { [member]: work(org) }));
   log(service, org.id, user.id, { action: "org.photo" });
   announceOrg(service, org.id);
   return { ok: true };

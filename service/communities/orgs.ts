@@ -2,37 +2,32 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { removeConversation } from "../conversations/membership";
-import { removePicture } from "../conversations/pictures";
-import { removeExpressionsOf } from "../expressions/expressions";
 import { ApiFailure } from "../failure";
+import { visibleName } from "../names";
+import { tellOtherDevices } from "../other-devices";
+import { removePicture } from "../pictures";
 import { requestId } from "../request-ids";
+import { log } from "../rights/activity-log";
+import { dismissGuests } from "../rights/guests";
+import { announceOrg, channelsIn, countRole, leaveOrg, memberIdsOfOrg } from "../rights/org-members";
+import type { OrgRecord } from "../rights/records";
+import { demand, type Standing, Standings, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { log } from "./activity";
 import { build } from "./blueprint";
 import { describeDetail, describeOrg } from "./describe-org";
-import { dismissGuests } from "./guests";
-import {
-  announceOrg,
-  changeMember,
-  channelsIn,
-  countRole,
-  joinOrg,
-  leaveOrg,
-  memberIdsOfOrg,
-} from "./membership";
-import type { OrgRecord } from "./records";
-import { demand, type Standing, Standings, standingIn } from "./standing";
+import { removeInvitationsOf } from "./invitations";
+import { changeMember, joinOrg } from "./membership";
 import { DEFAULT_STARTER, starterBlueprint, TEAM_BLUEPRINT } from "./starter-templates";
-import { communityTables } from "./tables";
 import { removeTemplatesOf, takeTemplate } from "./templates";
 
 const NEW_ORGS = { times: 20, withinMs: 60 * 60_000 };
 const MOST_LEFT_AT_ONCE = 100;
 
 const orNull = <S extends v.GenericSchema>(schema: S) => v.nullable(schema);
-const name = v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(100));
+const name = v.pipe(visibleName, v.maxLength(100));
 const description = orNull(v.pipe(v.string(), v.trim(), v.maxLength(500)));
 const kind = v.picklist(["team", "community"]);
 const visibility = v.picklist(["private", "public"]);
@@ -68,7 +63,7 @@ const ownershipBody = v.object({ userId: v.string(), confirmName: v.string() });
 const leaveBody = v.object({ orgIds: v.pipe(v.array(v.string()), v.maxLength(MOST_LEFT_AT_ONCE)) });
 
 export function orgRoutes(service: Service): Routes {
-  const tables = communityTables(service);
+  const tables = orgTables(service);
   return {
     "GET /v1/orgs": (call) => {
       const { user } = signedInUser(service, call);
@@ -80,11 +75,12 @@ export function orgRoutes(service: Service): Routes {
 
     "POST /v1/orgs": async (call) => {
       const body = await call.json(newOrgBody);
-      const { user } = signedInUser(service, call);
+      const { user, session } = signedInUser(service, call);
       const requested = `${user.id} ${body.requestId}`;
       // The answer to the first attempt may have been lost.
       const known = tables.orgs.find((org) => org.requestId === requested);
       const org = known ?? start(service, user.id, { ...body, requestId: requested });
+      if (!known) tellOtherDevices(service, user.id, session, { t: "org.updated" });
       return { org: describeOrg(service, standingIn(service, org.id, user.id)) };
     },
 
@@ -122,7 +118,7 @@ export function orgRoutes(service: Service): Routes {
       service.store.together(() => {
         changeMember(service, org, body.userId, { role: "OWNER" });
         changeMember(service, org, user.id, { role: "ADMIN" });
-        log(service, org.id, user.id, { action: "member.role", target: body.userId, detail: "OWNER" });
+        log(service, org.id, user.id, { action: "member.role", target: body.userId, detail: "Owner" });
       });
       announceOrg(service, org.id);
       return { ok: true };
@@ -134,14 +130,15 @@ export function orgRoutes(service: Service): Routes {
       const ended = service.store.table<{ id: string }>("ended-orgs");
       const id = `${user.id} ${body.requestId}`;
       if (ended.get(id)) return { ok: true };
-      const standing = standingIn(service, call.param("org"), user.id);
-      demand(standing.rights, "workspace.delete", "Only owners can delete the community.");
-      if (body.confirmName !== standing.org.name) throw wrongName();
-      const userIds = service.store.together(() => {
+      const { org, rights } = standingIn(service, call.param("org"), user.id);
+      demand(rights, "workspace.delete", "Only owners can delete the community.");
+      if (body.confirmName !== org.name) throw wrongName();
+      const userIds = memberIdsOfOrg(service, org.id);
+      service.store.together(() => {
         ended.put({ id });
-        return end(service, standing);
+        for (const area of service.areas) area.forgetOrg?.(service, org.id);
       });
-      service.realtime.sendToUsers(userIds, { t: "org.deleted", orgId: standing.org.id });
+      service.realtime.sendToUsers(userIds, { t: "org.deleted", orgId: org.id });
       return { ok: true };
     },
 
@@ -176,7 +173,7 @@ function start(service: Service, userId: string, given: NewOrg): OrgRecord {
     const starter = fields.kind === "community" ? starterBlueprint(template) : TEAM_BLUEPRINT;
     const blueprint = templateCode === undefined ? starter : takeTemplate(service, templateCode);
     if (!blueprint) throw new ApiFailure(404, "not_found", "There is no such template.");
-    const org = communityTables(service).orgs.put({
+    const org = orgTables(service).orgs.put({
       ...fields,
       id: newId("org"),
       joinPolicy: fields.visibility === "private" ? "invite" : fields.joinPolicy,
@@ -213,21 +210,18 @@ export function leave(service: Service, { org, userId, role }: Standing): void {
   service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id });
 }
 
-/** Gives the people who were in it. */
-function end(service: Service, { org }: Standing): string[] {
-  const tables = communityTables(service);
-  const userIds = memberIdsOfOrg(service, org.id);
-  for (const { id } of channelsIn(service, org.id)) removeConversation(service, id);
-  const { membersOf, invitationsOf, activityOf, holdersOf } = tables;
-  for (const index of [membersOf, invitationsOf, activityOf]) index.removeAll({ orgId: org.id });
-  for (const { id } of tables.roles.filter(({ orgId }) => orgId === org.id)) {
+/** For a community that ends. */
+export function removeOrg(service: Service, orgId: string): void {
+  const { orgs, roles, categories, membersOf, activityOf, holdersOf } = orgTables(service);
+  for (const { id } of channelsIn(service, orgId)) removeConversation(service, id);
+  for (const index of [membersOf, activityOf]) index.removeAll({ orgId });
+  for (const { id } of roles.filter((role) => role.orgId === orgId)) {
     holdersOf.removeAll({ roleId: id });
-    tables.roles.remove(id);
+    roles.remove(id);
   }
-  tables.categories.removeWhere(({ orgId }) => orgId === org.id);
-  for (const picture of [org.id, `${org.id} banner`]) removePicture(service, picture);
-  removeTemplatesOf(service, org);
-  removeExpressionsOf(service, org.id);
-  tables.orgs.remove(org.id);
-  return userIds;
+  categories.removeWhere((category) => category.orgId === orgId);
+  for (const picture of [orgId, `${orgId} banner`]) removePicture(service, picture);
+  removeInvitationsOf(service, orgId);
+  removeTemplatesOf(service, orgId);
+  orgs.remove(orgId);
 }

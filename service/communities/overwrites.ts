@@ -1,18 +1,16 @@
 /** What categories and channels change for everyone, for roles and for single members. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { membershipOf, visibleConversation } from "../conversations/access";
 import { announceConversation } from "../conversations/announce";
-import type { ConversationRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import type { Routes } from "../router";
-import type { Service } from "../service";
-import { log } from "./activity";
-import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "./capabilities";
-import { announceOrg, channelsIn, syncChannels } from "./membership";
-import { BASE_ROLE_NAMES, type CategoryRecord, type Overwrite } from "./records";
+import { membershipOf, visibleConversation } from "../rights/access";
+import { log } from "../rights/activity-log";
+import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "../rights/capabilities";
+import { announceOrg, channelsIn } from "../rights/org-members";
+import type { ConversationRecord } from "../rights/records";
+import { BASE_ROLE_NAMES, type CategoryRecord, type Overwrite } from "../rights/records";
 import {
   communityRights,
   type Holder,
@@ -20,9 +18,13 @@ import {
   mayView,
   type Rights,
   rightsWithin,
-} from "./rights";
-import { demand, everyonePermissions, orgMemberId, type Standing, Standings } from "./standing";
-import { communityTables } from "./tables";
+} from "../rights/rights";
+import { demand, everyonePermissions, orgMemberId, type Standing, Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { syncChannels } from "./membership";
+import { answersTo } from "./rank";
 
 const MOST_SUBJECTS = 100;
 
@@ -71,7 +73,7 @@ export function overwriteRoutes(service: Service): Routes {
 }
 
 function categoryTarget(service: Service, id: string, userId: string): Target {
-  const { categories } = communityTables(service);
+  const { categories } = orgTables(service);
   const category = categories.get(id);
   const standing = category && new Standings(service, userId).in(category.orgId);
   if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
@@ -120,7 +122,7 @@ function channelTarget(service: Service, id: string, userId: string): Target {
 }
 
 function categoryOf(service: Service, categoryId: string | null): CategoryRecord | undefined {
-  return categoryId === null ? undefined : communityTables(service).categories.get(categoryId);
+  return categoryId === null ? undefined : orgTables(service).categories.get(categoryId);
 }
 
 function change(service: Service, target: Target, changed: Overwrite) {
@@ -134,10 +136,11 @@ function change(service: Service, target: Target, changed: Overwrite) {
   }
   const removed = service.store.together(() => {
     const channels = target.save(overwrites);
+    const subject = describeSubject(service, target.standing, changed.subject);
     log(service, org.id, userId, {
       action: "channel.access",
       target: channels[0]?.id,
-      detail: changed.subject,
+      detail: `${target.levels.at(-1)?.label} · ${subject?.label}`,
     });
     return syncChannels(service, org, undefined, channels);
   });
@@ -157,17 +160,28 @@ function checkChange(service: Service, target: Target, { subject, allow, deny }:
     allow.includes(key) !== (before?.allow.includes(key) ?? false) ||
     deny.includes(key) !== (before?.deny.includes(key) ?? false);
   const foreign = CHANNEL_CAPABILITIES.find((key) => isChanged(key) && !rights.has(key));
-  if (!foreign) return;
-  const { label } = capabilityEntry(foreign);
-  throw new ApiFailure(
-    403,
-    "forbidden",
-    `You can only change what you may do yourself, which "${label}" isn't.`,
-  );
+  if (foreign) {
+    const { label } = capabilityEntry(foreign);
+    const message = `You can only change what you may do yourself, which "${label}" isn't.`;
+    throw new ApiFailure(403, "forbidden", message);
+  }
+  const deniesMore = deny.some((key) => !before?.deny.includes(key));
+  const other = deniesMore && namedBy(service, standing, subject);
+  if (other && other.userId !== standing.userId && !answersTo(other, standing)) {
+    const message = "You can't take anything from people whose powers go beyond yours.";
+    throw new ApiFailure(403, "forbidden", message);
+  }
+}
+
+/** The member whom rules name, or anybody who has the role that they name. */
+function namedBy(service: Service, { org }: Standing, subject: string): Holder | null {
+  if (subject.startsWith("user:")) return new Standings(service, subject.slice("user:".length)).in(org.id);
+  const role = orgTables(service).roles.get(subject);
+  return role ? { userId: "", role: "MEMBER", roles: [role] } : null;
 }
 
 function describe(service: Service, { standing, rights, overwrites }: Target, removed = 0) {
-  const roles = communityTables(service).roles.filter(
+  const roles = orgTables(service).roles.filter(
     ({ orgId, archived }) => orgId === standing.org.id && !archived,
   );
   return {
@@ -191,7 +205,7 @@ function describeCapability(key: Capability) {
 
 function describeSubject(service: Service, { org }: Standing, subject: string) {
   if (subject === "everyone") return { kind: "everyone", label: "@everyone", color: null };
-  const { roles, members } = communityTables(service);
+  const { roles, members } = orgTables(service);
   if (!subject.startsWith("user:")) {
     const role = roles.get(subject);
     return role?.orgId === org.id ? { kind: "role", label: role.name, color: role.color } : null;
@@ -239,7 +253,7 @@ function previewed(
     const subject = service.users.get(userId)?.displayName;
     if (other && subject !== undefined) return { holder: other, subject };
   }
-  const role = roleId === null ? undefined : communityTables(service).roles.get(roleId);
+  const role = roleId === null ? undefined : orgTables(service).roles.get(roleId);
   if (role?.orgId !== standing.org.id)
     throw new ApiFailure(404, "not_found", "There is no such role or member.");
   return { holder: { userId: "", role: "MEMBER", roles: [role] }, subject: role.name };

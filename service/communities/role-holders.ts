@@ -2,16 +2,17 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { log } from "../rights/activity-log";
+import { announceOrg } from "../rights/org-members";
+import type { OrgMemberRecord, OrgRecord, RoleHolderRecord, RoleRecord } from "../rights/records";
+import { demand, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { log } from "./activity";
 import { ROLE_LIMITS } from "./describe-role";
-import { announceOrg, changeMember, isGivenTo, syncChannels } from "./membership";
-import type { OrgRecord, RoleHolderRecord, RoleRecord } from "./records";
-import { leads } from "./rights";
+import { changeMember, isGivenTo, syncChannels } from "./membership";
+import { answersTo } from "./rank";
 import { beyondPowers, isWithin } from "./role-powers";
-import { demand, orgMemberId, type Standing, Standings } from "./standing";
-import { communityTables } from "./tables";
 
 export function roleHolderRoutes(service: Service): Routes {
   return {
@@ -23,14 +24,14 @@ export function roleHolderRoutes(service: Service): Routes {
       };
     },
 
-    "PUT /v1/roles/:role/members/:user": (call) => assign(service, call, giveRole),
-    "DELETE /v1/roles/:role/members/:user": (call) => assign(service, call, takeRole),
+    "PUT /v1/roles/:role/members/:user": (call) => assign(service, call, "role.assign", giveRole),
+    "DELETE /v1/roles/:role/members/:user": (call) => assign(service, call, "role.unassign", takeRole),
   };
 }
 
 export function seenRole(service: Service, call: Call): { role: RoleRecord; standing: Standing } {
   const { user } = signedInUser(service, call);
-  const role = communityTables(service).roles.get(call.param("role"));
+  const role = orgTables(service).roles.get(call.param("role"));
   const standing = role && new Standings(service, user.id).in(role.orgId);
   if (!standing) throw new ApiFailure(404, "not_found", "That role isn't there any more.");
   return { role, standing };
@@ -39,6 +40,7 @@ export function seenRole(service: Service, call: Call): { role: RoleRecord; stan
 function assign(
   service: Service,
   call: Call,
+  action: string,
   change: (service: Service, org: OrgRecord, role: RoleRecord, userId: string) => void,
 ) {
   const { role, standing } = seenRole(service, call);
@@ -47,21 +49,27 @@ function assign(
   demand(rights, "roles.assign", "You can't assign roles here.");
   if (role.archived || !isWithin(role, rights)) throw beyondPowers();
   const other = new Standings(service, userId).in(org.id);
-  if (other && leads(other) && standing.role !== "OWNER" && userId !== standing.userId) {
-    throw new ApiFailure(403, "forbidden", "Only owners can change the roles of admins.");
+  if (other && userId !== standing.userId && !answersTo(other, standing)) {
+    throw new ApiFailure(
+      403,
+      "forbidden",
+      "You can't change the roles of somebody whose powers go beyond yours.",
+    );
   }
-  change(service, org, role, userId);
-  log(service, org.id, standing.userId, { action: "role.assign", target: userId, detail: role.name });
+  service.store.together(() => {
+    change(service, org, role, userId);
+    log(service, org.id, standing.userId, { action, target: userId, detail: role.name });
+  });
   announceOrg(service, org.id);
   return { ok: true };
 }
 
 export function holdersOf(service: Service, { id }: RoleRecord) {
-  return communityTables(service).holdersOf.list({ roleId: id });
+  return orgTables(service).holdersOf.list({ roleId: id });
 }
 
 export function giveRole(service: Service, org: OrgRecord, role: RoleRecord, userId: string): void {
-  const { members, holders } = communityTables(service);
+  const { members, holders } = orgTables(service);
   const member = members.get(orgMemberId(org.id, userId));
   if (!member || member.role === "GUEST") {
     throw new ApiFailure(404, "not_found", "Only members can have roles, and guests can't.");
@@ -77,7 +85,7 @@ export function giveRole(service: Service, org: OrgRecord, role: RoleRecord, use
 }
 
 export function takeRole(service: Service, org: OrgRecord, role: RoleRecord, userId: string): void {
-  const { members, holders } = communityTables(service);
+  const { members, holders } = orgTables(service);
   const member = members.get(orgMemberId(org.id, userId));
   service.store.together(() => {
     holders.remove(`${role.id}:${userId}`);
@@ -88,31 +96,74 @@ export function takeRole(service: Service, org: OrgRecord, role: RoleRecord, use
 
 /** For a role that is given automatically. */
 export function giveToAll(service: Service, org: OrgRecord, role: RoleRecord): void {
-  for (const member of communityTables(service).membersOf.list({ orgId: org.id })) {
-    const isFull = member.roleIds.length >= ROLE_LIMITS.rolesPerMember;
-    if (member.role === "GUEST" || isFull || !isGivenTo(role.autoAssign, member.joinedAt)) continue;
-    giveRole(service, org, role, member.userId);
+  const { members, membersOf, holders } = orgTables(service);
+  const isMeant = ({ role: base, roleIds, joinedAt }: OrgMemberRecord) =>
+    base !== "GUEST" &&
+    isGivenTo(role.autoAssign, joinedAt) &&
+    !roleIds.includes(role.id) &&
+    roleIds.length < ROLE_LIMITS.rolesPerMember;
+  const meant = membersOf.list({ orgId: org.id }).filter(isMeant);
+  const assignedAt = service.now();
+  service.store.together(() => {
+    for (const { id, userId, roleIds } of meant) {
+      holders.put({ id: `${role.id}:${userId}`, roleId: role.id, userId, assignedAt });
+      members.update(id, { roleIds: [...roleIds, role.id] });
+    }
+    syncHolders(service, org, meant);
+  });
+}
+
+/** For a role that ends. It is archived by then, so nobody loses anything by it. */
+export function takeFromAll(service: Service, { id, orgId }: RoleRecord): void {
+  const { members, holdersOf } = orgTables(service);
+  for (const { userId } of holdersOf.list({ roleId: id })) {
+    const member = members.get(orgMemberId(orgId, userId));
+    if (member) members.update(member.id, { roleIds: member.roleIds.filter((other) => other !== id) });
   }
+  holdersOf.removeAll({ roleId: id });
+}
+
+/** Whether it would come to restrict somebody who doesn't answer to this member. */
+export function restrictsLeaders(
+  service: Service,
+  standing: Standing,
+  before: RoleRecord,
+  after: RoleRecord,
+): boolean {
+  const known = before.archived ? [] : before.denies;
+  if (standing.role === "OWNER" || after.archived || after.denies.every((key) => known.includes(key))) {
+    return false;
+  }
+  const { members } = orgTables(service);
+  return holdersOf(service, after).some(({ userId }) => {
+    const member = members.get(orgMemberId(after.orgId, userId));
+    if (!member || member.role === "OWNER" || userId === standing.userId) return false;
+    return !answersTo(standingOf(service, standing.org, member), standing);
+  });
 }
 
 export function saveRole(service: Service, org: OrgRecord, before: RoleRecord, after: RoleRecord): void {
   const givesView = ({ archived, permissions, denies }: RoleRecord) =>
     archived ? "" : [permissions, denies].map((keys) => keys.includes("channels.view")).join();
   service.store.together(() => {
-    communityTables(service).roles.put(after);
+    orgTables(service).roles.put(after);
     // Channels name roles as well, so an archived one may have opened some of them.
     if (before.archived === after.archived && givesView(before) === givesView(after)) return;
-    syncChannels(
-      service,
-      org,
-      holdersOf(service, after).map(({ userId }) => userId),
-    );
+    syncHolders(service, org, holdersOf(service, after));
   });
+}
+
+function syncHolders(service: Service, org: OrgRecord, people: readonly { userId: string }[]): void {
+  syncChannels(
+    service,
+    org,
+    people.map(({ userId }) => userId),
+  );
 }
 
 function describeHolder(service: Service, { orgId }: RoleRecord, { userId, assignedAt }: RoleHolderRecord) {
   const user = service.users.get(userId);
-  const member = communityTables(service).members.get(orgMemberId(orgId, userId));
+  const member = orgTables(service).members.get(orgMemberId(orgId, userId));
   if (!user || !member) return null;
   const { id, username, displayName } = user;
   return { id, username, displayName, orgRole: member.role, assignedAt };

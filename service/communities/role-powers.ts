@@ -1,8 +1,8 @@
 /** Nobody hands on, or gives back, powers that they don't hold themselves. */
 import { ApiFailure } from "../failure";
-import { CAPABILITIES, type Capability, capabilityEntry } from "./capabilities";
-import type { BaseRole, RoleRecord } from "./records";
-import type { Rights } from "./rights";
+import { CAPABILITIES, type Capability, capabilityEntry } from "../rights/capabilities";
+import type { BaseRole, RoleRecord } from "../rights/records";
+import type { Rights } from "../rights/rights";
 
 type Powers = Pick<RoleRecord, "permissions" | "denies">;
 

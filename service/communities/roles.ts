@@ -3,11 +3,17 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { visibleName } from "../names";
+import { demandRoom } from "../org-limits";
+import { idOfRequest, requestId } from "../request-ids";
+import { log } from "../rights/activity-log";
+import { CAPABILITIES } from "../rights/capabilities";
+import { announceOrg } from "../rights/org-members";
+import type { OrgRecord, RoleRecord } from "../rights/records";
+import { demand, everyonePermissions, type Standing, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
-import { newId } from "../secrets";
 import type { Service } from "../service";
-import { log } from "./activity";
-import { CAPABILITIES } from "./capabilities";
 import {
   activeRoles,
   describeEveryone,
@@ -16,25 +22,26 @@ import {
   describeRoles,
   ROLE_LIMITS,
 } from "./describe-role";
-import { announceOrg, syncChannels } from "./membership";
-import type { RoleRecord } from "./records";
-import { giveToAll, holdersOf, saveRole, seenRole, takeRole } from "./role-holders";
+import { syncChannels } from "./membership";
+import { giveToAll, restrictsLeaders, saveRole, seenRole, takeFromAll } from "./role-holders";
+import { describePowers, describeRoleChange, findMoved } from "./role-log";
 import { beyondPowers, isWithin, mayGive, mayGiveEveryone } from "./role-powers";
-import { demand, everyonePermissions, type Standing, standingIn } from "./standing";
-import { communityTables } from "./tables";
 
 const capabilities = v.pipe(v.array(v.picklist(CAPABILITIES)), v.maxLength(CAPABILITIES.length));
 const colour = v.nullable(v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i)));
 
 const fields = {
-  name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(ROLE_LIMITS.nameMax)),
+  name: v.pipe(visibleName, v.maxLength(ROLE_LIMITS.nameMax)),
   description: v.nullable(v.pipe(v.string(), v.trim(), v.maxLength(ROLE_LIMITS.descriptionMax))),
   color: colour,
   permissions: capabilities,
   denies: capabilities,
   hoist: v.boolean(),
 };
-const newRoleBody = v.object({ ...v.partial(v.object(fields)).entries, name: fields.name });
+const newRoleBody = v.object({
+  ...v.partial(v.object({ ...fields, requestId })).entries,
+  name: fields.name,
+});
 const changesBody = v.object({
   ...v.partial(v.object({ ...fields, archived: v.boolean() })).entries,
   baseRev: v.number(),
@@ -52,11 +59,17 @@ const extrasBody = v.partial(
 const everyoneBody = v.object({ permissions: capabilities });
 const orderBody = v.object({ roleIds: v.pipe(v.array(v.string()), v.maxLength(1000)) });
 
+const STALE = "Somebody else has changed this role. Look again before you save.";
+
 export function roleRoutes(service: Service): Routes {
-  const { roles, orgs } = communityTables(service);
+  const { roles, orgs } = orgTables(service);
   const open = (call: Call) => standingIn(service, call.param("org"), signedInUser(service, call).user.id);
-  const changed = ({ org, userId }: Standing, action: string, detail: string) => {
-    log(service, org.id, userId, { action, detail });
+  /** The change and its line in the log are kept together or not at all. */
+  const change = ({ org, userId }: Standing, action: string, detail: string | null, work: () => void) => {
+    service.store.together(() => {
+      work();
+      log(service, org.id, userId, { action, detail });
+    });
     announceOrg(service, org.id);
   };
 
@@ -69,14 +82,15 @@ export function roleRoutes(service: Service): Routes {
     },
 
     "POST /v1/orgs/:org/roles": async (call) => {
-      const given = await call.json(newRoleBody);
+      const { requestId, ...given } = await call.json(newRoleBody);
       const standing = open(call);
-      const { org } = standing;
+      const { org, userId } = standing;
       checkManages(standing);
-      const active = activeRoles(service, org);
-      if (active.length >= ROLE_LIMITS.activeRoles) {
-        throw new ApiFailure(403, "limit_reached", `A community has up to ${ROLE_LIMITS.activeRoles} roles.`);
-      }
+      const id = idOfRequest("rol", userId, requestId);
+      // The answer to the first attempt may have been lost.
+      const known = roles.get(id);
+      if (known) return { role: describeRole(service, standing, known) };
+      checkRoom(service, org);
       const role: RoleRecord = {
         description: null,
         color: null,
@@ -84,18 +98,17 @@ export function roleRoutes(service: Service): Routes {
         denies: [],
         hoist: false,
         ...given,
-        id: newId("rol"),
+        id,
         orgId: org.id,
         color2: null,
         mentionable: false,
         autoAssign: { mode: "none", before: null },
         archived: false,
-        position: Math.max(0, ...active.map(({ position }) => position + 1)),
+        position: lastPosition(service, org),
         rev: 1,
       };
       checkChange(standing, null, role);
-      roles.put(role);
-      changed(standing, "role.create", role.name);
+      change(standing, "role.create", describeRoleChange(null, role), () => roles.put(role));
       return { role: describeRole(service, standing, role) };
     },
 
@@ -106,73 +119,84 @@ export function roleRoutes(service: Service): Routes {
       checkManages(standing);
       const before = everyonePermissions(org);
       if (!mayGiveEveryone(rights, before, permissions)) throw beyondPowers();
-      const updated = service.store.together(() => {
-        const everyone = { permissions: [...new Set(permissions)], updatedAt: service.now() };
+      const everyone = { permissions: [...new Set(permissions)], updatedAt: service.now() };
+      const powers = describePowers({ permissions: [...before], denies: [] }, { permissions, denies: [] });
+      change(standing, "role.update", ["@everyone", ...powers].join(" · "), () => {
         const record = orgs.update(org.id, { everyone });
-        if (before.includes("channels.view") !== permissions.includes("channels.view"))
-          syncChannels(service, record);
-        return record;
+        const changesView = before.includes("channels.view") !== permissions.includes("channels.view");
+        if (changesView) syncChannels(service, record);
       });
-      changed(standing, "role.update", "@everyone");
-      return { everyone: describeEveryone(updated) };
+      return { everyone: describeEveryone({ ...org, everyone }) };
     },
 
     "PUT /v1/orgs/:org/roles/order": async (call) => {
       const { roleIds } = await call.json(orderBody);
       const standing = open(call);
       checkManages(standing);
-      const active = new Set(activeRoles(service, standing.org).map(({ id }) => id));
-      if (roleIds.length !== active.size || !roleIds.every((id) => active.delete(id))) {
+      const before = activeRoles(service, standing.org);
+      const after = roleIds.flatMap((id) => before.find((role) => role.id === id) ?? []);
+      if (roleIds.length !== before.length || new Set(after).size !== before.length) {
         throw new ApiFailure(409, "stale_order", "The roles have changed meanwhile. Look again.");
       }
-      service.store.together(() => {
-        for (const [position, id] of roleIds.entries()) roles.update(id, { position });
+      change(standing, "role.order", findMoved(before, after)?.name ?? null, () => {
+        for (const [position, { id }] of after.entries()) roles.update(id, { position });
       });
-      changed(standing, "role.update", "order");
       return { ok: true };
     },
 
     "PATCH /v1/roles/:role": async (call) => {
       const { baseRev, ...changes } = await call.json(changesBody);
       const { role, standing } = editedRole(service, call);
-      if (baseRev !== role.rev) {
-        throw new ApiFailure(
-          409,
-          "stale_role",
-          "Somebody else has changed this role. Look again before you save.",
-        );
-      }
+      if (baseRev !== role.rev) throw new ApiFailure(409, "stale_role", STALE);
       const next = { ...role, ...changes, rev: role.rev + 1 };
       checkChange(standing, role, next);
-      saveRole(service, standing.org, role, next);
-      changed(standing, "role.update", next.name);
+      if (restrictsLeaders(service, standing, role, next)) {
+        const message = "People whose powers go beyond yours have this role, so you can't restrict it.";
+        throw new ApiFailure(403, "forbidden", message);
+      }
+      if (role.archived && !next.archived) {
+        checkRoom(service, standing.org);
+        next.position = lastPosition(service, standing.org);
+      }
+      const action =
+        role.archived === next.archived ? "role.update" : next.archived ? "role.archive" : "role.restore";
+      change(standing, action, describeRoleChange(role, next), () => {
+        saveRole(service, standing.org, role, next);
+      });
       return { role: describeRole(service, standing, next) };
     },
 
     "PUT /v1/roles/:role/extras": async (call) => {
       const extras = await call.json(extrasBody);
       const { role, standing } = editedRole(service, call);
-      const next = { ...role, ...extras };
+      // Whoever still has the role as it was must not save over this.
+      const next = { ...role, ...extras, rev: role.rev + 1 };
       checkChange(standing, role, next);
-      service.store.together(() => {
+      change(standing, "role.update", describeRoleChange(role, next), () => {
         roles.put(next);
         if (extras.autoAssign) giveToAll(service, standing.org, next);
       });
-      changed(standing, "role.update", role.name);
-      return { roleId: role.id, extras: describeExtras(next) };
+      return { roleId: role.id, extras: describeExtras(next), rev: next.rev };
     },
 
     "DELETE /v1/roles/:role": (call) => {
       const { role, standing } = editedRole(service, call);
       if (!role.archived) throw new ApiFailure(409, "role_in_use", "Archive the role before you delete it.");
-      service.store.together(() => {
-        for (const { userId } of holdersOf(service, role)) takeRole(service, standing.org, role, userId);
+      change(standing, "role.delete", role.name, () => {
+        takeFromAll(service, role);
         roles.remove(role.id);
       });
-      changed(standing, "role.delete", role.name);
       return { ok: true };
     },
   };
+}
+
+function checkRoom(service: Service, org: OrgRecord): void {
+  demandRoom(service, org.id, "roles.custom", { used: () => activeRoles(service, org).length });
+}
+
+function lastPosition(service: Service, org: OrgRecord): number {
+  return Math.max(0, ...activeRoles(service, org).map(({ position }) => position + 1));
 }
 
 function checkManages({ rights }: Standing): void {

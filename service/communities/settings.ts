@@ -4,14 +4,15 @@ import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { visibleName } from "../names";
+import { log } from "../rights/activity-log";
+import { endOfStay } from "../rights/guests";
+import { announceOrg } from "../rights/org-members";
+import type { OrgRecord } from "../rights/records";
+import { demand, type Standing, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { log } from "./activity";
-import { endOfStay } from "./guests";
-import { announceOrg } from "./membership";
-import type { OrgRecord } from "./records";
-import { demand, type Standing, standingIn } from "./standing";
-import { communityTables } from "./tables";
 
 /** A link of its own is for communities that exist beyond their founder. */
 const SLUG_MIN_MEMBERS = 5;
@@ -22,7 +23,7 @@ const isHttps = (url: string) => URL.canParse(url) && new URL(url).protocol === 
 
 const settingsBody = v.partial(
   v.object({
-    name: text(100),
+    name: v.pipe(visibleName, v.maxLength(100)),
     accent: colour,
     background: colour,
     links: v.pipe(
@@ -47,7 +48,7 @@ const guestBody = v.object({
 });
 
 export function settingsRoutes(service: Service): Routes {
-  const { orgs, membersOf, members } = communityTables(service);
+  const { orgs, membersOf, members } = orgTables(service);
   const edited = (call: Call): Standing => {
     const { user } = signedInUser(service, call);
     const standing = standingIn(service, call.param("org"), user.id);
@@ -90,7 +91,7 @@ export function settingsRoutes(service: Service): Routes {
 
 function checkSlug(service: Service, org: OrgRecord, slug?: string | null): void {
   if (!slug || slug === org.inviteSlug) return;
-  const { orgs, membersOf } = communityTables(service);
+  const { orgs, membersOf } = orgTables(service);
   if (membersOf.count({ orgId: org.id }) < SLUG_MIN_MEMBERS) {
     throw new ApiFailure(403, "too_few_members", `A link of its own unlocks at ${SLUG_MIN_MEMBERS} members.`);
   }
@@ -120,7 +121,7 @@ function describe(
     links,
     inviteSlug,
     inviteSlugMinMembers: SLUG_MIN_MEMBERS,
-    memberCount: communityTables(service).membersOf.count({ orgId: id }),
+    memberCount: orgTables(service).membersOf.count({ orgId: id }),
     startChannelId,
   };
 }

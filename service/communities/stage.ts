@@ -1,13 +1,13 @@
 /** Who may talk on a stage besides the people who look after it. */
 import { signedInUser } from "../accounts/sessions";
-import { membershipOf, visibleConversation } from "../conversations/access";
 import { announceConversation } from "../conversations/announce";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { membershipOf, visibleConversation } from "../rights/access";
+import { demand } from "../rights/standing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { demand } from "./standing";
 
 const MOST_SPEAKERS = 500;
 

@@ -3,14 +3,15 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { visibleName } from "../names";
+import type { OrgRecord } from "../rights/records";
+import { demand, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { readableCode } from "../secrets";
 import type { Service } from "../service";
 import { type Blueprint, drawBlueprint } from "./blueprint";
-import type { OrgRecord } from "./records";
-import { demand, standingIn } from "./standing";
 import { STARTER_TEMPLATES } from "./starter-templates";
-import { communityTables } from "./tables";
 
 interface TemplateRecord {
   /** The code in its link. */
@@ -26,7 +27,7 @@ interface TemplateRecord {
 const CODE_LENGTH = 12;
 
 const nameBody = v.object({
-  name: v.optional(v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(100))),
+  name: v.optional(v.pipe(visibleName, v.maxLength(100))),
 });
 
 function templateTable({ store }: Service) {
@@ -102,8 +103,9 @@ export function takeTemplate(service: Service, code: string): Blueprint | null {
   return templates.update(template.id, { uses: template.uses + 1 }).blueprint;
 }
 
-export function removeTemplatesOf(service: Service, org: OrgRecord): void {
-  templateTable(service).removeWhere(({ orgId }) => orgId === org.id);
+/** For a community that ends. */
+export function removeTemplatesOf(service: Service, orgId: string): void {
+  templateTable(service).removeWhere((template) => template.orgId === orgId);
 }
 
 function describeOwn(service: Service, org: OrgRecord, template: TemplateRecord) {
@@ -116,7 +118,7 @@ function describePlan(
   service: Service,
   { id: code, orgId, name, uses, updatedAt, blueprint }: TemplateRecord,
 ) {
-  const source = communityTables(service).orgs.get(orgId);
+  const source = orgTables(service).orgs.get(orgId);
   return {
     code,
     name,

@@ -1,10 +1,11 @@
 /** Who hears of what somebody sends. */
-import { dismissGuests } from "../communities/guests";
+import { blockedBy, blockersOf, hasBlocked } from "../people/block-records";
+import { memberIdsOf, membershipOf } from "../rights/access";
+import { otherInDirect } from "../rights/direct";
+import { dismissGuests } from "../rights/guests";
+import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
-import { memberIdsOf, membershipOf } from "./access";
-import { blockersOf, hasBlocked } from "./blocks";
-import { otherInDirect } from "./direct";
-import type { ConversationRecord } from "./records";
+import { isShownTo } from "./first-word";
 
 export interface Audience {
   /** The sender, when it stays with them; nobody is told that they are blocked or declined. */
@@ -12,7 +13,13 @@ export interface Audience {
   userIds: readonly string[];
 }
 
-export function audienceOf(service: Service, conversation: ConversationRecord, senderId: string): Audience {
+/** What is for all reaches those as well who have blocked the sender. */
+export function audienceOf(
+  service: Service,
+  conversation: ConversationRecord,
+  senderId: string,
+  isForAll = false,
+): Audience {
   const alone = { onlyFor: senderId, userIds: [senderId] };
   if (conversation.type === "DM") {
     const other = otherInDirect(conversation.id, senderId);
@@ -21,6 +28,20 @@ export function audienceOf(service: Service, conversation: ConversationRecord, s
     return { onlyFor: null, userIds: [senderId, other] };
   }
   if (conversation.type === "CHANNEL") dismissGuests(service);
-  const blockers = blockersOf(service, senderId);
+  const blockers = isForAll ? new Set() : blockersOf(service, senderId);
   return { onlyFor: null, userIds: memberIdsOf(service, conversation.id).filter((id) => !blockers.has(id)) };
+}
+
+/** For what people show by the way: that they have read, or that they write. Nobody whom they have blocked learns of it. */
+export function audienceInPassing(
+  service: Service,
+  conversation: ConversationRecord,
+  senderId: string,
+): Audience {
+  const { onlyFor, userIds } = audienceOf(service, conversation, senderId);
+  const blocked = blockedBy(service, senderId);
+  const meant = userIds.filter((id) => !blocked.has(id) && isShownTo(conversation, id));
+  return meant.some((id) => id !== senderId)
+    ? { onlyFor, userIds: meant }
+    : { onlyFor: senderId, userIds: [senderId] };
 }

@@ -1,12 +1,11 @@
 /** Changes to messages: who may make them, and what holds of a message after them. */
-
 import type { MessagePayload } from "../../src/application/messages/message-payload";
-import { isValidReactionEmoji } from "../../src/media/expression-rules";
-import { refusal } from "../communities/posting-rules";
-import type { Rights } from "../communities/rights";
 import { ApiFailure } from "../failure";
+import { refusal } from "../rights/posting-rules";
+import type { Rights } from "../rights/rights";
 import type { Service } from "../service";
 import { clearMessage, keepMentions, putOnShelf, shelfOf, takeOffShelf } from "./keep-message";
+import { checkNewReaction } from "./reactions";
 import type { EventRecord, MessageRecord } from "./records";
 import { conversationTables } from "./tables";
 import { addWords, removeWords } from "./words";
@@ -37,7 +36,7 @@ export function checkChange(
       if (rights && !rights.has("messages.manage")) throw refusal("manage_messages_required");
       return;
     case "reaction":
-      checkReaction(service, payload, target, rights);
+      checkReaction(service, payload, target, userId, rights);
       return;
     case "poll_close":
       if (!isOwn) throw new ApiFailure(403, "forbidden", "You can only close your own polls.");
@@ -58,16 +57,15 @@ function checkReaction(
   service: Service,
   { emoji = "", add = true }: MessagePayload,
   target: MessageRecord,
+  userId: string,
   rights: Rights | null,
 ): void {
-  if (!isValidReactionEmoji(emoji, rights !== null)) {
-    throw new ApiFailure(400, "invalid_payload", "That isn't a reaction.");
-  }
-  if (!add || !rights || rights.has("messages.react")) return;
-  const { changesOf } = conversationTables(service);
-  if (changesOf.count({ target: target.id, kind: `reaction ${emoji}` }) === 0) {
-    throw refusal("reactions_not_allowed");
-  }
+  if (!add) return;
+  const { changesOf, conversations } = conversationTables(service);
+  const isJoining = changesOf.count({ target: target.id, kind: `reaction ${emoji}` }) > 0;
+  if (!isJoining && rights && !rights.has("messages.react")) throw refusal("reactions_not_allowed");
+  const orgId = conversations.get(target.conversationId)?.orgId ?? null;
+  checkNewReaction(service, emoji, { target: target.id, userId, orgId });
 }
 
 function noPoll(): ApiFailure {
@@ -84,6 +82,14 @@ function isClosed(service: Service, { id, payload }: MessageRecord): boolean {
 /** Makes a change that has been checked. */
 export function applyChange(service: Service, event: EventRecord, target: MessageRecord): void {
   const { payload } = event;
+  const isAlone = event.onlyFor !== null && target.onlyFor === null;
+  if (isAlone && payload.type !== "delete") {
+    // To the other, who has blocked the sender, the message stays as it was.
+    const isPin = payload.type === "pin";
+    const kind = isPin ? `pin ${event.senderUserId}` : kindOf(payload);
+    note(service, event, target.id, kind, !isPin && takesBack(payload));
+    return;
+  }
   const pins = shelfOf(target.conversationId, "pins");
   switch (payload.type) {
     case "edit":
@@ -132,5 +138,8 @@ export function note(
   // A pin belongs to the message, everything else to whoever did it.
   const id = [target, kind, ...(kind === "pin" ? [] : [event.senderUserId])].join(" ");
   if (isTakenBack) changes.remove(id);
-  else changes.put({ id, conversationId: event.conversationId, target, kind, event });
+  else {
+    const reactedBy = event.payload.type === "reaction" ? event.senderUserId : undefined;
+    changes.put({ id, conversationId: event.conversationId, target, kind, reactedBy, event });
+  }
 }

@@ -88,7 +88,7 @@ test("whoever has to ask says little, and learns nothing until they are accepted
     request: { incoming: false, sent: 3, limit: 3 },
     members: [{}, { id: shy.userId, online: false }],
   });
-  expect(await described(shy)).toMatchObject({ canPost: false, request: { incoming: true } });
+  expect(await described(shy)).toMatchObject({ canPost: true, request: { incoming: true } });
 
   // Neither that it arrived, nor that somebody reads it or writes.
   const { items } = await asked.next("queue");
@@ -104,23 +104,55 @@ test("whoever has to ask says little, and learns nothing until they are accepted
   expect(await idsOf(shy)).not.toContain(id);
   expect(await described(ada)).toMatchObject({ request: { state: "pending", sent: 3 } });
 
+  // To look at it again accepts nothing; to write does.
   await openDirect(service, shy, ada);
+  expect(await described(shy)).toMatchObject({ request: { incoming: true } });
+  expect(await described(ada)).toMatchObject({ canPost: false, request: { sent: 3 } });
+  await say(service, shy, id, "Yes?");
   expect(await described(ada)).toMatchObject({ canPost: true, request: null });
   for (const page of [asking, asked]) await page.close();
 });
 
+test("nobody finds a conversation in which nobody has said anything to them", async () => {
+  const [uma, tom] = [await newPerson(service, "Uma"), await newPerson(service, "Tom")];
+  await ask(service, tom, "PUT /v1/users/me/privacy", { lastSeen: "contacts" });
+  const page = await listen(service, tom);
+  const id = await openDirect(service, uma, tom);
+  expect((await ask(service, uma, `GET /v1/users/${tom.userId}`)).user.online).toBe(false);
+  const typing = await listen(service, uma);
+  typing.send({ t: "typing", c: id, on: true });
+  typing.send({ t: "ping" });
+  await typing.next("pong");
+  expect(await idsOf(uma)).toContain(id);
+  expect(await idsOf(tom)).not.toContain(id);
+  page.send({ t: "ping" });
+  await page.next("pong");
+  expect([page.heard("conv.updated"), page.heard("typing")]).toEqual([[], []]);
+
+  // He looks at it as well, and still she is the one who has to ask.
+  await ask(service, tom, "PUT /v1/users/me/messaging", { dmPolicy: "connections" });
+  await openDirect(service, tom, uma);
+  expect((await ask(service, tom, `GET /v1/conversations/${id}`)).conversation.request).toBeNull();
+  await say(service, uma, id, "Hello");
+  const { conversation } = await ask(service, tom, `GET /v1/conversations/${id}`);
+  expect(conversation.request).toMatchObject({ incoming: true, sent: 1 });
+  await Promise.all([page.close(), typing.close()]);
+});
+
 test("messages of a blocked person don't arrive, and that person isn't told", async () => {
   const id = await openDirect(service, eve, ben);
+  await say(service, eve, id, "Hello");
   const page = await listen(service, ben);
   await page.drain();
+  await page.next("queue");
   await ask(service, ben, "POST /v1/blocks", { userId: eve.userId });
   await say(service, eve, id, "Can you hear me?");
   const textsOf = async (person: Person) =>
     (await ask(service, person, `GET /v2/conversations/${id}/messages`)).messages.map(
       ({ payload }: { payload: { text: string } }) => payload.text,
     );
-  expect(await textsOf(eve)).toEqual(["Can you hear me?"]);
-  expect(await textsOf(ben)).toEqual([]);
+  expect(await textsOf(eve)).toEqual(["Can you hear me?", "Hello"]);
+  expect(await textsOf(ben)).toEqual(["Hello"]);
 
   await ask(service, ben, `DELETE /v1/blocks/${eve.userId}`);
   expect((await ask(service, ben, "GET /v1/blocks")).userIds).toEqual([]);

@@ -1,30 +1,29 @@
 /** Finding and opening conversations. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { dismissGuests } from "../communities/guests";
-import { orgMemberId } from "../communities/standing";
-import { communityTables } from "../communities/tables";
 import { ApiFailure } from "../failure";
-import { describeDevices } from "../people";
+import { visibleName } from "../names";
+import { describeDevices } from "../people/devices";
 import { idOfRequest, requestId } from "../request-ids";
+import { memberIdsOf, visibleConversation } from "../rights/access";
+import { directId } from "../rights/direct";
+import { dismissGuests } from "../rights/guests";
+import type { ConversationRecord } from "../rights/records";
+import { orgMemberId } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberId, memberIdsOf, visibleConversation } from "./access";
-import { announceConversation } from "./announce";
-import { hasBlocked } from "./blocks";
+import { announceConversation, announceTo } from "./announce";
 import { ConversationView, describeFor } from "./describe";
-import { directId } from "./direct";
+import { checkMayAsk, isShownTo, requestFor } from "./first-word";
 import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
 import { openConversation, showDirect } from "./membership";
-import { wayTo } from "./messaging-privacy";
-import type { ConversationRecord } from "./records";
-import { acceptRequest } from "./requests";
 import { conversationTables } from "./tables";
 
 const OPENINGS = { times: 60, withinMs: 60_000 };
 
 const groupBody = v.object({
-  name: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(60)),
+  name: v.pipe(visibleName, v.maxLength(60)),
   memberIds: v.pipe(v.array(v.string()), v.minLength(1), v.maxLength(MOST_GROUP_MEMBERS - 1)),
   requestId: v.optional(requestId),
 });
@@ -99,32 +98,25 @@ export function conversationRoutes(service: Service): Routes {
 }
 
 function orgRoleOf(service: Service, { orgId }: ConversationRecord, userId: string) {
-  return orgId === null ? undefined : communityTables(service).members.get(orgMemberId(orgId, userId))?.role;
+  return orgId === null ? undefined : orgTables(service).members.get(orgMemberId(orgId, userId))?.role;
 }
 
 function openDirect(service: Service, userId: string, otherId: string): ConversationRecord {
   const other = service.users.get(otherId);
   if (!other) throw new ApiFailure(404, "not_found", "That person isn't here any more.");
   const id = directId(userId, otherId);
-  const known = conversationTables(service).conversations.get(id);
-  if (known) {
-    // Writing to somebody is as good as letting them write.
-    if (known.request && known.request.from !== userId) return acceptRequest(service, known);
-    showDirect(service, userId, otherId);
-    return known;
-  }
-  const way = wayTo(service, otherId, userId);
-  if (way === "none") {
-    const message = `${other.displayName} only accepts messages from people they're connected with.`;
-    throw new ApiFailure(403, "requests_not_allowed", message);
-  }
+  const { conversations } = conversationTables(service);
+  showDirect(service, userId, otherId);
+  const known = conversations.get(id);
+  if (known && isShownTo(known, userId)) return known;
+  checkMayAsk(service, userId, otherId);
   service.limits.attempt(`open ${userId}`, OPENINGS);
-  const request = way === "request" ? { from: userId, sent: 0 } : null;
   const members = [userId, otherId].map((id) => ({ userId: id, role: "MEMBER" as const }));
-  const opened = openConversation(service, { id, type: "DM", name: null, request }, members);
-  if (hasBlocked(service, otherId, userId)) {
-    conversationTables(service).members.update(memberId(id, otherId), { isHidden: true });
-  }
-  announceConversation(service, id);
-  return opened;
+  const opened = known ?? openConversation(service, { id, type: "DM", name: null, openedBy: [] }, members);
+  const openedBy = [...(opened.openedBy ?? []), userId];
+  // Whoever else asks for it before the first word takes the stricter of both.
+  const request = opened.request ?? requestFor(service, opened, userId);
+  const changed = conversations.update(id, { openedBy, request });
+  announceTo(service, id, [userId]);
+  return changed;
 }

@@ -96,6 +96,7 @@ test("a device that was away gets everything in pages and in order, without what
 test("people who know each other hear who is there and who writes; strangers hear nothing", async () => {
   const [dan, eve] = [await newPerson(service, "Dan"), await newPerson(service, "Eve")];
   const talk = await openDirect(service, dan, ada);
+  await say(service, dan, talk, "Hello");
   const [here, stranger] = [await listen(service, ada), await listen(service, eve)];
   const page = await listen(service, dan);
   const presence = { userId: dan.userId, online: true };

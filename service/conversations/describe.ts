@@ -1,14 +1,17 @@
 /** What each person sees of a conversation. */
-import { moderates, nextPostAt, skipsSlowMode } from "../communities/posting-rules";
-import type { ChannelSettings } from "../communities/records";
-import type { Rights } from "../communities/rights";
-import { Standings } from "../communities/standing";
-import { communityTables } from "../communities/tables";
-import { describePerson } from "../people";
+import { describeActiveCall } from "../calls/records";
+import { describePerson } from "../people/describe";
+import { membershipOf } from "../rights/access";
+import { channelVoiceRights, mayPostIn } from "../rights/channel-rules";
+import { otherInDirect } from "../rights/direct";
+import { nextPostAt, skipsSlowMode } from "../rights/posting-rules";
+import type { ChannelSettings, ConversationRecord, MemberRecord, RequestRecord } from "../rights/records";
+import type { Rights } from "../rights/rights";
+import { timeoutOf } from "../rights/sanctions";
+import { Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import { membershipOf } from "./access";
-import { otherInDirect } from "./direct";
-import type { ConversationRecord, MemberRecord, RequestRecord } from "./records";
+import { isShownTo, requestFor } from "./first-word";
 import { conversationTables } from "./tables";
 
 /** Larger conversations leave their people out; whoever needs them asks for the whole list. */
@@ -29,12 +32,13 @@ export class ConversationView {
     private readonly standings = new Standings(service, userId),
   ) {
     this.tables = conversationTables(service);
-    this.categories = communityTables(service).categories;
+    this.categories = orgTables(service).categories;
   }
 
   /** A member may have lost the right to see a channel by the end of their time as a guest. */
   shows(conversation: ConversationRecord, member: MemberRecord | undefined): boolean {
-    return conversation.type !== "CHANNEL" || this.standings.sees(conversation, member !== undefined);
+    if (conversation.type !== "CHANNEL") return isShownTo(conversation, this.userId);
+    return this.standings.sees(conversation, member !== undefined);
   }
 
   describe(conversation: ConversationRecord, member: MemberRecord | undefined) {
@@ -56,6 +60,7 @@ export class ConversationView {
       members: isShort ? few.flatMap((other) => this.person(conversation, other) ?? []) : undefined,
       joined: member !== undefined,
       myRole: member?.role,
+      activeCall: describeActiveCall(this.service, id, this.userId),
       ...(channel
         ? this.describeChannel(conversation, channel, member)
         : this.describeTalk(conversation, member)),
@@ -78,8 +83,9 @@ export class ConversationView {
     });
   }
 
-  private describeTalk({ type, request }: ConversationRecord, member: MemberRecord | undefined) {
-    const isGroup = type === "GROUP";
+  private describeTalk(conversation: ConversationRecord, member: MemberRecord | undefined) {
+    const isGroup = conversation.type === "GROUP";
+    const request = requestFor(this.service, conversation, this.userId);
     const canPost = member !== undefined && mayWrite(request, member.userId);
     return {
       canPost,
@@ -95,6 +101,7 @@ export class ConversationView {
     member: MemberRecord | undefined,
   ) {
     const rights = this.standings.at(conversation);
+    const { mayConnect, maySpeak } = channelVoiceRights(channel, rights, this.userId);
     const category = channel.categoryId === null ? undefined : this.categories.get(channel.categoryId);
     const canPost = member !== undefined && !conversation.archived && mayPostIn(channel, rights);
     const { kind, voice, format, position, forumTags, guidelines, slowmodeSec } = channel;
@@ -111,12 +118,13 @@ export class ConversationView {
       categoryName: category?.name,
       categoryPosition: category?.position,
       canPost,
+      timedOutUntil: conversation.orgId && timeoutOf(this.service, conversation.orgId, this.userId),
       canAttach: canPost && rights.has("messages.attach"),
       canManage: rights.has("channels.manage"),
       canManageAccess: rights.has("channels.visibility"),
       canMentionAll: rights.has("messages.mention_all"),
-      canConnect: rights.has("voice.connect"),
-      canSpeak: rights.has("voice.speak") && (!stage || speaksOnStage(channel, rights, this.userId)),
+      canConnect: mayConnect,
+      canSpeak: maySpeak,
       slowmodeSec,
       slowmodeExempt: skipsSlowMode(rights),
       nextPostAt: member && this.nextPostAt(member, channel, rights),
@@ -130,25 +138,15 @@ export class ConversationView {
   }
 }
 
-/** What may be written at all; a channel's further rules look at each message. */
-export function mayPostIn({ kind }: ChannelSettings, rights: Rights): boolean {
-  if (kind === "ANNOUNCEMENT") return rights.has("messages.announce") || moderates(rights);
-  return rights.has("messages.post");
-}
-
-function speaksOnStage({ speakerIds }: ChannelSettings, rights: Rights, userId: string): boolean {
-  return speakerIds.includes(userId) || rights.has("voice.mute_members");
-}
-
 export function lastPostAt(service: Service, { conversationId, userId }: MemberRecord): number | null {
   const own = { conversationId, onlyFor: null, senderUserId: userId };
   const [last] = conversationTables(service).historyOfSender.list(own, { limit: 1, descending: true });
   return last?.serverTs ?? null;
 }
 
-/** Until a request is accepted, one side has a few messages and the other none. */
+/** Until a request is accepted, its sender has a few messages. The other accepts it by writing. */
 export function mayWrite(request: RequestRecord | null, userId: string): boolean {
-  return request === null || (request.from === userId && request.sent < REQUEST_LIMIT);
+  return request === null || request.from !== userId || request.sent < REQUEST_LIMIT;
 }
 
 /** The sender isn't told of a refusal. */

@@ -2,15 +2,15 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { hasBlocked } from "../people/block-records";
+import { allowsGroups } from "../people/messaging-privacy";
+import { answerPicture, keepPicture, nextRevision, removePicture } from "../pictures";
+import { memberAccess, memberId, visibleConversation } from "../rights/access";
+import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberAccess, memberId, visibleConversation } from "./access";
 import { announceConversation } from "./announce";
-import { hasBlocked } from "./blocks";
 import { leaveGroup, letIn } from "./membership";
-import { allowsGroups } from "./messaging-privacy";
-import { answerPicture, keepPicture, nextRevision, removePicture } from "./pictures";
-import type { ConversationRecord, MemberRecord } from "./records";
 import { conversationTables } from "./tables";
 
 /** With whoever makes it. */

@@ -86,7 +86,7 @@ test("only whoever wrote a message edits or deletes it", async () => {
 test("nobody can make a conversation unreadable for others", async () => {
   const body = (sentAt: string) => ({
     method: "POST",
-    headers: { authorization: `Bearer ${eve.token}` },
+    headers: { authorization: `Bearer ${eve.token}`, "content-type": "application/json" },
     body: `{"conversationId":"${own}","messageId":"${randomUUID()}","cls":"message","sentAt":${sentAt},
       "payload":{"type":"text","text":"\\ud800\\u0000","location":{"lat":1,"lon":1,"accuracyM":1e999}}}`,
   });

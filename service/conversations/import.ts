@@ -3,16 +3,16 @@
  * brings them sees them alone.
  */
 import * as v from "valibot";
-import { isValidReactionEmoji } from "../../src/media/expression-rules";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { memberAccess } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberAccess } from "./access";
 import { applyChange } from "./changes";
 import { ownCopyId } from "./describe-event";
 import { keepMessage } from "./keep-message";
 import { readPayload } from "./payloads";
+import { isReaction } from "./reactions";
 import type { EventRecord } from "./records";
 import { conversationTables } from "./tables";
 
@@ -83,7 +83,7 @@ function takeItem(service: Service, userId: string, item: ImportedItem): boolean
     return true;
   }
   const target = messages.get(ownCopyId(payload.target ?? "", userId));
-  const isOdd = payload.type === "reaction" && !isValidReactionEmoji(payload.emoji ?? "", true);
+  const isOdd = payload.type === "reaction" && !isReaction(payload.emoji ?? "");
   if (target?.conversationId !== conversation.id || !CONTROLS.has(payload.type) || isOdd) return false;
   applyChange(service, event, target);
   return true;

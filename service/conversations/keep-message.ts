@@ -1,9 +1,9 @@
 /** Puts a message where it will be looked for: in the history, on its shelves, in its thread and under its words. */
 import type { AttachmentRef } from "../../src/media/attachment-ref";
+import { memberId } from "../rights/access";
+import { otherInDirect } from "../rights/direct";
 import type { Service } from "../service";
-import { memberId } from "./access";
 import { ownCopyId, publicId } from "./describe-event";
-import { otherInDirect } from "./direct";
 import type { MessageRecord } from "./records";
 import { conversationTables } from "./tables";
 import { addWords, removeWords } from "./words";

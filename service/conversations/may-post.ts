@@ -1,23 +1,29 @@
 /** Whether somebody may send what they send, in the place where they send it. */
 import type { MessagePayload } from "../../src/application/messages/message-payload";
-import { brokenRule, nextPostAt, refusal } from "../communities/posting-rules";
-import type { ChannelSettings } from "../communities/records";
-import { communityTables } from "../communities/tables";
 import { ApiFailure } from "../failure";
+import type { Access } from "../rights/access";
+import { mayPostIn } from "../rights/channel-rules";
+import { checkHolds, checkTimeout } from "../rights/holds";
+import { brokenRule, nextPostAt, refusal } from "../rights/posting-rules";
+import type { ChannelSettings } from "../rights/records";
+import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import type { Access } from "./access";
 import { checkChange } from "./changes";
-import { lastPostAt, mayPostIn, mayWrite } from "./describe";
+import { lastPostAt, mayWrite } from "./describe";
 import type { MessageRecord } from "./records";
 import { seenMessage, type Viewer, viewerOf } from "./seen-messages";
 import { conversationTables } from "./tables";
 
 export function checkMessage(service: Service, access: Access, payload: MessagePayload): void {
+  checkHolds(service, access);
   checkMayPost(access);
   const viewer = viewerOf(service, access);
   const root = payload.threadRoot === undefined ? undefined : threadRoot(service, viewer, payload.threadRoot);
   const { channel } = access.conversation;
   if (!channel) return;
+  if (channel.voice && payload.forwarded) {
+    throw new ApiFailure(403, "voice_channel", "Voice channels can't be forwarded to.");
+  }
   checkRules(service, access, channel, payload, root);
   checkSlowMode(service, access, channel);
 }
@@ -44,7 +50,11 @@ function checkMayPost({ conversation, member, standings }: Access): void {
 
 function threadRoot(service: Service, viewer: Viewer, id: string): MessageRecord {
   const root = seenMessage(service, viewer, id);
-  if (!root || root.deleted || root.payload.threadRoot !== undefined) {
+  if (root?.deleted) {
+    const message = "The message that began this thread was deleted, so nobody can reply here any more.";
+    throw new ApiFailure(404, "message_not_found", message);
+  }
+  if (!root || root.payload.threadRoot !== undefined) {
     throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
   }
   return root;
@@ -59,7 +69,7 @@ function checkRules(
 ): void {
   const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
   if (!standing) return;
-  const { roles } = communityTables(service);
+  const { roles } = orgTables(service);
   const mentioned = (payload.roleMentions ?? []).map((id) => roles.get(id));
   const broken = brokenRule(payload, {
     orgId: standing.org.id,
@@ -88,10 +98,13 @@ export function checkControl(
     throw new ApiFailure(403, "forbidden", "That has to wait until the request is accepted.");
   }
   if (payload.target === undefined) return undefined;
+  // Taking back what one has said stays possible.
+  if (payload.type !== "delete") checkTimeout(service, access);
   const target = seenMessage(service, viewerOf(service, access), payload.target);
   const rights = conversation.channel && standings.at(conversation);
   checkChange(service, payload, target, member.userId, rights);
   if (payload.type === "edit" && conversation.channel) {
+    checkHolds(service, access);
     checkMayPost(access);
     checkRules(service, access, conversation.channel, payload);
   }

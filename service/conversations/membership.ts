@@ -1,10 +1,11 @@
 /** Opening conversations, and letting people in and out. */
+import { forgetCalls } from "../calls/keeping";
+import { removePicture } from "../pictures";
+import { memberId, membershipOf } from "../rights/access";
+import { directId } from "../rights/direct";
+import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Service } from "../service";
-import { memberId, membershipOf } from "./access";
 import { announceConversation, announceTo } from "./announce";
-import { directId } from "./direct";
-import { removePicture } from "./pictures";
-import type { ConversationRecord, MemberRecord } from "./records";
 import { conversationTables } from "./tables";
 import { removeWordsOf } from "./words";
 
@@ -60,8 +61,12 @@ export function showDirect(service: Service, userId: string, otherId: string): v
   const conversationId = directId(userId, otherId);
   const member = membershipOf(service, conversationId, userId);
   if (!member?.isHidden) return;
-  conversationTables(service).members.update(member.id, { isHidden: false });
-  announceTo(service, conversationId, [userId]);
+  const { conversations, members, history } = conversationTables(service);
+  members.update(member.id, { isHidden: false });
+  const isEmpty = history.list({ conversationId, onlyFor: null }, { limit: 1 }).length === 0;
+  // What was said meanwhile has reached nobody, so for this person it still has to begin.
+  if (isEmpty) conversations.update(conversationId, { openedBy: [otherId] });
+  else announceTo(service, conversationId, [userId]);
 }
 
 /** The last one out of a group takes it with them, and it never stays without somebody who leads it. */
@@ -78,6 +83,13 @@ export function leaveGroup(service: Service, conversationId: string, userId: str
   announceConversation(service, conversationId);
 }
 
+/** For an account that ends. Direct conversations stay with the people on the other side. */
+export function leaveGroups(service: Service, userId: string): void {
+  for (const { conversationId } of conversationTables(service).placesOf.list({ userId, type: "GROUP" })) {
+    leaveGroup(service, conversationId, userId);
+  }
+}
+
 /** With everything that was said in it. */
 export function removeConversation(service: Service, conversationId: string): void {
   const tables = conversationTables(service);
@@ -86,6 +98,7 @@ export function removeConversation(service: Service, conversationId: string): vo
     tables.conversations.remove(conversationId);
     tables.clocks.remove(conversationId);
     removePicture(service, conversationId);
+    forgetCalls(service, conversationId);
     const owners = membersOf.list({ conversationId }).filter(({ hasOwnMessages }) => hasOwnMessages);
     for (const onlyFor of [null, ...owners.map(({ userId }) => userId)]) {
       removeWordsOf(service, { conversationId, onlyFor });

@@ -260,3 +260,28 @@ test("whoever brings messages from an older client sees them alone", async () =>
   // A copy of his own, whatever hers says.
   expect((await bring(ben)).added).toBe(2);
 });
+
+test("what is forwarded begins anew, and not in a voice channel", async () => {
+  const { channels } = await newCommunity(service, ada);
+  const { general = "", Lounge = "" } = channels;
+  const options = ["Yes", "No"].map((text, number) => ({ id: `${number}`, text }));
+  const poll = { question: "Now?", options, endsAt: Date.now() - 60_000 };
+  const forwarded = { type: "text", text: "Now?", forwarded: true, poll };
+  const target = await say(service, ada, general, forwarded);
+  await say(service, ada, general, { type: "vote", target, choices: ["1"] });
+  const refused = await post(service, ada, Lounge, forwarded);
+  expect([refused.status, refused.body.error.message]).toEqual([
+    403,
+    "Voice channels can't be forwarded to.",
+  ]);
+  expect((await post(service, ada, Lounge, "Written here")).status).toBe(200);
+});
+
+test("a thread ends with the message that began it, and says so", async () => {
+  const id = await newGroup();
+  const threadRoot = await say(service, ada, id, "Who brings what?");
+  await say(service, ben, id, { type: "text", text: "Bread", threadRoot });
+  await say(service, ada, id, { type: "delete", target: threadRoot });
+  const late = await post(service, ben, id, { type: "text", text: "And butter", threadRoot });
+  expect([late.status, late.body.error.message]).toEqual([404, expect.stringContaining("was deleted")]);
+});

@@ -2,14 +2,15 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { blockersOf } from "../people/block-records";
+import { memberAccess } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberAccess } from "./access";
 import { AnswerSize } from "./answer-size";
 import { describeEvent, publicId } from "./describe-event";
 import { shelfOf, shelfOfThread } from "./keep-message";
 import type { EventRecord, MessageRecord } from "./records";
-import { listSeen, type Place, seenMessage, type Viewer, viewerOf } from "./seen-messages";
+import { listSeen, type Place, seenMessage, seesChange, type Viewer, viewerOf } from "./seen-messages";
 import { conversationTables } from "./tables";
 
 const PAGE = 60;
@@ -106,7 +107,9 @@ function describePage(service: Service, viewer: Viewer, found: readonly MessageR
   const messages: MessageRecord[] = [];
   const changes: EventRecord[] = [];
   for (const message of found) {
-    const events = changesOf.list({ target: message.id }, { limit: MOST_CHANGES }).map(({ event }) => event);
+    const events = changesOf
+      .list({ target: message.id }, { limit: MOST_CHANGES })
+      .flatMap(({ event }) => (seesChange(viewer, event) ? [event] : []));
     if (!size.takes([message, events])) break;
     messages.push(message);
     changes.push(...events);
@@ -130,13 +133,16 @@ function newestFirst(one: Place, other: Place): number {
 /** How far the others have read, where that says something about these messages. */
 function readMarks(
   service: Service,
-  { conversationId, userId }: Viewer,
+  { conversationId, userId, blocked }: Viewer,
   oldest: MessageRecord,
 ): EventRecord[] {
+  const apart = new Set([userId, ...blocked, ...blockersOf(service, userId)]);
   return conversationTables(service)
     .changesOf.list({ target: conversationId, kind: "read" })
     .map(({ event }) => event)
-    .filter(({ senderUserId, payload }) => senderUserId !== userId && (payload.upTo ?? 0) >= oldest.serverTs);
+    .filter(
+      ({ senderUserId, payload }) => !apart.has(senderUserId) && (payload.upTo ?? 0) >= oldest.serverTs,
+    );
 }
 
 function readShelf(service: Service, viewer: Viewer, query: URLSearchParams, shelf: string) {

@@ -4,18 +4,22 @@ import type { MessagePayload } from "../../src/application/messages/message-payl
 import type { SessionRecord, UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { type Access, memberAccess } from "../rights/access";
+import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { type Access, memberAccess } from "./access";
 import { announceTo } from "./announce";
-import { type Audience, audienceOf } from "./audience";
+import { type Audience, audienceInPassing, audienceOf } from "./audience";
 import { applyChange, note } from "./changes";
+import { isShownTo, withWord } from "./first-word";
+import { slowFlood } from "./floods";
 import { keepMessage } from "./keep-message";
 import { checkControl, checkMessage, mayMentionAll } from "./may-post";
 import { readPayload } from "./payloads";
 import { deliver } from "./queue";
 import type { EventRecord, MessageRecord } from "./records";
-import { type ConversationTables, conversationTables } from "./tables";
+import { concernsAll } from "./seen-messages";
+import { type ConversationTables, conversationTables, nextTime } from "./tables";
 
 /** A reader marks many messages as read, and nobody writes so many. */
 const FLOOD = {
@@ -62,9 +66,10 @@ function knownAnswer({ messages, controls }: ConversationTables, post: Post, { i
 }
 
 function take(service: Service, post: Post, user: UserRecord, { deviceId }: SessionRecord) {
-  const access = memberAccess(service, post.conversationId, user.id);
+  const before = memberAccess(service, post.conversationId, user.id);
   service.limits.attempt(`${post.cls} ${user.id}`, FLOOD[post.cls]);
   const payload = withinTime(service, post.conversationId, readPayload(post.cls, post.payload));
+  const access = withWord(service, before, payload);
   if (post.cls === "message") checkMessage(service, access, payload);
   const target = post.cls === "control" ? checkControl(service, access, payload) : undefined;
   const audience = audienceFor(service, access, post, payload, target);
@@ -82,7 +87,9 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     importedBy: null,
     onlyFor: audience.onlyFor,
   };
+  const isBegun = access !== before;
   const kept = service.store.together(() => {
+    if (isBegun) begin(service, before.conversation, access.conversation, audience);
     const timed = { ...event, serverTs: nextTime(service, event.conversationId) };
     if (post.cls === "message")
       keepMessage(service, { ...timed, cls: "message", deleted: false, deliveredTo: [] });
@@ -93,6 +100,8 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     return timed;
   });
   deliver(service, kept, audience.userIds);
+  if (post.cls === "message") slowFlood(service, access.conversation);
+  if (isBegun) announceTo(service, event.conversationId, audience.userIds);
   if (post.cls === "message" && access.conversation.request) {
     announceTo(service, access.conversation.id, [user.id]);
   }
@@ -113,8 +122,11 @@ function audienceFor(
   }
   const isRead = payload.type === "read";
   if (isRead && (post.audience === "self" || !hasReaders(service, conversation))) return alone;
+  if (isRead) return audienceInPassing(service, conversation, userId);
   // What only one person sees stays so in all that is done to it.
-  return target?.onlyFor ? alone : audienceOf(service, conversation, userId);
+  if (target?.onlyFor) return alone;
+  const isForAll = target?.senderUserId !== userId && concernsAll(payload);
+  return audienceOf(service, conversation, userId, isForAll);
 }
 
 function hasReaders(service: Service, { id, type, request }: Access["conversation"]): boolean {
@@ -122,18 +134,18 @@ function hasReaders(service: Service, { id, type, request }: Access["conversatio
   return conversationTables(service).membersOf.count({ conversationId: id }) <= MOST_READERS;
 }
 
-/** Whoever claims to have read the future would have read everything that is still to be written. */
+/**
+ * Whoever claims to have read the future would have read everything that is still to be written. And a poll that was over
+ * when somebody forwarded it starts afresh.
+ */
 function withinTime(service: Service, conversationId: string, payload: MessagePayload): MessagePayload {
+  const { poll } = payload;
+  if (poll?.endsAt && poll.endsAt <= service.now()) {
+    return { ...payload, poll: { ...poll, endsAt: undefined } };
+  }
   if (payload.upTo === undefined) return payload;
   const lastTs = conversationTables(service).clocks.get(conversationId)?.lastTs ?? 0;
   return { ...payload, upTo: Math.min(payload.upTo, lastTs) };
-}
-
-/** No two events of a conversation share a time, and a clock that is set back changes no order. */
-function nextTime(service: Service, conversationId: string): number {
-  const { clocks } = conversationTables(service);
-  const lastTs = Math.max(service.now(), (clocks.get(conversationId)?.lastTs ?? 0) + 1);
-  return clocks.put({ id: conversationId, lastTs }).lastTs;
 }
 
 function noteRead(service: Service, { conversation, member }: Access, event: EventRecord): void {
@@ -141,6 +153,21 @@ function noteRead(service: Service, { conversation, member }: Access, event: Eve
   if (upTo <= member.readUpTo) return;
   conversationTables(service).members.update(member.id, { readUpTo: upTo });
   if (event.onlyFor === null) note(service, event, conversation.id, "read");
+}
+
+function begin(
+  service: Service,
+  before: ConversationRecord,
+  after: ConversationRecord,
+  { onlyFor }: Audience,
+): void {
+  const { conversations, members, membersOf } = conversationTables(service);
+  conversations.put({ ...after, updatedAt: service.now() });
+  if (onlyFor === null) return;
+  // Whom nothing reaches, because they have blocked the sender, isn't to find an empty conversation.
+  for (const { id, userId } of membersOf.list({ conversationId: after.id })) {
+    if (!isShownTo(before, userId)) members.update(id, { isHidden: true });
+  }
 }
 
 function countRequest(service: Service, { conversation }: Access): void {

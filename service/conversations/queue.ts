@@ -4,12 +4,14 @@
  */
 import * as v from "valibot";
 import { signedInSession } from "../accounts/sessions";
+import { hasBlocked } from "../people/block-records";
+import { membershipOf } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { membershipOf } from "./access";
 import { AnswerSize } from "./answer-size";
 import { describeEvent, publicId } from "./describe-event";
 import type { EventRecord, QueueRecord } from "./records";
+import { concernsAll } from "./seen-messages";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const PAGE = 100;
@@ -40,16 +42,14 @@ function linesOf(service: Service): Map<string, Line> {
 
 /** Puts what somebody has sent into the queues of all devices of these people but the one that sent it. */
 export function deliver(service: Service, event: EventRecord, userIds: Iterable<string>): void {
-  const meant = new Set(userIds);
-  const devices = service.devices.filter(
-    ({ id, userId, revokedAt }) => meant.has(userId) && revokedAt === null && id !== event.senderDeviceId,
-  );
+  const deviceIds = devicesOf(service, userIds).filter((id) => id !== event.senderDeviceId);
   const item = { kind: "message", messageId: event.id, senderUserId: event.senderUserId } as const;
-  enqueue(
-    service,
-    devices.map(({ id }) => id),
-    item,
-    event,
+  enqueue(service, deviceIds, item, event);
+}
+
+function devicesOf({ devices }: Service, userIds: Iterable<string>): string[] {
+  return [...new Set(userIds)].flatMap((userId) =>
+    devices.listBy("userId", userId).flatMap(({ id, revokedAt }) => (revokedAt === null ? [id] : [])),
   );
 }
 
@@ -147,7 +147,7 @@ function sendBacklog(service: Service, deviceId: string): void {
   service.realtime.sendToDevice(deviceId, { t: "queue.drained" });
 }
 
-/** Null for what is gone by now, and for what was said where the person isn't any more. */
+/** Null for what is gone by now, and for what the person isn't to see any more. */
 function eventFor(
   service: Service,
   { messages, controls }: ConversationTables,
@@ -156,7 +156,11 @@ function eventFor(
 ): EventRecord | null {
   const message = messages.get(messageId);
   const event = message?.deleted ? undefined : (message ?? controls.get(messageId));
-  return event && membershipOf(service, event.conversationId, userId) ? event : null;
+  const member = event && membershipOf(service, event.conversationId, userId);
+  if (!member) return null;
+  // Between two people, what was said before a block stays.
+  const isBlocked = member.type !== "DM" && hasBlocked(service, userId, event.senderUserId);
+  return isBlocked && !concernsAll(event.payload) ? null : event;
 }
 
 function describeItem(
@@ -197,6 +201,7 @@ function confirmDelivery(service: Service, messageId: string, userId: string): v
   const { conversations, membersOf, messages } = conversationTables(service);
   const message = messages.get(messageId);
   if (!message || message.senderUserId === userId || message.senderDeviceId === null) return;
+  if (hasBlocked(service, userId, message.senderUserId)) return;
   const { conversationId } = message;
   const conversation = conversations.get(conversationId);
   // Whoever asks to write to somebody learns nothing of them until they accept.
@@ -205,15 +210,8 @@ function confirmDelivery(service: Service, messageId: string, userId: string): v
   const { deliveredTo } = message;
   if (isSmall ? deliveredTo.includes(userId) : deliveredTo.length > 0) return;
   messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
-  const senders = service.devices.filter(
-    ({ userId: owner, revokedAt }) => owner === message.senderUserId && revokedAt === null,
-  );
-  enqueue(
-    service,
-    senders.map((device) => device.id),
-    { kind: "receipt", messageId, senderUserId: userId },
-    message,
-  );
+  const receipt = { kind: "receipt", messageId, senderUserId: userId } as const;
+  enqueue(service, devicesOf(service, [message.senderUserId]), receipt, message);
 }
 
 /** A device leaves out of its acknowledgements what it couldn't deal with for now. */

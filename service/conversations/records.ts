@@ -1,44 +1,5 @@
-/** Conversations, who is in them, and what is said there, as the service keeps them. */
+/** What is said in conversations, as the service keeps it. */
 import type { MessagePayload } from "../../src/application/messages/message-payload";
-import type { ChannelSettings } from "../communities/records";
-
-export interface ConversationRecord {
-  id: string;
-  type: "DM" | "GROUP" | "CHANNEL";
-  /** The community of a channel. */
-  orgId: string | null;
-  name: string | null;
-  topic: string | null;
-  archived: boolean;
-  photoRev: number | null;
-  createdAt: number;
-  updatedAt: number;
-  channel: ChannelSettings | null;
-  /** Stands on a direct conversation until the person who was written to accepts it. */
-  request: RequestRecord | null;
-}
-
-export interface RequestRecord {
-  from: string;
-  /** How many messages have gone out so far. */
-  sent: number;
-}
-
-export interface MemberRecord {
-  /** The conversation's and the user's. */
-  id: string;
-  conversationId: string;
-  type: ConversationRecord["type"];
-  userId: string;
-  role: "ADMIN" | "MEMBER";
-  joinedAt: number;
-  /** The server time up to which the member has read. */
-  readUpTo: number;
-  /** Some messages here are for this member alone. */
-  hasOwnMessages: boolean;
-  /** This person has declined the request, or had blocked who wrote: to them there is no such conversation. */
-  isHidden: boolean;
-}
 
 /** What somebody has sent: a message, or a control, which changes one or tells something in passing. */
 export interface EventRecord {
@@ -79,6 +40,8 @@ export interface ChangeRecord {
   target: string;
   /** Such as "edit" or "reaction 👍". */
   kind: string;
+  /** Whose reaction it is. */
+  reactedBy?: string;
   event: EventRecord;
 }
 

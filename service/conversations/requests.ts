@@ -2,12 +2,13 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { block } from "../people/block-records";
+import { memberAccess, memberId } from "../rights/access";
+import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberAccess, memberId } from "./access";
 import { announceConversation, announceTo } from "./announce";
-import { announceBlock, block } from "./blocks";
-import type { ConversationRecord } from "./records";
+import { announceBlock } from "./blocks";
 import { conversationTables } from "./tables";
 
 const answerBody = v.object({ action: v.picklist(["accept", "decline", "block"]) });

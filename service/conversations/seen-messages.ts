@@ -2,11 +2,12 @@
  * Reads what one person sees of a conversation: what everybody sees and what is for them alone, without the people they
  * have blocked.
  */
+import type { MessagePayload } from "../../src/application/messages/message-payload";
+import { blockedBy } from "../people/block-records";
+import type { Access } from "../rights/access";
 import type { Service } from "../service";
-import type { Access } from "./access";
-import { blockedBy } from "./blocks";
 import { ownCopyId } from "./describe-event";
-import type { MessageRecord } from "./records";
+import type { EventRecord, MessageRecord } from "./records";
 import { conversationTables } from "./tables";
 
 export interface Viewer {
@@ -74,6 +75,24 @@ export function seenMessage(service: Service, viewer: Viewer, id: string): Messa
   const { messages } = conversationTables(service);
   const message = messages.get(id) ?? messages.get(ownCopyId(id, viewer.userId));
   return message && sees(viewer, message) ? message : undefined;
+}
+
+/**
+ * Moderators delete and pin for the whole conversation, also for those who have blocked them; and in a voice room anybody
+ * may be the one who has the key.
+ */
+export function concernsAll({ type }: MessagePayload): boolean {
+  return ["delete", "pin", "call_invite", "call_key_request"].includes(type);
+}
+
+/** What holds of the message itself is true for everybody; the rest belongs to whoever did it. */
+export function seesChange(
+  { userId, blocked }: Viewer,
+  { onlyFor, senderUserId, payload }: EventRecord,
+): boolean {
+  if (payload.type === "delete") return true;
+  if (onlyFor !== null && onlyFor !== userId) return false;
+  return concernsAll(payload) || !blocked.has(senderUserId);
 }
 
 export function sees({ userId, conversationId, since, blocked }: Viewer, message: MessageRecord): boolean {

@@ -1,14 +1,15 @@
 /** The last message of each conversation, and what its reader hasn't read. */
 import { everyoneMentionsAllowed } from "../../src/application/preferences/workspace-prefs";
 import { signedInUser } from "../accounts/sessions";
-import { dismissGuests } from "../communities/guests";
-import { preferencesOf } from "../preferences";
+import { blockedBy } from "../people/block-records";
+import { preferencesOf } from "../preferences/preferences";
+import { otherInDirect } from "../rights/direct";
+import { dismissGuests } from "../rights/guests";
+import type { MemberRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { blockedBy } from "./blocks";
 import { describeEvent } from "./describe-event";
-import { otherInDirect } from "./direct";
-import type { MemberRecord, MessageRecord } from "./records";
+import type { MessageRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const NOBODY: ReadonlySet<string> = new Set();

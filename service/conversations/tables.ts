@@ -1,11 +1,10 @@
 /** The tables of conversations, with the ways in which they are read. */
+import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
 import type {
   ChangeRecord,
   ClockRecord,
-  ConversationRecord,
   EventRecord,
-  MemberRecord,
   MentionRecord,
   MessageRecord,
   QueueRecord,
@@ -16,8 +15,6 @@ import type {
 export type ConversationTables = ReturnType<typeof conversationTables>;
 
 export function conversationTables({ store }: Pick<Service, "store">) {
-  const conversations = store.largeTable<ConversationRecord>("conversations");
-  const members = store.largeTable<MemberRecord>("members");
   const messages = store.largeTable<MessageRecord>("messages");
   const controls = store.largeTable<EventRecord>("controls");
   const changes = store.largeTable<ChangeRecord>("changes");
@@ -26,11 +23,7 @@ export function conversationTables({ store }: Pick<Service, "store">) {
   const mentions = store.largeTable<MentionRecord>("mentions");
   const queue = store.largeTable<QueueRecord>("queue");
   return {
-    conversations,
-    channelsOf: conversations.index("orgId", "createdAt"),
-    members,
-    membersOf: members.index("conversationId", "joinedAt"),
-    placesOf: members.index("userId", "type", "joinedAt"),
+    ...placeTables({ store }),
     clocks: store.largeTable<ClockRecord>("clocks"),
     messages,
     history: messages.index("conversationId", "onlyFor", "serverTs"),
@@ -41,6 +34,7 @@ export function conversationTables({ store }: Pick<Service, "store">) {
     controlsIn: controls.index("conversationId"),
     changes,
     changesOf: changes.index("target", "kind"),
+    reactionsOf: changes.index("target", "reactedBy"),
     changesIn: changes.index("conversationId"),
     shelves,
     onShelf: shelves.index("shelf", "onlyFor", "serverTs"),
@@ -53,4 +47,11 @@ export function conversationTables({ store }: Pick<Service, "store">) {
     queue,
     queueOf: queue.index("deviceId", "number"),
   };
+}
+
+/** No two events of a conversation share a time, and a clock that is set back changes no order. */
+export function nextTime(service: Service, conversationId: string): number {
+  const { clocks } = conversationTables(service);
+  const lastTs = Math.max(service.now(), (clocks.get(conversationId)?.lastTs ?? 0) + 1);
+  return clocks.put({ id: conversationId, lastTs }).lastTs;
 }

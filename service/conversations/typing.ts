@@ -1,9 +1,9 @@
 /** Passes on who is writing. Nobody keeps it. */
 import * as v from "valibot";
+import { memberAccess } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { memberAccess } from "./access";
-import { audienceOf } from "./audience";
+import { audienceInPassing } from "./audience";
 
 const typingFrame = v.object({ c: v.string(), on: v.boolean() });
 /** The client says it every 2.5 seconds, and whenever somebody stops. */
@@ -18,7 +18,7 @@ export function typingRoutes(service: Service): Routes {
     const { conversation } = memberAccess(service, c, userId);
     // Whoever is asked to let somebody write tells nothing before they do.
     if (conversation.request) return;
-    const others = audienceOf(service, conversation, userId).userIds.filter((id) => id !== userId);
+    const others = audienceInPassing(service, conversation, userId).userIds.filter((id) => id !== userId);
     service.realtime.sendToUsers(others, { t: "typing", c, u: userId, on });
   });
   return {};

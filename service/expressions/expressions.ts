@@ -2,13 +2,13 @@
 import { createHash } from "node:crypto";
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
-import { log } from "../communities/activity";
-import { announceOrg } from "../communities/membership";
-import { demand, standingIn } from "../communities/standing";
-import { answerPicture, keepPicture, removePicture } from "../conversations/pictures";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { pictureForm } from "../people/picture-form";
+import { answerPicture, keepPicture, removePicture } from "../pictures";
+import { log } from "../rights/activity-log";
+import { announceOrg } from "../rights/org-members";
+import { demand, standingIn } from "../rights/standing";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
@@ -131,6 +131,10 @@ export function expressionRoutes(service: Service): Routes {
     if (expressionsOf.count({ orgId, kind, name }) === 0) return;
     throw new ApiFailure(409, "name_taken", `This community already has a :${name}:.`);
   }
+}
+
+export function hasEmoji(service: Service, orgId: string, name: string): boolean {
+  return expressionTables(service).expressionsOf.count({ orgId, kind: "emoji", name }) > 0;
 }
 
 /** For a community that ends. */

@@ -1,46 +1,66 @@
-/** Everything that the service answers about people. */
-import { removeBlocksBy } from "../conversations/blocks";
-import { removeMessagingPrivacy } from "../conversations/messaging-privacy";
-import { removePresence } from "../conversations/presence";
-import type { Routes } from "../router";
-import type { Service } from "../service";
+/** What people say of themselves, how they look, who may see it, and whether they are there. */
+import type { Area } from "../service";
+import { removeBlocksBy } from "./block-records";
 import { collectibleRoutes, removeInventory } from "./collectibles";
-import { communityProfileRoutes, removeCommunityProfiles } from "./community-profiles";
+import {
+  communityProfileRoutes,
+  removeCommunityProfiles,
+  removeCommunityProfilesOf,
+} from "./community-profiles";
 import { decorationRoutes, removeDecorations } from "./decorations";
 import { findingRoutes } from "./finding";
-import { friendshipRoutes, removeFriendships } from "./friendships";
 import { lookRoutes } from "./look";
+import { messagingPrivacyRoutes, removeMessagingPrivacy } from "./messaging-privacy";
 import { ownProfileRoutes } from "./own-profile";
 import { pictureRoutes, removePictures } from "./pictures";
+import { removePinsIn, removePinsOf } from "./pin-records";
+import { pinRoutes } from "./pins";
+import { presenceRoutes, removePresence } from "./presence";
 import { profileTable } from "./records";
-import { runStatusClock } from "./status-clock";
+import { endStatuses } from "./status-clock";
 
-/** The own profile comes first: "me" stands where other routes have an id. */
-const PARTS = [
-  ownProfileRoutes,
-  findingRoutes,
-  pictureRoutes,
-  lookRoutes,
-  collectibleRoutes,
-  decorationRoutes,
-  friendshipRoutes,
-  communityProfileRoutes,
-];
-
-export function peopleArea(service: Service): Routes {
-  runStatusClock(service);
-  return Object.assign({}, ...PARTS.map((routes) => routes(service)));
-}
-
-/** For an account that ends: what the person told, drew and collected, and how they wished to be met. */
-export function forgetPerson(service: Service, userId: string): void {
-  removeFriendships(service, userId);
-  removeInventory(service, userId);
-  removeDecorations(service, userId);
-  removeCommunityProfiles(service, userId);
-  removePictures(service, userId);
-  removeBlocksBy(service, userId);
-  removeMessagingPrivacy(service, userId);
-  removePresence(service, userId);
-  profileTable(service).remove(userId);
-}
+export const peopleArea: Area = {
+  routes: [
+    ownProfileRoutes,
+    findingRoutes,
+    pictureRoutes,
+    lookRoutes,
+    collectibleRoutes,
+    decorationRoutes,
+    communityProfileRoutes,
+    pinRoutes,
+    messagingPrivacyRoutes,
+    presenceRoutes,
+  ],
+  features: [
+    "community-profiles",
+    "decoration-favorites",
+    "group-add-policy",
+    "name-styles",
+    "presence-modes",
+    "profile-collectibles",
+    "profile-links",
+    "profile-media",
+    "profile-pins",
+    "profile-theme",
+    "pronouns",
+    "shown-badge",
+    "status-expiry",
+  ],
+  forgetUser(service, userId) {
+    removeInventory(service, userId);
+    removeDecorations(service, userId);
+    removeCommunityProfiles(service, userId);
+    removePinsOf(service, userId);
+    removePictures(service, userId);
+    removeBlocksBy(service, userId);
+    removeMessagingPrivacy(service, userId);
+    removePresence(service, userId);
+    profileTable(service).remove(userId);
+  },
+  forgetOrg(service, orgId) {
+    removeCommunityProfilesOf(service, orgId);
+    removePinsIn(service, orgId);
+  },
+  everySecond: endStatuses,
+};

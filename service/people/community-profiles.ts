@@ -2,9 +2,9 @@
 import * as v from "valibot";
 import { colour, list, text } from "../../src/application/records/reading";
 import { signedInUser } from "../accounts/sessions";
-import { orgMemberId, standingIn } from "../communities/standing";
-import { communityTables } from "../communities/tables";
 import { ApiFailure } from "../failure";
+import { orgMemberId, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announcePerson } from "./announce";
@@ -28,7 +28,7 @@ interface CommunityProfileRecord extends v.InferOutput<typeof overrides> {
 
 function profileTable({ store }: Service) {
   const profiles = store.largeTable<CommunityProfileRecord>("community_profiles");
-  return { profiles, profilesOf: profiles.index("userId") };
+  return { profiles, profilesOf: profiles.index("userId"), inOrder: profiles.index("id") };
 }
 
 export function communityProfileRoutes(service: Service): Routes {
@@ -49,7 +49,7 @@ export function communityProfileRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org } = standingIn(service, call.param("org"), user.id);
       const userId = call.param("user");
-      if (!communityTables(service).members.get(orgMemberId(org.id, userId))) {
+      if (!orgTables(service).members.get(orgMemberId(org.id, userId))) {
         throw new ApiFailure(404, "not_found", "That person isn't in this community.");
       }
       return describe(org.id, userId, user.id);
@@ -79,4 +79,10 @@ export function communityProfileRoutes(service: Service): Routes {
 export function removeCommunityProfiles(service: Service, userId: string): void {
   const { profiles, profilesOf } = profileTable(service);
   for (const { id } of profilesOf.list({ userId })) profiles.remove(id);
+}
+
+/** For a community that ends. Its id begins those of its profiles. */
+export function removeCommunityProfilesOf(service: Service, orgId: string): void {
+  const range = { after: { id: orgMemberId(orgId, "") }, before: { id: orgMemberId(orgId, "\u{10FFFF}") } };
+  profileTable(service).inOrder.removeAll({}, range);
 }

@@ -1,24 +1,27 @@
 /** Who is near to whom. */
-
-import { memberId } from "../conversations/access";
-import { directId } from "../conversations/direct";
-import { communityMates } from "../conversations/messaging-privacy";
-import { conversationTables } from "../conversations/tables";
+import { memberId } from "../rights/access";
+import { directId } from "../rights/direct";
+import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
 import { areConnected } from "./friendship-records";
+import { communityMates } from "./messaging-privacy";
 
 /**
  * The people with whom somebody shares a conversation, or a community in which neither is a guest. Asked one by one:
  * going through everybody a person knows would take longer.
  */
 export function contactsOf(service: Service, userId: string): (otherId: string) => boolean {
-  const { conversations, members, placesOf } = conversationTables(service);
+  const { conversations, members, placesOf } = placeTables(service);
   const groups = placesOf.list({ userId, type: "GROUP" });
   const isMate = communityMates(service, userId);
   const known = new Map([[userId, true]]);
+  /** Whoever asks to write to somebody learns nothing of them until they accept, and neither does who says nothing. */
+  const haveTalked = (otherId: string) => {
+    const talk = conversations.get(directId(userId, otherId));
+    return talk?.request === null && !talk.openedBy;
+  };
   const isNear = (otherId: string) =>
-    // Whoever asks to write to somebody learns nothing of them until they accept.
-    conversations.get(directId(userId, otherId))?.request === null ||
+    haveTalked(otherId) ||
     groups.some(({ conversationId }) => members.get(memberId(conversationId, otherId)) !== undefined) ||
     isMate(otherId);
   return (otherId) => {

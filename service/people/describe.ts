@@ -1,11 +1,12 @@
 /** How people are described: in short for lists, as a profile, and to themselves. */
 import { pairingFingerprint } from "../../src/crypto/pairing";
 import type { UserRecord } from "../accounts/records";
-import { orgMemberId } from "../communities/standing";
-import { communityTables } from "../communities/tables";
-import { chosenPresence, invisibleSince, presenceOf } from "../conversations/presence";
+import { orgMemberId } from "../rights/standing";
+import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { isArtist } from "./decoration-records";
+import { describePins } from "./pin-records";
+import { chosenPresence, invisibleSince, presenceOf } from "./presence";
 import { type ProfileRecord, profileOf } from "./records";
 import { type Sight, sightOf } from "./sight";
 
@@ -43,7 +44,7 @@ function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sigh
 /** Worn for as long as the person belongs to the community. */
 function tagOf(service: Service, { id, style }: ProfileRecord) {
   if (style.tagOrgId === null) return null;
-  const { orgs, members } = communityTables(service);
+  const { orgs, members } = orgTables(service);
   const org = orgs.get(style.tagOrgId);
   if (!org?.tag || !members.get(orgMemberId(org.id, id))) return null;
   return { orgId: org.id, text: org.tag, color: org.accent };
@@ -66,6 +67,7 @@ export async function describeProfile(service: Service, user: UserRecord, viewer
     memberSince: isBlocked ? null : user.createdAt,
     mutualCommunities: isBlocked || viewerId === user.id ? [] : sharedCommunities(service, user.id, viewerId),
     decorationArtist: !isBlocked && isArtist(service, user.id),
+    pins: isBlocked ? [] : describePins(service, user.id, viewerId),
   };
 }
 
@@ -89,13 +91,13 @@ export async function describeOwn(service: Service, user: UserRecord) {
 function lastSeenAt(service: Service, userId: string): number | null {
   const hiddenSince = invisibleSince(service, userId);
   if (hiddenSince !== null) return hiddenSince;
-  const devices = service.devices.filter((device) => device.userId === userId);
+  const devices = service.devices.listBy("userId", userId);
   return Math.max(0, ...devices.map((device) => device.lastSeenAt ?? 0)) || null;
 }
 
 /** With the day on which the person joined each. */
 export function sharedCommunities(service: Service, userId: string, viewerId: string) {
-  const { orgs, orgsOf, members } = communityTables(service);
+  const { orgs, orgsOf, members } = orgTables(service);
   return orgsOf
     .list({ userId })
     .flatMap(({ orgId, joinedAt }) => {

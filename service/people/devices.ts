@@ -4,7 +4,7 @@ import type { Service } from "../service";
 export function describeDevices(service: Service, userId: string) {
   const user = service.users.get(userId);
   if (!user) return null;
-  const devices = service.devices.filter((device) => device.userId === userId);
+  const devices = service.devices.listBy("userId", userId);
   const keysOf = ({ id, signingKey, encryptionKey, certificate }: (typeof devices)[number]) => {
     return { id, signingKey, encryptionKey, certificate };
   };

@@ -1,22 +1,25 @@
 /** The fields of one's own profile, and who may see them. */
 import * as v from "valibot";
+import { birthdayProblem, usernameProblem } from "../../src/application/records/name-rules";
+import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { nameOrBlank } from "../names";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announcePerson } from "./announce";
 import { describeOwn } from "./describe";
+import { besidesStatus } from "./lasting-status";
 import { AUDIENCES, changeProfile, PRIVACY_FIELDS, type ProfileRecord, profileOf } from "./records";
 
 const USERNAME_CHANGE_MS = 60 * 60_000;
 
 /** A text that may be taken away; what is blank counts as none. Lengths are those that people see. */
-function line(longest: number) {
+function line(longest: number, form: v.GenericSchema<string> = v.pipe(v.string(), v.trim())) {
   return v.nullable(
     v.pipe(
-      v.string(),
-      v.trim(),
+      form,
       v.check((text) => [...text].length <= longest),
       v.transform((text) => text || null),
     ),
@@ -33,18 +36,14 @@ const link = v.object({
 const changeBody = v.partial(
   v.object({
     baseProfileRevision: v.string(),
-    displayName: v.pipe(
-      v.string(),
-      v.trim(),
-      v.check((name) => name !== "" && [...name].length <= 80),
-    ),
+    displayName,
     username: v.pipe(v.string(), v.maxLength(100)),
     statusText: line(140),
     statusEmoji: line(16),
     statusExpiresAt: time,
     notificationsPausedUntil: time,
-    firstName: line(40),
-    lastName: line(40),
+    firstName: line(40, nameOrBlank),
+    lastName: line(40, nameOrBlank),
     birthday: line(10),
     phone: line(40),
     pronouns: line(40),
@@ -71,7 +70,8 @@ export function ownProfileRoutes(service: Service): Routes {
         const message = "Your profile was changed on another device. Load it again first.";
         throw new ApiFailure(409, "stale_profile", message);
       }
-      if (fields.birthday) checkBirthday(fields.birthday);
+      const problem = fields.birthday ? birthdayProblem(fields.birthday, service.now()) : null;
+      if (problem) throw new ApiFailure(400, "invalid_birthday", problem);
       if (fields.phone) fields.phone = phoneNumber(fields.phone);
       const names = { displayName, username: newUsername(service, user, profile, username) };
       // A pause is no change of the profile: drafts on other devices go on.
@@ -79,11 +79,13 @@ export function ownProfileRoutes(service: Service): Routes {
       const profileRev = profile.profileRev + (isPause ? 0 : 1);
       const isRenamed = names.username !== user.username;
       const usernameChangedAt = isRenamed ? service.now() : profile.usernameChangedAt;
-      // A new bio takes the place of a status that is only for a while, with its emoji and its end.
-      const isNewBio = fields.statusText && fields.statusText !== profile.statusText;
-      const passing = isNewBio && profile.statusExpiresAt && { statusEmoji: null, statusExpiresAt: null };
       const renamed = service.store.together(() => {
-        changeProfile(service, user.id, { ...passing, ...fields, profileRev, usernameChangedAt });
+        changeProfile(service, user.id, {
+          ...fields,
+          ...besidesStatus(profile, fields),
+          profileRev,
+          usernameChangedAt,
+        });
         return service.users.update(user.id, names);
       });
       announcePerson(service, user.id);
@@ -110,10 +112,8 @@ function newUsername(
 ): string {
   const username = typed?.trim().replace(/^@/, "").toLowerCase() ?? user.username;
   if (username === user.username) return username;
-  if (!/^[a-z0-9._]{2,24}$/.test(username)) {
-    const message = "Usernames have 2 to 24 letters, digits, dots and underscores.";
-    throw new ApiFailure(400, "invalid_username", message);
-  }
+  const problem = usernameProblem(username);
+  if (problem) throw new ApiFailure(400, "invalid_username", problem);
   if (service.users.find((other) => other.username === username)) {
     throw new ApiFailure(409, "username_taken", "Somebody else has that username.");
   }
@@ -123,19 +123,6 @@ function newUsername(
     throw new ApiFailure(429, "username_changed_lately", message, undefined, wait / 1000);
   }
   return username;
-}
-
-/** YYYY-MM-DD, or --MM-DD without the year. */
-function checkBirthday(text: string): void {
-  const [, year, month, day] = /^(\d{4}|-)-(\d{2})-(\d{2})$/.exec(text) ?? [];
-  // Without a year it may be the 29th of February.
-  const date = new Date(`${year === "-" ? "2000" : year}-${month}-${day}T00:00:00Z`);
-  if (date.getUTCDate() === Number(day)) return;
-  throw new ApiFailure(
-    400,
-    "invalid_birthday",
-    "That isn't a real date. Use YYYY-MM-DD, or --MM-DD without the year.",
-  );
 }
 
 function phoneNumber(typed: string): string {

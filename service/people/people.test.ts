@@ -5,7 +5,7 @@ import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { startTestService, type TestService } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, newCommunity, openDirect } from "../testing/talk";
+import { ask, newCommunity, openDirect, say } from "../testing/talk";
 
 let service: TestService;
 /** Ada and Ben write to each other; Cleo knows neither. */
@@ -18,7 +18,7 @@ beforeAll(async () => {
   ada = await newPerson(service, "Ada");
   ben = await newPerson(service, "Ben");
   cleo = await newPerson(service, "Cleo");
-  await openDirect(service, ada, ben);
+  await say(service, ada, await openDirect(service, ada, ben), "Hello");
 });
 afterAll(() => service.end());
 
@@ -89,14 +89,25 @@ describe("the own profile", () => {
     expect((await refused(ada, "PATCH /v1/users/me", change))[1]).toBe(code);
   });
 
-  it("takes a birthday without its year, and a status back when its time is over", async () => {
+  it("takes a birthday without its year, and a status back when its time is over: then the bio is there again", async () => {
     const statusExpiresAt = Date.now() + 60_000;
+    await ask(service, ada, "PATCH /v1/users/me", { statusText: "I like numbers", statusEmoji: "🧮" });
+    await ask(service, ada, "PATCH /v1/users/me", { statusText: "Back soon", statusExpiresAt });
     const body = { birthday: "--02-29", statusText: "Lunch", statusExpiresAt };
     expect((await ask(service, ada, "PATCH /v1/users/me", body)).user.birthday).toBe("--02-29");
     service.pass(61_000);
     const page = await listen(service, ben);
-    await expect.poll(() => profileAs(ben, ada)).toMatchObject({ statusText: null });
+    await expect
+      .poll(() => profileAs(ben, ada))
+      .toMatchObject({ statusText: "I like numbers", statusEmoji: "🧮" });
     await page.close();
+    // Also when it is taken back before its time, but not when it is the bio that is taken away.
+    const none = { statusText: null, statusEmoji: null, statusExpiresAt: null };
+    const again = { ...body, statusExpiresAt: statusExpiresAt + 120_000 };
+    await ask(service, ada, "PATCH /v1/users/me", again);
+    const taken = async () => (await ask(service, ada, "PATCH /v1/users/me", none)).user;
+    expect(await taken()).toMatchObject({ statusText: "I like numbers", statusExpiresAt: null });
+    expect(await taken()).toMatchObject(none);
   });
 
   it("keeps a new bio longer than the status before it", async () => {
@@ -161,7 +172,8 @@ describe("privacy", () => {
 it("shows a blocked person the name alone, and tells them nothing", async () => {
   const dora = await newPerson(service, "Dora");
   const emil = await newPerson(service, "Emil");
-  await openDirect(service, dora, emil);
+  const talk = await openDirect(service, dora, emil);
+  await say(service, dora, talk, "Hello");
   const emilsPage = await listen(service, emil);
   await sendPicture(dora, "/v1/users/me/photo", JPEG);
   await ask(service, dora, "PATCH /v1/users/me", { statusText: "Home", pronouns: "she" });
@@ -185,6 +197,20 @@ it("shows a blocked person the name alone, and tells them nothing", async () => 
   });
   expect((await ask(service, dora, "GET /v1/connections")).incoming).toEqual([]);
   expect((await ask(service, emil, "GET /v1/users/search?q=dora")).users).toHaveLength(1);
+
+  // What she changes, reads and writes from now on.
+  const heard = () => emilsPage.heard("user.updated").length;
+  await ask(service, dora, "PATCH /v1/users/me", { statusText: "Better" });
+  const upTo = Date.now() + 1000;
+  await say(service, emil, talk, "Are you angry?");
+  await say(service, dora, talk, { type: "read", upTo });
+  page.send({ t: "typing", c: talk, on: true });
+  for (const open of [page, emilsPage]) {
+    open.send({ t: "ping" });
+    await open.next("pong");
+  }
+  // In the queue there was only her first word.
+  expect([heard(), emilsPage.heard("typing"), emilsPage.heard("queue").length]).toEqual([4, [], 1]);
   await Promise.all([page.close(), emilsPage.close()]);
 });
 

@@ -1,14 +1,8 @@
 /** A person's photo, moving avatar and banner. */
 import { signedInUser } from "../accounts/sessions";
-import {
-  answerPicture,
-  keepPicture,
-  nextRevision,
-  pictureType,
-  removePicture,
-} from "../conversations/pictures";
 import { ApiFailure } from "../failure";
 import { Answer, type Call } from "../http";
+import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } from "../pictures";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announcePerson } from "./announce";

@@ -30,6 +30,8 @@ export interface ProfileRecord {
   statusText: string | null;
   statusEmoji: string | null;
   statusExpiresAt: number | null;
+  /** The bio, while a status that ends stands in its place. */
+  lastingStatus?: { text: string | null; emoji: string | null };
   notificationsPausedUntil: number | null;
   firstName: string | null;
   lastName: string | null;

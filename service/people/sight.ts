@@ -1,8 +1,8 @@
 /** What one person may see of another: the rules that people set for themselves, and their blocks. */
-import { hasBlocked } from "../conversations/blocks";
-import { directId } from "../conversations/direct";
-import { conversationTables } from "../conversations/tables";
+import { directId } from "../rights/direct";
+import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
+import { hasBlocked } from "./block-records";
 import { contactsOf } from "./contacts";
 import { type PrivacyField, profileOf } from "./records";
 
@@ -39,6 +39,6 @@ export function sightOf(service: Service, userId: string, viewerId: string | nul
 /** Until they are accepted, they don't learn whether the other has been there since. */
 function asksToWrite(service: Service, viewerId: string | null, userId: string): boolean {
   if (viewerId === null) return false;
-  const talk = conversationTables(service).conversations.get(directId(viewerId, userId));
+  const talk = placeTables(service).conversations.get(directId(viewerId, userId));
   return talk?.request?.from === viewerId;
 }

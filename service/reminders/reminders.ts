@@ -8,7 +8,6 @@ import type { Call } from "../http";
 import { tellOtherDevices } from "../other-devices";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { runReminderClock } from "./reminder-clock";
 import {
   changeReminder,
   describeReminder,
@@ -57,7 +56,6 @@ type Patch = Omit<v.InferOutput<typeof patchBody>, "rev">;
 
 export function reminderRoutes(service: Service): Routes {
   const { reminders, remindersOf } = reminderTables(service);
-  runReminderClock(service);
 
   const ownReminder = (call: Call) => {
     const { user, session } = signedInUser(service, call);

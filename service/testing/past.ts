@@ -1,9 +1,10 @@
 /** Years of talk for one account, put straight into the records of a service that isn't running. */
 import type { UserRecord } from "../accounts/records";
-import { memberId } from "../conversations/access";
-import { directId } from "../conversations/direct";
-import type { ConversationRecord, MemberRecord, MessageRecord } from "../conversations/records";
+import type { MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
+import { memberId } from "../rights/access";
+import { directId } from "../rights/direct";
+import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Store } from "../store";
 
 const MINUTE = 60_000;

@@ -1,0 +1,12 @@
+/**
+ * Lets this user's other programs tell the service from whatever else may answer on its port. Only who can read the data
+ * folder has the key that opens the proof, and the address in it keeps anybody from passing on the proof of another.
+ */
+import type { Routes } from "../router";
+import type { Service } from "../service";
+
+export function proofRoutes({ vault }: Service): Routes {
+  return {
+    "GET /proof/:nonce": (call) => ({ proof: vault.seal(`${call.origin} ${call.param("nonce")}`) }),
+  };
+}

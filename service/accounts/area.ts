@@ -1,0 +1,28 @@
+/** Signing up and in, the devices that hold an account's keys, and the account itself. */
+import type { Area } from "../service";
+import { accountRoutes } from "./account";
+import { deviceRoutes } from "./devices";
+import { keyBackupRoutes } from "./key-backup";
+import { pairingRoutes } from "./pairing";
+import { passkeyRoutes } from "./passkeys";
+import { recoveryRoutes } from "./recovery";
+import { registrationRoutes } from "./registration";
+import { signInRoutes } from "./sign-in";
+import { socialRoutes } from "./social";
+import { twoStepRoutes } from "./two-step";
+
+export const accountArea: Area = {
+  routes: [
+    registrationRoutes,
+    signInRoutes,
+    socialRoutes,
+    recoveryRoutes,
+    twoStepRoutes,
+    passkeyRoutes,
+    accountRoutes,
+    keyBackupRoutes,
+    deviceRoutes,
+    pairingRoutes,
+  ],
+  features: ["account-delete", "key-backup", "recovery-codes", "two-step"],
+};

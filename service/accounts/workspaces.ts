@@ -1,0 +1,19 @@
+/** The communities of an account: each is a workspace of its own. */
+import { countRole } from "../rights/org-members";
+import { Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+
+export function workspacesOf(service: Service, userId: string) {
+  const standings = new Standings(service, userId);
+  return orgTables(service)
+    .orgsOf.list({ userId })
+    .flatMap(({ orgId }) => standings.in(orgId) ?? [])
+    .map(({ org: { id, name }, role }) => ({ id, kind: "organization", name, role }));
+}
+
+/** Nobody else could look after these. */
+export function ownedAlone(service: Service, userId: string): { name: string }[] {
+  const owned = workspacesOf(service, userId).filter(({ role }) => role === "OWNER");
+  return owned.filter(({ id }) => countRole(service, id, "OWNER") === 1).map(({ name }) => ({ name }));
+}

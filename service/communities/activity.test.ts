@@ -1,0 +1,72 @@
+import * as v from "valibot";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { OrgActivityEntry } from "../../src/application/records/conversations";
+import { newPerson, type Person } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";
+
+let service: TestService;
+let ada: Person;
+
+beforeAll(async () => {
+  service = await startTestService();
+  ada = await newPerson(service, "Ada");
+});
+afterAll(() => service.end());
+
+const AuditPage = v.object({ entries: v.array(OrgActivityEntry), nextBefore: v.nullable(v.number()) });
+
+async function read({ orgId }: TestCommunity, query = "") {
+  return v.parse(AuditPage, await ask(service, ada, `GET /v1/orgs/${orgId}/audit?${query}`));
+}
+
+test("the log says whom a change was about, and what it changed", async () => {
+  const community = await newCommunity(service, ada, "Tilda");
+  const [tilda] = community.members as [Person];
+  const role = await newRole(service, community, "Crew", ["messages.manage"], tilda);
+  const changes = {
+    baseRev: 1,
+    name: "Sailors",
+    permissions: ["members.remove"],
+    denies: ["messages.polls"],
+  };
+  await ask(service, ada, `PATCH /v1/roles/${role.id}`, changes);
+  const rules = `PUT /v1/conversations/${community.channels.general}/overwrites`;
+  await ask(service, ada, rules, { subject: role.id, allow: [], deny: ["messages.post"] });
+  const { id: otherId } = await newRole(service, community, "Cooks", []);
+  await ask(service, ada, `PUT /v1/orgs/${community.orgId}/roles/order`, { roleIds: [otherId, role.id] });
+  const { entries } = await read(community);
+  expect(entries.slice(0, 6).map(({ action, detail }) => [action, detail])).toEqual([
+    ["role.order", "Cooks"],
+    ["role.create", "Cooks"],
+    ["channel.access", "#general · Sailors"],
+    [
+      "role.update",
+      "Sailors · was Crew · gives: Remove members · no longer gives: Manage messages · restricts: Make polls",
+    ],
+    ["role.assign", "Tilda · Crew"],
+    ["role.create", "Crew · gives: Manage messages"],
+  ]);
+});
+
+test("each page of the log goes on where the last one ended, also by kind and by author together", async () => {
+  const community = await newCommunity(service, ada, "Ulla");
+  const [ulla] = community.members as [Person];
+  await newRole(service, community, "Helper", ["roles.manage"], ulla);
+  for (let count = 0; count < 5; count++) {
+    for (const person of [ada, ulla]) {
+      await ask(service, person, `POST /v1/orgs/${community.orgId}/roles`, {
+        name: `${person.name} ${count}`,
+      });
+    }
+  }
+  const by = `limit=2&action=role&actorId=${ulla.userId}`;
+  const found: (string | null)[] = [];
+  let before: number | null = null;
+  do {
+    const page = await read(community, before === null ? by : `${by}&before=${before}`);
+    found.push(...page.entries.map(({ detail }) => detail));
+    before = page.nextBefore;
+  } while (before !== null);
+  expect(found).toEqual(["Ulla 4", "Ulla 3", "Ulla 2", "Ulla 1", "Ulla 0"]);
+});

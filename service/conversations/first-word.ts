@@ -1,0 +1,53 @@
+/**
+ * Direct conversations before anybody has said anything in them. They are there for those alone who have opened them, and
+ * only the first word settles whether its sender has to ask.
+ */
+import type { MessagePayload } from "../../src/application/messages/message-payload";
+import { ApiFailure } from "../failure";
+import { wayTo } from "../people/messaging-privacy";
+import type { Access } from "../rights/access";
+import { otherInDirect } from "../rights/direct";
+import { checkMayBegin } from "../rights/holds";
+import type { ConversationRecord, RequestRecord } from "../rights/records";
+import type { Service } from "../service";
+
+export function isShownTo({ openedBy }: ConversationRecord, userId: string): boolean {
+  return !openedBy || openedBy.includes(userId);
+}
+
+/** What stands between this person and the other, as far as it is known by now. */
+export function requestFor(
+  service: Service,
+  { id, request, openedBy }: ConversationRecord,
+  userId: string,
+): RequestRecord | null {
+  const other = otherInDirect(id, userId);
+  if (!openedBy || other === null) return request;
+  return wayTo(service, other, userId) === "direct" ? null : { from: userId, sent: 0 };
+}
+
+export function checkMayAsk(service: Service, userId: string, otherId: string): void {
+  checkMayBegin(service, userId, otherId);
+  if (wayTo(service, otherId, userId) !== "none") return;
+  const name = service.users.get(otherId)?.displayName;
+  const message = `${name} only accepts messages from people they're connected with.`;
+  throw new ApiFailure(403, "requests_not_allowed", message);
+}
+
+/**
+ * The access as it is once this person has said that: whatever reaches the other begins the conversation, and a message
+ * accepts the other's wish to write.
+ */
+export function withWord(service: Service, access: Access, { type }: MessagePayload): Access {
+  const { conversation, member } = access;
+  const { id, request, openedBy } = conversation;
+  if (openedBy && type !== "read") {
+    checkMayAsk(service, member.userId, otherInDirect(id, member.userId) ?? "");
+    const settled = requestFor(service, conversation, member.userId);
+    return { ...access, conversation: { ...conversation, request: settled, openedBy: null } };
+  }
+  const isAsked = request !== null && request.from !== member.userId;
+  return isAsked && type === "text"
+    ? { ...access, conversation: { ...conversation, request: null } }
+    : access;
+}

@@ -1,0 +1,85 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { birthdayProblem, nameProblem, usernameProblem } from "../src/application/records/name-rules";
+import { request } from "./testing/client";
+import { newPerson, type Person } from "./testing/people";
+import { startTestService, type TestService } from "./testing/running";
+import { newCommunity } from "./testing/talk";
+
+let service: TestService;
+let admin: Person;
+
+beforeAll(async () => {
+  service = await startTestService();
+  admin = await newPerson(service, "Admin");
+});
+afterAll(() => service.end());
+
+const TURNED = "Anna\u202E";
+
+test.each([
+  ["Anna", true],
+  ["नेहा 🌱", true],
+  ["👩‍👩‍👧", true],
+  ["!?", true],
+  ["نرگس\u200Cبانو", true],
+  ["\u200B\u200D", false],
+  ["\u3164", false],
+  ["\u2800 \u2800", false],
+  [TURNED, false],
+  ["\u200FAnna", false],
+])("%j is a name: %s", (name, isGood) => expect(nameProblem(name) === null).toBe(isGood));
+
+test.each([
+  ["anna", true],
+  ["here.i.am", true],
+  ["..", false],
+  ["a", false],
+  ["everyone", false],
+  ["ad_min", false],
+  [".vantro.", false],
+])("%s is a username: %s", (username, isGood) => expect(usernameProblem(username) === null).toBe(isGood));
+
+test.each([
+  ["1990-02-28", true],
+  ["--02-29", true],
+  ["2024-05-11", true],
+  ["2024-05-13", false],
+  ["9999-01-01", false],
+  ["0001-01-01", false],
+  ["1990-02-30", false],
+])("%s is a birthday: %s", (text, isGood) => {
+  expect(birthdayProblem(text, Date.parse("2024-05-11T12:00Z")) === null).toBe(isGood);
+});
+
+test("whoever is called like the service gets another username, and nobody takes one of those later", async () => {
+  expect(admin.username).toBe("admin2");
+  const change = (body: object) => request(service.origin, "PATCH /v1/users/me", body, admin.token);
+  for (const username of ["everyone", ".."]) {
+    expect(await change({ username })).toMatchObject({ status: 400, code: "invalid_username" });
+  }
+  expect((await change({ birthday: "9999-01-01" })).code).toBe("invalid_birthday");
+});
+
+test("no place takes a name that turns a notice around, and each says why", async () => {
+  const { orgId, channels } = await newCommunity(service, admin);
+  const org = `/v1/orgs/${orgId}`;
+  const requests: [route: string, body: object][] = [
+    ["POST /v2/auth/register", { name: TURNED, email: "a@example.test", password: "long enough for it" }],
+    ["PATCH /v1/users/me", { displayName: TURNED }],
+    ["PATCH /v1/users/me", { lastName: TURNED }],
+    ["POST /v1/orgs", { name: TURNED, requestId: "one" }],
+    [`PATCH ${org}`, { name: TURNED }],
+    [`PUT ${org}/settings`, { name: TURNED }],
+    [`POST ${org}/channels`, { name: TURNED, kind: "PUBLIC" }],
+    [`PATCH /v1/conversations/${channels.general}`, { name: TURNED }],
+    [`POST ${org}/categories`, { name: TURNED }],
+    [`POST ${org}/roles`, { name: TURNED }],
+    [`PUT ${org}/members/${admin.userId}/nickname`, { nickname: TURNED }],
+    [`PATCH ${org}/members/${admin.userId}`, { title: TURNED }],
+    ["POST /v1/conversations/group", { name: TURNED, memberIds: ["usr_x"] }],
+  ];
+  for (const [route, body] of requests) {
+    const { status, body: answer } = await request(service.origin, route, body, admin.token);
+    expect([status, answer.error?.message], route).toEqual([400, nameProblem(TURNED)]);
+  }
+});

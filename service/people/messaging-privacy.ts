@@ -1,0 +1,96 @@
+/** Whom people let write to them, and add them to groups. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import { orgMemberId } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { areConnected } from "./friendship-records";
+
+const changes = {
+  dmPolicy: v.picklist(["everyone", "communities", "connections"]),
+  requestPolicy: v.picklist(["everyone", "communities", "nobody"]),
+  groupAddPolicy: v.picklist(["everyone", "friends", "nobody"]),
+  suggestable: v.boolean(),
+};
+const privacyBody = v.partial(v.object(changes));
+
+type MessagingPrivacy = v.InferOutput<v.ObjectSchema<typeof changes, undefined>>;
+
+const OPEN: MessagingPrivacy = {
+  dmPolicy: "everyone",
+  requestPolicy: "everyone",
+  groupAddPolicy: "everyone",
+  suggestable: true,
+};
+
+export function messagingPrivacyRoutes(service: Service): Routes {
+  return {
+    "GET /v1/users/me/messaging": (call) => privacyOf(service, signedInUser(service, call).user.id),
+
+    "PUT /v1/users/me/messaging": async (call) => {
+      const body = await call.json(privacyBody);
+      const { user } = signedInUser(service, call);
+      const changed = { ...privacyOf(service, user.id), ...body };
+      privacyTable(service).put({ id: user.id, ...changed });
+      return changed;
+    },
+  };
+}
+
+function privacyTable({ store }: Service) {
+  return store.table<MessagingPrivacy & { id: string }>("messaging-privacy");
+}
+
+function privacyOf(service: Service, userId: string): MessagingPrivacy {
+  const { id: _, ...privacy } = privacyTable(service).get(userId) ?? { id: userId, ...OPEN };
+  return privacy;
+}
+
+/** How a first message from somebody arrives: as any other, as a request, or not at all. */
+export function wayTo(service: Service, userId: string, fromUserId: string): "direct" | "request" | "none" {
+  if (isWithin(service, privacyOf(service, userId).dmPolicy, userId, fromUserId)) return "direct";
+  return acceptsRequests(service, userId, fromUserId) ? "request" : "none";
+}
+
+/** To write, and to connect. */
+export function acceptsRequests(service: Service, userId: string, fromUserId: string): boolean {
+  return isWithin(service, privacyOf(service, userId).requestPolicy, userId, fromUserId);
+}
+
+function isWithin(service: Service, policy: string, userId: string, fromUserId: string): boolean {
+  return (
+    policy === "everyone" ||
+    areConnected(service, userId, fromUserId) ||
+    (policy === "communities" && communityMates(service, userId)(fromUserId))
+  );
+}
+
+export function allowsGroups(service: Service, userId: string, fromUserId: string): boolean {
+  const { groupAddPolicy } = privacyOf(service, userId);
+  return (
+    groupAddPolicy === "everyone" ||
+    (groupAddPolicy === "friends" && areConnected(service, userId, fromUserId))
+  );
+}
+
+/** Whether others may be shown this person as somebody to connect with. */
+export function isSuggestable(service: Service, userId: string): boolean {
+  return privacyOf(service, userId).suggestable;
+}
+
+/** Who shares a community with somebody. Guests are only visiting: they make nobody near. */
+export function communityMates(service: Service, userId: string): (otherId: string) => boolean {
+  const { orgsOf, members } = orgTables(service);
+  const orgs = orgsOf.list({ userId }).filter(({ role }) => role !== "GUEST");
+  return (otherId) =>
+    orgs.some(({ orgId }) => {
+      const other = members.get(orgMemberId(orgId, otherId));
+      return other !== undefined && other.role !== "GUEST";
+    });
+}
+
+/** For an account that ends. */
+export function removeMessagingPrivacy(service: Service, userId: string): void {
+  privacyTable(service).remove(userId);
+}

@@ -1,0 +1,118 @@
+/**
+ * Who is there. Friends hear of each other, and so do people who share a conversation or a community; who is blocked
+ * hears nothing, and neither does anybody while a person shows nobody when they were last there.
+ */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { hasBlocked } from "./block-records";
+import { contactsOf, onlookersOf } from "./contacts";
+import { profileOf } from "./records";
+
+/** What somebody has chosen to appear as, in place of plainly "online". */
+interface PresenceRecord {
+  id: string;
+  mode: "auto" | "idle" | "dnd" | "invisible";
+  until: number | null;
+  /** When it was chosen. */
+  since?: number;
+}
+
+const presenceBody = v.object({
+  mode: v.picklist(["auto", "idle", "dnd", "invisible"]),
+  until: v.optional(v.nullable(v.number()), null),
+});
+
+const LONGEST_TIMER = 2 ** 31 - 1;
+
+interface Attendance {
+  connections: number;
+  /** Tells others when the chosen presence ends. */
+  end?: NodeJS.Timeout;
+}
+
+const attendances = new WeakMap<Service, Map<string, Attendance>>();
+
+function attendanceOf(service: Service): Map<string, Attendance> {
+  const known = attendances.get(service) ?? new Map<string, Attendance>();
+  attendances.set(service, known);
+  return known;
+}
+
+function presenceTable({ store }: Service) {
+  return store.table<PresenceRecord>("presence");
+}
+
+export function presenceRoutes(service: Service): Routes {
+  const { realtime } = service;
+  const attendance = attendanceOf(service);
+  realtime.onOnline(({ userId }) => {
+    if (userId === null) return;
+    const before = attendance.get(userId);
+    if (before) before.connections++;
+    else {
+      attendance.set(userId, { connections: 1 });
+      announce(service, userId);
+    }
+  });
+  realtime.onOffline(({ userId }) => {
+    const attended = userId === null ? undefined : attendance.get(userId);
+    if (userId === null || !attended || --attended.connections > 0) return;
+    clearTimeout(attended.end);
+    attendance.delete(userId);
+    announce(service, userId);
+  });
+  return {
+    "PUT /v1/users/me/presence": async (call) => {
+      const { mode, until } = await call.json(presenceBody);
+      const { user } = signedInUser(service, call);
+      const since = invisibleSince(service, user.id) ?? service.now();
+      presenceTable(service).put({ id: user.id, mode, until, since });
+      announce(service, user.id);
+      return { ok: true };
+    },
+  };
+}
+
+export function presenceOf(service: Service, userId: string) {
+  const { presenceMode } = chosenPresence(service, userId);
+  const isAway = presenceMode === "invisible" || !attendanceOf(service).has(userId);
+  if (isAway) return { online: false, presence: "offline" };
+  return { online: true, presence: presenceMode === "auto" ? "online" : presenceMode };
+}
+
+/** What the person sees of it themselves. */
+export function chosenPresence(service: Service, userId: string) {
+  const { mode, until } = presenceTable(service).get(userId) ?? { mode: "auto", until: null };
+  const isOver = until !== null && until <= service.now();
+  return isOver
+    ? { presenceMode: "auto", presenceUntil: null }
+    : { presenceMode: mode, presenceUntil: until };
+}
+
+/** Null for who can be seen. The others were last seen then. */
+export function invisibleSince(service: Service, userId: string): number | null {
+  const { presenceMode } = chosenPresence(service, userId);
+  return presenceMode === "invisible" ? (presenceTable(service).get(userId)?.since ?? null) : null;
+}
+
+function announce(service: Service, userId: string): void {
+  const { lastSeen } = profileOf(service, userId).privacy;
+  const isNear = (lastSeen === "everyone" ? onlookersOf : contactsOf)(service, userId);
+  const mayKnow = (otherId: string) =>
+    otherId === userId || (lastSeen !== "nobody" && isNear(otherId) && !hasBlocked(service, userId, otherId));
+  const frame = { t: "presence", userId, ...presenceOf(service, userId) };
+  service.realtime.send(frame, (receiver) => receiver.userId !== null && mayKnow(receiver.userId));
+  const attended = attendanceOf(service).get(userId);
+  if (!attended) return;
+  clearTimeout(attended.end);
+  const wait = (presenceTable(service).get(userId)?.until ?? 0) - service.now();
+  // Nobody is told of the end while the person is away, so no timer outlives the service.
+  if (wait > 0) attended.end = setTimeout(() => announce(service, userId), Math.min(wait, LONGEST_TIMER));
+}
+
+/** For an account that ends. */
+export function removePresence(service: Service, userId: string): void {
+  presenceTable(service).remove(userId);
+}

@@ -1,0 +1,22 @@
+/** Notes what people do with their rights, for those who look after the community. */
+import type { Service } from "../service";
+import type { ActivityRecord } from "./records";
+import { orgTables } from "./tables";
+
+type Entry = Pick<ActivityRecord, "action"> & Partial<Pick<ActivityRecord, "target" | "detail">>;
+
+export function log(service: Service, orgId: string, actorId: string, entry: Entry): void {
+  const id = service.store.nextNumber("activity");
+  const [subject = ""] = entry.action.split(".");
+  const at = service.now();
+  orgTables(service).activity.put({
+    target: null,
+    detail: null,
+    ...entry,
+    id,
+    orgId,
+    subject,
+    actorId,
+    at,
+  });
+}

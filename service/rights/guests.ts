@@ -1,0 +1,31 @@
+/** Guests stay until their last day, and then leave as if somebody had removed them. */
+import { ApiFailure } from "../failure";
+import type { Service } from "../service";
+import { announceOrg, leaveOrg } from "./org-members";
+import type { OrgRecord } from "./records";
+import { orgTables } from "./tables";
+
+export const DAY_MS = 24 * 60 * 60_000;
+
+type Policy = Pick<OrgRecord, "guestMaxDays">;
+
+/** When somebody has to leave who becomes a guest now; null for never. */
+export function endOfStay(service: Service, { guestMaxDays }: Policy, wantedDays?: number | null) {
+  const days = Math.min(wantedDays ?? Number.POSITIVE_INFINITY, guestMaxDays ?? Number.POSITIVE_INFINITY);
+  return Number.isFinite(days) ? service.now() + days * DAY_MS : null;
+}
+
+export function staysTooLong({ guestMaxDays }: Policy): ApiFailure {
+  return new ApiFailure(403, "guest_stay_too_long", `Guests can stay up to ${guestMaxDays} days here.`);
+}
+
+/** Asked for before anything goes out to a community's people, so that no timer is needed. */
+export function dismissGuests(service: Service): void {
+  const { endingMembers } = orgTables(service);
+  const over = endingMembers.list({}, { after: { expiresAt: 0 }, before: { expiresAt: service.now() + 1 } });
+  for (const { orgId, userId } of over) {
+    leaveOrg(service, orgId, userId);
+    announceOrg(service, orgId);
+    service.realtime.sendToUsers([userId], { t: "org.updated" });
+  }
+}

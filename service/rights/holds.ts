@@ -1,0 +1,80 @@
+/** What keeps people of a community quiet for a while where they could write otherwise. */
+import { ApiFailure } from "../failure";
+import type { Service } from "../service";
+import type { Access } from "./access";
+import { moderates, refusal } from "./posting-rules";
+import { leads } from "./rights";
+import { orgsWithoutDms, type SafetyRecord, safetyOf } from "./safety";
+import { timeoutOf } from "./sanctions";
+import { type Standing, Standings } from "./standing";
+
+const MINUTE_MS = 60_000;
+
+/** How old somebody's account and membership have to be. */
+const WAITS: Readonly<Record<SafetyRecord["verificationLevel"], { account: number; membership: number }>> = {
+  none: { account: 0, membership: 0 },
+  low: { account: 0, membership: 0 },
+  medium: { account: 5 * MINUTE_MS, membership: 5 * MINUTE_MS },
+  high: { account: 5 * MINUTE_MS, membership: 10 * MINUTE_MS },
+};
+
+/** Whoever is timed out takes part in nothing that others see. */
+export function checkTimeout(service: Service, { conversation, member }: Access): void {
+  if (conversation.orgId !== null && timeoutOf(service, conversation.orgId, member.userId) !== null) {
+    throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
+  }
+}
+
+export function checkHolds(service: Service, access: Access): void {
+  checkTimeout(service, access);
+  const { conversation, standings } = access;
+  const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
+  if (!standing || leads(standing) || moderates(standings.at(conversation))) return;
+  const safety = safetyOf(service, standing.org.id);
+  if (safety.lockedUntil !== null) {
+    const { status, code, message } = refusal("community_locked_posting");
+    throw new ApiFailure(status, code, message, { until: safety.lockedUntil });
+  }
+  checkVerified(service, standing, safety.verificationLevel);
+}
+
+const KEEPING_ORDER = [
+  "workspace.edit",
+  "members.timeout",
+  "members.ban",
+  "members.remove",
+  "reports.view",
+] as const;
+
+export function keepsOrder({ rights }: Pick<Standing, "rights">): boolean {
+  return KEEPING_ORDER.some((key) => rights.has(key));
+}
+
+/** Whom somebody has given a role is known here. What everybody gets says nothing. */
+function checkVerified(
+  service: Service,
+  { userId, roles, member }: Standing,
+  level: SafetyRecord["verificationLevel"],
+): void {
+  if (level === "none" || roles.some(({ autoAssign }) => autoAssign.mode === "none")) return;
+  const refuse = (details: object) => {
+    const message = "This community asks newcomers to wait a little, or to verify their email.";
+    return new ApiFailure(403, "verification_required", message, details);
+  };
+  const [account] = service.accounts.listBy("userId", userId);
+  if (!account?.verified) throw refuse({ reason: "email" });
+  const wait = WAITS[level];
+  const allowedAt = Math.max(account.createdAt + wait.account, member.joinedAt + wait.membership);
+  if (allowedAt > service.now()) throw refuse({ reason: "wait", allowedAt });
+}
+
+/** Members may still turn to those who keep order, and these to them. */
+export function checkMayBegin(service: Service, userId: string, otherId: string): void {
+  for (const orgId of orgsWithoutDms(service)) {
+    const standings = [userId, otherId].map((id) => new Standings(service, id).in(orgId));
+    if (standings.every((standing) => standing && !keepsOrder(standing))) {
+      const message = "New direct messages between members of your community are paused for now.";
+      throw new ApiFailure(403, "dms_paused", message);
+    }
+  }
+}

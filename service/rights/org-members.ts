@@ -1,0 +1,38 @@
+/** Who is in a community, how all of them are told of a change, and how somebody leaves. */
+import type { Service } from "../service";
+import { memberId } from "./access";
+import type { BaseRole, ConversationRecord } from "./records";
+import { orgMemberId } from "./standing";
+import { orgTables, placeTables } from "./tables";
+
+export function memberIdsOfOrg(service: Service, orgId: string): string[] {
+  return orgTables(service)
+    .membersOf.list({ orgId })
+    .map(({ userId }) => userId);
+}
+
+/** Everybody's pages ask for the community and its channels again. */
+export function announceOrg(service: Service, orgId: string): void {
+  service.realtime.sendToUsers(memberIdsOfOrg(service, orgId), { t: "org.updated" });
+}
+
+export function channelsIn(service: Service, orgId: string): ConversationRecord[] {
+  return placeTables(service).channelsOf.list({ orgId });
+}
+
+/** Direct conversations and groups stay. */
+export function leaveOrg(service: Service, orgId: string, userId: string): void {
+  const { members, holders } = orgTables(service);
+  const member = members.get(orgMemberId(orgId, userId));
+  if (!member) return;
+  service.store.together(() => {
+    for (const roleId of member.roleIds) holders.remove(`${roleId}:${userId}`);
+    members.remove(member.id);
+    const channelMembers = placeTables(service).members;
+    for (const { id } of channelsIn(service, orgId)) channelMembers.remove(memberId(id, userId));
+  });
+}
+
+export function countRole(service: Service, orgId: string, role: BaseRole): number {
+  return orgTables(service).membersOf.count({ orgId, role });
+}

@@ -1,0 +1,169 @@
+/** Communities and conversations, with the people in them and what these may do there, as the service keeps them. */
+import type { Capability } from "./capabilities";
+
+/** The base roles: every member has exactly one. */
+export const BASE_ROLES = ["OWNER", "ADMIN", "MEMBER", "GUEST"] as const;
+export type BaseRole = (typeof BASE_ROLES)[number];
+
+export const BASE_ROLE_NAMES: Record<BaseRole, string> = {
+  OWNER: "Owner",
+  ADMIN: "Admin",
+  MEMBER: "Member",
+  GUEST: "Guest",
+};
+
+export interface OrgRecord {
+  id: string;
+  name: string;
+  description: string | null;
+  kind: "team" | "community";
+  visibility: "private" | "public";
+  joinPolicy: "invite" | "open";
+  tag: string | null;
+  accent: string | null;
+  background: string | null;
+  rules: string | null;
+  links: { label: string; url: string }[];
+  /** The community's own invitation link, once it has one. */
+  inviteSlug: string | null;
+  startChannelId: string | null;
+  photoRev: number | null;
+  bannerRev: number | null;
+  guestsAllowed: boolean;
+  guestMaxDays: number | null;
+  /** What every member holds; null for the service's own defaults. */
+  everyone: { permissions: Capability[]; updatedAt: number } | null;
+  createdAt: number;
+  /** Whoever made it sends this again when the answer was lost. */
+  requestId: string;
+}
+
+export interface OrgMemberRecord {
+  /** The community's and the user's. */
+  id: string;
+  orgId: string;
+  userId: string;
+  role: BaseRole;
+  roleIds: string[];
+  nickname: string | null;
+  title: string | null;
+  joinedAt: number;
+  /** When a guest leaves. */
+  expiresAt: number | null;
+}
+
+export interface RoleRecord {
+  id: string;
+  orgId: string;
+  name: string;
+  description: string | null;
+  color: string | null;
+  color2: string | null;
+  permissions: Capability[];
+  denies: Capability[];
+  hoist: boolean;
+  mentionable: boolean;
+  autoAssign: { mode: "none" | "everyone" | "joined_before"; before: number | null };
+  archived: boolean;
+  position: number;
+  rev: number;
+}
+
+export interface RoleHolderRecord {
+  /** The role's and the user's. */
+  id: string;
+  roleId: string;
+  userId: string;
+  assignedAt: number;
+}
+
+export interface CategoryRecord {
+  id: string;
+  orgId: string;
+  name: string;
+  position: number;
+  overwrites: Overwrite[];
+}
+
+/** What a category or a channel changes for everyone, a role or a member. */
+export interface Overwrite {
+  /** "everyone", a role's id, or "user:" and a user's id. */
+  subject: string;
+  allow: Capability[];
+  deny: Capability[];
+}
+
+export interface ChannelSettings {
+  kind: "PUBLIC" | "PRIVATE" | "ANNOUNCEMENT";
+  voice: boolean;
+  format: "text" | "forum";
+  /** Whoever may see it is in it. */
+  autoJoin: boolean;
+  categoryId: string | null;
+  position: number;
+  forumTags: { id: string; name: string }[];
+  guidelines: string | null;
+  slowmodeSec: number;
+  textOnly: boolean;
+  noGifs: boolean;
+  readOnly: boolean;
+  /** Who may post while it is read-only. */
+  posterRoleIds: string[];
+  stage: boolean;
+  speakerIds: string[];
+  overwrites: Overwrite[];
+}
+
+/** A line of the community's log of changes. */
+export interface ActivityRecord {
+  id: number;
+  orgId: string;
+  /** Such as "channel.create". */
+  action: string;
+  /** The action's first word. */
+  subject: string;
+  actorId: string;
+  target: string | null;
+  detail: string | null;
+  at: number;
+}
+
+export interface ConversationRecord {
+  id: string;
+  type: "DM" | "GROUP" | "CHANNEL";
+  /** The community of a channel. */
+  orgId: string | null;
+  name: string | null;
+  topic: string | null;
+  archived: boolean;
+  photoRev: number | null;
+  createdAt: number;
+  updatedAt: number;
+  channel: ChannelSettings | null;
+  /** Stands on a direct conversation until the person who was written to accepts it. */
+  request: RequestRecord | null;
+  /** Who has opened a direct conversation in which nothing has been said yet. To the other it isn't there. */
+  openedBy?: readonly string[] | null;
+}
+
+export interface RequestRecord {
+  from: string;
+  /** How many messages have gone out so far. */
+  sent: number;
+}
+
+export interface MemberRecord {
+  /** The conversation's and the user's. */
+  id: string;
+  conversationId: string;
+  type: ConversationRecord["type"];
+  userId: string;
+  role: "ADMIN" | "MEMBER";
+  joinedAt: number;
+  /** The server time up to which the member has read. */
+  readUpTo: number;
+  /** Some messages here are for this member alone. */
+  hasOwnMessages: boolean;
+  /** This person has declined the request, or had blocked who wrote: to them there is no such conversation. */
+  isHidden: boolean;
+}

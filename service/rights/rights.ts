@@ -1,0 +1,118 @@
+/**
+ * Who may do what in a community and its channels. Everybody holds what every member holds, and custom roles add to it;
+ * what a role restricts wins over what another grants. Categories change the result for their channels, and channels
+ * for themselves. Owners keep every power, and no place takes anything from admins.
+ */
+import { CAPABILITIES, type Capability, capabilityEntry } from "./capabilities";
+import type { BaseRole, ChannelSettings, Overwrite, RoleRecord } from "./records";
+
+export type Rights = ReadonlySet<Capability>;
+
+/** What decides about a member's rights. */
+export interface Holder {
+  userId: string;
+  role: BaseRole;
+  /** The custom roles, without archived ones. */
+  roles: readonly Pick<RoleRecord, "id" | "permissions" | "denies">[];
+  /** What they can't do for now, whatever their roles say. */
+  lost?: readonly Capability[];
+}
+
+/** What every member holds unless the community decides otherwise. */
+export const STANDARD_PERMISSIONS: readonly Capability[] = [
+  "channels.view",
+  "roles.view",
+  "members.view",
+  "members.nickname",
+  "messages.post",
+  "messages.embed",
+  "messages.attach",
+  "messages.voice",
+  "messages.react",
+  "messages.polls",
+  "messages.big_text",
+  "messages.history",
+  "threads.create",
+  "threads.post",
+  "voice.connect",
+  "voice.speak",
+];
+
+const ADMIN_PERMISSIONS = CAPABILITIES.filter(
+  (key) => key !== "roles.delegate" && !capabilityEntry(key).ownerOnly,
+);
+
+const isForGuests = (key: Capability) => capabilityEntry(key).guestAllowed === true;
+
+export function basePermissions(role: BaseRole, everyone: readonly Capability[]): readonly Capability[] {
+  if (role === "OWNER") return CAPABILITIES;
+  if (role === "ADMIN") return ADMIN_PERMISSIONS;
+  return role === "GUEST" ? everyone.filter(isForGuests) : everyone;
+}
+
+export function leads({ role }: Pick<Holder, "role">): boolean {
+  return role === "OWNER" || role === "ADMIN";
+}
+
+export function communityRights(holder: Holder, everyone: readonly Capability[]): Rights {
+  const rights = new Set(basePermissions(holder.role, everyone));
+  if (holder.role === "OWNER") return rights;
+  for (const { permissions } of holder.roles) for (const key of permissions) rights.add(key);
+  for (const { denies } of holder.roles) for (const key of denies) rights.delete(key);
+  return withinRole(rights, holder);
+}
+
+/** The rights in a place with these overwrites. The more exactly one names somebody, the later it has its say. */
+export function rightsWithin(rights: Rights, holder: Holder, overwrites: readonly Overwrite[]): Rights {
+  if (overwrites.length === 0 || leads(holder)) return rights;
+  const result = new Set(rights);
+  const roleIds = new Set(holder.roles.map(({ id }) => id));
+  const steps = [
+    overwrites.filter(({ subject }) => subject === "everyone"),
+    overwrites.filter(({ subject }) => roleIds.has(subject)),
+    overwrites.filter(({ subject }) => subject === `user:${holder.userId}`),
+  ];
+  for (const step of steps) {
+    for (const { allow } of step) for (const key of allow) result.add(key);
+    for (const { deny } of step) for (const key of deny) result.delete(key);
+  }
+  return withinRole(result, holder);
+}
+
+function withinRole(rights: Set<Capability>, { role, lost = [] }: Holder): Rights {
+  for (const key of lost) rights.delete(key);
+  return role === "GUEST" ? new Set([...rights].filter(isForGuests)) : rights;
+}
+
+/** What a channel takes over from its category. Nobody gets into a private channel, or out of it, through that. */
+export function inheritedOverwrites(
+  { kind }: Pick<ChannelSettings, "kind">,
+  overwrites: readonly Overwrite[],
+): readonly Overwrite[] {
+  if (kind !== "PRIVATE") return overwrites;
+  const withoutView = (keys: readonly Capability[]) => keys.filter((key) => key !== "channels.view");
+  return overwrites.map(({ subject, allow, deny }) => {
+    return { subject, allow: withoutView(allow), deny: withoutView(deny) };
+  });
+}
+
+/**
+ * Whether somebody sees a channel, with the overwrites of its category and its own. Guests and private channels need
+ * more than the right: somebody has to add them.
+ */
+export function mayView(
+  { kind, overwrites }: Pick<ChannelSettings, "kind" | "overwrites">,
+  holder: Holder,
+  rights: Rights,
+  isIn: boolean,
+): boolean {
+  if (leads(holder)) return true;
+  if (!rights.has("channels.view")) return false;
+  const isOpen = kind !== "PRIVATE" && holder.role !== "GUEST";
+  return isOpen || isIn || isNamed(overwrites, holder);
+}
+
+function isNamed(overwrites: readonly Overwrite[], { userId, roles }: Holder): boolean {
+  const subjects = new Set([`user:${userId}`, ...roles.map(({ id }) => id)]);
+  return overwrites.some(({ subject, allow }) => subjects.has(subject) && allow.includes("channels.view"));
+}

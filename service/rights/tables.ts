@@ -1,0 +1,46 @@
+/** The tables of communities and conversations, and of who is in them, with the ways in which they are read. */
+import type { Service } from "../service";
+import type {
+  ActivityRecord,
+  CategoryRecord,
+  ConversationRecord,
+  MemberRecord,
+  OrgMemberRecord,
+  OrgRecord,
+  RoleHolderRecord,
+  RoleRecord,
+} from "./records";
+
+export function orgTables({ store }: Pick<Service, "store">) {
+  const members = store.largeTable<OrgMemberRecord>("org_members");
+  const holders = store.largeTable<RoleHolderRecord>("role_holders");
+  const activity = store.largeTable<ActivityRecord>("activity");
+  return {
+    orgs: store.table<OrgRecord>("orgs"),
+    roles: store.table<RoleRecord>("roles"),
+    categories: store.table<CategoryRecord>("categories"),
+    members,
+    membersOf: members.index("orgId", "role", "joinedAt"),
+    orgsOf: members.index("userId", "joinedAt"),
+    /** Only guests have an end. */
+    endingMembers: members.index("expiresAt"),
+    holders,
+    holdersOf: holders.index("roleId", "assignedAt"),
+    activity,
+    activityOf: activity.index("orgId", "id"),
+    activityOfKind: activity.index("orgId", "subject", "id"),
+    activityOfActor: activity.index("orgId", "actorId", "id"),
+  };
+}
+
+export function placeTables({ store }: Pick<Service, "store">) {
+  const conversations = store.largeTable<ConversationRecord>("conversations");
+  const members = store.largeTable<MemberRecord>("members");
+  return {
+    conversations,
+    channelsOf: conversations.index("orgId", "createdAt"),
+    members,
+    membersOf: members.index("conversationId", "joinedAt"),
+    placesOf: members.index("userId", "type", "joinedAt"),
+  };
+}

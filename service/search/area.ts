@@ -1,0 +1,8 @@
+/** Finding what one may see. */
+import type { Area } from "../service";
+import { searchRoutes } from "./search";
+
+export const searchArea: Area = {
+  routes: [searchRoutes],
+  features: ["search"],
+};

@@ -1,0 +1,164 @@
+/** Finds messages, people, channels, communities and groups: only what the searcher may see. */
+import { signedInUser } from "../accounts/sessions";
+import { AnswerSize } from "../conversations/answer-size";
+import { ConversationView } from "../conversations/describe";
+import { describeEvent } from "../conversations/describe-event";
+import type { MessageRecord } from "../conversations/records";
+import { sees, type Viewer, viewerOf } from "../conversations/seen-messages";
+import { conversationTables } from "../conversations/tables";
+import { wordFinder } from "../conversations/words";
+import { ApiFailure } from "../failure";
+import { describePerson } from "../people/describe";
+import { findPeople } from "../people/finding";
+import { memberAccess, memberId } from "../rights/access";
+import { channelsIn } from "../rights/org-members";
+import type { MemberRecord } from "../rights/records";
+import { Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+
+const LONGEST_QUERY = 200;
+const MOST_MESSAGES = 100;
+/** Of the messages that have the words, how many are looked at for the text itself. */
+const MOST_CANDIDATES = 3000;
+const MOST_RESULTS = 50;
+const SEARCHES = { times: 120, withinMs: 60_000 };
+
+export function searchRoutes(service: Service): Routes {
+  return {
+    "GET /v2/messages/search": (call) => {
+      const { user } = signedInUser(service, call);
+      service.limits.attempt(`search ${user.id}`, SEARCHES);
+      const query = call.url.searchParams;
+      const text = (query.get("q") ?? "").trim().slice(0, LONGEST_QUERY).toLowerCase();
+      const limit = limitOf(query, MOST_MESSAGES);
+      return {
+        messages: text === "" ? [] : findMessages(service, placesOf(service, user.id, query), text, limit),
+      };
+    },
+
+    "GET /v1/search": (call) => {
+      const { user } = signedInUser(service, call);
+      service.limits.attempt(`search ${user.id}`, SEARCHES);
+      const query = call.url.searchParams;
+      const words = (query.get("q") ?? "").trim().slice(0, LONGEST_QUERY).toLowerCase();
+      const types = (query.get("types") ?? Object.keys(DIRECTORIES).join()).split(",");
+      const from = Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
+      const limit = limitOf(query, MOST_RESULTS);
+      const results = types.flatMap((type) => {
+        const find = Object.hasOwn(DIRECTORIES, type) ? DIRECTORIES[type] : undefined;
+        if (!find) throw new ApiFailure(400, "invalid_request", "There is nothing of that kind to search.");
+        const found = words === "" ? [] : find(service, user.id, words, query.get("orgId"));
+        const items = found.slice(from, from + limit);
+        const next = found.length > from + limit ? String(from + limit) : null;
+        return [[type, { items: items.map((describe) => describe()), next }] as const];
+      });
+      return { results: Object.fromEntries(results) };
+    },
+  };
+}
+
+function limitOf(query: URLSearchParams, most: number): number {
+  return Math.min(most, Math.max(1, Math.trunc(Number(query.get("limit"))) || most));
+}
+
+function placesOf(service: Service, userId: string, query: URLSearchParams): MemberRecord[] {
+  const conversationId = query.get("conversationId");
+  if (conversationId !== null) return [memberAccess(service, conversationId, userId).member];
+  return conversationTables(service)
+    .placesOf.list({ userId })
+    .filter(({ isHidden }) => !isHidden);
+}
+
+/** The words lead to candidates; whether one really has the text, and may be seen, is looked at from the newest on. */
+function findMessages(service: Service, places: readonly MemberRecord[], text: string, limit: number) {
+  const { history } = conversationTables(service);
+  const find = wordFinder(service, text);
+  const candidates = places.flatMap((place) => {
+    const { conversationId, hasOwnMessages, userId } = place;
+    const lanes = (hasOwnMessages ? [null, userId] : [null]).map((onlyFor) => ({ conversationId, onlyFor }));
+    return lanes.flatMap((lane) => find(lane, limit).map((serverTs) => ({ place, lane, serverTs })));
+  });
+  candidates.sort((one, other) => other.serverTs - one.serverTs);
+  const viewers = new Map<MemberRecord, Viewer | null>();
+  const viewerOfPlace = (place: MemberRecord) => {
+    const viewer = viewers.get(place) ?? viewerFor(service, place);
+    viewers.set(place, viewer);
+    return viewer;
+  };
+  const size = new AnswerSize();
+  const found: MessageRecord[] = [];
+  for (const { place, lane, serverTs } of candidates.slice(0, MOST_CANDIDATES)) {
+    const viewer = viewerOfPlace(place);
+    const moment = { after: { serverTs: serverTs - 1 }, before: { serverTs: serverTs + 1 } };
+    const said = viewer ? history.list(lane, moment) : [];
+    const meant = said.filter(
+      (message) => viewer && sees(viewer, message) && message.payload.text?.toLowerCase().includes(text),
+    );
+    for (const message of meant) if (size.takes(message)) found.push(message);
+    if (found.length >= limit) break;
+  }
+  return found.slice(0, limit).map(describeEvent);
+}
+
+/** Null where the person has lost the right to read. */
+function viewerFor(service: Service, { conversationId, userId }: MemberRecord): Viewer | null {
+  try {
+    return viewerOf(service, memberAccess(service, conversationId, userId));
+  } catch (error) {
+    if (error instanceof ApiFailure) return null;
+    throw error;
+  }
+}
+
+/** Gives what was found in order, each described only when it is shown. */
+type Directory = (
+  service: Service,
+  userId: string,
+  words: string,
+  orgId: string | null,
+) => (() => object | null)[];
+
+const DIRECTORIES: Readonly<Record<string, Directory>> = {
+  people: (service, userId, words) =>
+    findPeople(service, userId, words.replace(/^@/, "")).map(
+      (user) => () => describePerson(service, user, userId),
+    ),
+  channels: findChannels,
+  workspaces: (service, userId, words) => {
+    const orgs = orgsOf(service, userId).filter(({ org }) => org.name.toLowerCase().includes(words));
+    return orgs.map(({ org: { id, name }, role: myRole }) => () => ({ id, name, myRole }));
+  },
+  groups: (service, userId, words) => {
+    const { placesOf: places, conversations } = conversationTables(service);
+    const view = new ConversationView(service, userId);
+    return places.list({ userId, type: "GROUP" }).flatMap((member) => {
+      const group = conversations.get(member.conversationId);
+      return group?.name?.toLowerCase().includes(words) ? [() => view.describe(group, member)] : [];
+    });
+  },
+};
+
+function orgsOf(service: Service, userId: string) {
+  const standings = new Standings(service, userId);
+  return orgTables(service)
+    .orgsOf.list({ userId })
+    .flatMap(({ orgId }) => standings.in(orgId) ?? []);
+}
+
+/** Also those that the person hasn't joined yet. */
+function findChannels(service: Service, userId: string, words: string, orgId: string | null) {
+  const view = new ConversationView(service, userId);
+  const { members } = conversationTables(service);
+  const name = words.replace(/^#/, "");
+  const orgs = orgsOf(service, userId).filter(({ org }) => orgId === null || org.id === orgId);
+  return orgs.flatMap(({ org }) =>
+    channelsIn(service, org.id).flatMap((channel) => {
+      if (channel.archived || !channel.name?.toLowerCase().includes(name)) return [];
+      const member = members.get(memberId(channel.id, userId));
+      if (!view.shows(channel, member)) return [];
+      return [() => ({ ...view.describe(channel, member), orgName: org.name })];
+    }),
+  );
+}
