@@ -1,0 +1,108 @@
+/** Who may be in a call, and with what rights. The media server asks here, too. */
+import * as v from "valibot";
+import { ApiFailure } from "../failure";
+import { hasBlocked } from "../people/block-records";
+import { wayTo } from "../people/messaging-privacy";
+import { memberAccess } from "../rights/access";
+import { voiceRightsOf } from "../rights/channel-rules";
+import { otherInDirect } from "../rights/direct";
+import { refusal } from "../rights/posting-rules";
+import type { ConversationRecord } from "../rights/records";
+import { isBanned } from "../rights/sanctions";
+import type { Service } from "../service";
+import { identityOf } from "./media";
+import { isMutedIn } from "./mutes";
+import { type CallParticipant, callTables } from "./records";
+import type { Guest, MediaRights } from "./signalling/guest";
+
+/** It opens nothing once the call's rules don't let its holder in any more, so it may outlast any call. */
+const TOKEN_LIFETIME_MS = 24 * 60 * 60_000;
+
+interface Admission {
+  conversation: ConversationRecord;
+  rights: MediaRights;
+}
+
+/** Refuses whoever can't take part in the calls of a conversation. */
+export function admit(service: Service, conversationId: string, userId: string): Admission {
+  const { conversation, standings } = memberAccess(service, conversationId, userId);
+  const { id, orgId, archived, channel } = conversation;
+  if (archived) throw refused("This channel is archived");
+  if (channel && !channel.voice) throw refused("This channel is for writing only.");
+  const other = otherInDirect(id, userId);
+  if (other !== null && hasBlocked(service, userId, other)) throw refused("You've blocked this person.");
+  if (other !== null && hasToAsk(service, conversation, userId, other)) {
+    throw refused("You can call each other once your message request is accepted.");
+  }
+  if (orgId !== null && isBanned(service, "voice-bans", orgId, userId)) throw refusal("voice_banned");
+  const { mayConnect, maySpeak } = voiceRightsOf({ conversation, standings }, userId);
+  if (!mayConnect) throw refused("You can't join this voice channel.");
+  return { conversation, rights: { mayPublish: maySpeak, isMuted: isMutedIn(service, orgId, userId) } };
+}
+
+/** Before the first word nobody has asked yet, but the other may want to be asked. */
+function hasToAsk(
+  service: Service,
+  { request, openedBy }: ConversationRecord,
+  userId: string,
+  other: string,
+): boolean {
+  return openedBy ? wayTo(service, other, userId) !== "direct" : request !== null;
+}
+
+function refused(message: string): ApiFailure {
+  return new ApiFailure(403, "forbidden", message);
+}
+
+/** The rights of somebody who is in a call already; null when they can't stay. */
+export function currentRights(
+  service: Service,
+  conversationId: string,
+  { userId, deviceId }: CallParticipant,
+): MediaRights | null {
+  const isSignedIn = service.sessions.find((session) => session.deviceId === deviceId) !== undefined;
+  return isSignedIn ? unlessRefused(() => admit(service, conversationId, userId).rights) : null;
+}
+
+export function unlessRefused<T>(ask: () => T): T | null {
+  try {
+    return ask();
+  } catch (error) {
+    if (error instanceof ApiFailure) return null;
+    throw error;
+  }
+}
+
+const tokenForm = v.object({ callId: v.string(), deviceId: v.string(), expiresAt: v.number() });
+type MediaToken = v.InferOutput<typeof tokenForm>;
+
+export function mediaToken(service: Service, callId: string, deviceId: string): string {
+  const token: MediaToken = { callId, deviceId, expiresAt: service.now() + TOKEN_LIFETIME_MS };
+  return service.vault.seal(JSON.stringify(token));
+}
+
+/** Null for a token that opens nothing, or nothing any more. */
+export function guestWith(service: Service, text: string): Guest | null {
+  const token = readToken(service, text);
+  const call = token && callTables(service).live.get(token.callId);
+  const participant = call?.participants.find(({ deviceId }) => deviceId === token?.deviceId);
+  const rights = call && participant && currentRights(service, call.conversationId, participant);
+  if (!rights) return null;
+  const { userId, deviceId } = participant;
+  return {
+    room: call.id,
+    identity: identityOf(participant),
+    name: service.users.get(userId)?.displayName ?? "",
+    metadata: JSON.stringify({ userId, deviceId }),
+    rights,
+  };
+}
+
+function readToken(service: Service, text: string): MediaToken | null {
+  try {
+    const token = v.parse(tokenForm, JSON.parse(service.vault.open(text)));
+    return token.expiresAt > service.now() ? token : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,65 @@
+/** Changes calls: keeps what they have become, tells people's pages, and lets the media follow. */
+import type { Service } from "../service";
+import type { Caller } from "./caller";
+import { elsewhere, ended, entered, isOver, left } from "./course";
+import { identityOf, mediaOf } from "./media";
+import { type CallRecord, callTables, liveCallIn } from "./records";
+import { callFrame, tellAll } from "./telling";
+
+/** Long enough for everybody to hear of the end, and to go by themselves. */
+const FAREWELL_MS = 5000;
+
+export function changeCall(service: Service, call: CallRecord): CallRecord {
+  const kept = callTables(service).live.put(call);
+  tellAll(service, kept, "updated");
+  return kept;
+}
+
+/** With this device, which leaves whatever other call it was in. */
+export function enterCall(service: Service, call: CallRecord, { userId, deviceId }: Caller): CallRecord {
+  const { live } = callTables(service);
+  const isIn = ({ participants }: CallRecord) => participants.some((other) => other.deviceId === deviceId);
+  for (const other of live.filter((candidate) => candidate.id !== call.id && isIn(candidate))) {
+    leaveCall(service, other, deviceId, "hangup");
+  }
+  const replaced = elsewhere(call, userId, deviceId);
+  const joined = changeCall(service, entered(call, userId, deviceId, service.now()));
+  for (const participant of replaced) {
+    const moved = { ...joined, endReason: "joined_elsewhere" };
+    service.realtime.sendToDevice(participant.deviceId, callFrame(service, moved, "ended"));
+    mediaOf(service)?.remove(call.id, identityOf(participant));
+  }
+  return joined;
+}
+
+/** The call ends with the last one, and between two with the first. */
+export function leaveCall(service: Service, call: CallRecord, deviceId: string, reason: string): void {
+  const leaving = call.participants.find((participant) => participant.deviceId === deviceId);
+  if (!leaving) return;
+  const rest = left(call, deviceId, service.now());
+  if (isOver(rest)) endCall(service, call, reason);
+  else changeCall(service, rest);
+  mediaOf(service)?.remove(call.id, identityOf(leaving));
+}
+
+export function endCall(service: Service, call: CallRecord, reason: string): void {
+  const over = ended(call, reason, service.now());
+  const { live, past } = callTables(service);
+  service.store.together(() => {
+    live.remove(call.id);
+    // A voice room is always there, and nobody looks up who met in it.
+    if (!call.voiceRoom) past.put(over);
+  });
+  tellAll(service, over, "ended");
+  setTimeout(() => mediaOf(service)?.closeRoom(call.id), FAREWELL_MS).unref();
+}
+
+/** For a conversation that ends, with whatever is said there at that moment. */
+export function forgetCalls(service: Service, conversationId: string): void {
+  const { live, pastIn } = callTables(service);
+  pastIn.removeAll({ conversationId });
+  const call = liveCallIn(service, conversationId);
+  if (!call) return;
+  live.remove(call.id);
+  mediaOf(service)?.closeRoom(call.id);
+}

@@ -1,0 +1,155 @@
+/** The people of one call, as far as their media go. */
+import {
+  type DataPacket,
+  type DisconnectReason,
+  ParticipantUpdate,
+  Room as RoomInfo,
+  SpeakerInfo,
+  SpeakersChanged,
+} from "@livekit/protocol";
+import type { Offered } from "./negotiation";
+import type { Company, Participant } from "./participant";
+import { newSid } from "./sid";
+
+const LOOK_EVERY_MS = 400;
+/** Of the way from silence to the loudest: about 50 decibels below it. */
+const SPEAKING_LEVEL = 0.6;
+/** How long a page that has lost its socket may take to come back. */
+const RETURN_MS = 15_000;
+/** A page that is still there says something over its other connection meanwhile. */
+const SILENCE_MS = 4000;
+
+interface Absence {
+  packetsHeard: number;
+  since: number;
+}
+
+export class Room implements Company {
+  readonly sid = newSid("RM_");
+  readonly participants = new Map<string, Participant>();
+  private readonly createdAt = Date.now();
+  private readonly speaking = new Set<Participant>();
+  private readonly absences = new Map<Participant, Absence>();
+  private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
+  private knownSharers = "";
+
+  constructor(
+    private readonly name: string,
+    private readonly events: { onScreens(): void; onEmpty(): void },
+  ) {}
+
+  describe(): RoomInfo {
+    return new RoomInfo({
+      sid: this.sid,
+      name: this.name,
+      numParticipants: this.participants.size,
+      creationTime: BigInt(Math.floor(this.createdAt / 1000)),
+    });
+  }
+
+  add(participant: Participant): void {
+    this.participants.set(participant.guest.identity, participant);
+    this.tell(participant);
+  }
+
+  /** The identities of those who share a screen. */
+  get sharers(): string[] {
+    return [...this.participants.values()]
+      .filter(({ publications }) =>
+        [...publications.values()].some(({ isScreen, media }) => isScreen && media),
+      )
+      .map(({ guest }) => guest.identity);
+  }
+
+  offeredTo(participant: Participant): readonly Offered[] {
+    return this.others(participant).flatMap((other) =>
+      [...other.publications.values()].flatMap((publication) => {
+        const track = publication.media;
+        return track ? [{ publication, track, owner: other.sid }] : [];
+      }),
+    );
+  }
+
+  tell(participant: Participant): void {
+    const isHere = this.has(participant);
+    const value = new ParticipantUpdate({ participants: [participant.describe(isHere)] });
+    for (const other of this.participants.values()) other.send({ case: "update", value });
+  }
+
+  tellTracks(participant: Participant): void {
+    this.tell(participant);
+    for (const other of this.others(participant)) other.catchUp();
+    const sharers = this.sharers.join();
+    if (sharers === this.knownSharers) return;
+    this.knownSharers = sharers;
+    this.events.onScreens();
+  }
+
+  pass(packet: DataPacket, from: Participant, channel: number): void {
+    const { destinationIdentities: meant } = packet;
+    const bytes = Buffer.from(packet.toBinary());
+    for (const other of this.others(from)) {
+      if (meant.length === 0 || meant.includes(other.guest.identity)) other.sendData(channel, bytes);
+    }
+  }
+
+  /** Settles when nothing is left of the participant's connection. */
+  leave(participant: Participant, reason?: DisconnectReason): Promise<void> {
+    if (this.has(participant)) {
+      this.participants.delete(participant.guest.identity);
+      this.speaking.delete(participant);
+      this.absences.delete(participant);
+      this.tellTracks(participant);
+      if (this.participants.size === 0) {
+        clearInterval(this.timer);
+        this.events.onEmpty();
+      }
+    }
+    return participant.close(reason);
+  }
+
+  private has(participant: Participant): boolean {
+    return this.participants.get(participant.guest.identity) === participant;
+  }
+
+  private others(participant: Participant): Participant[] {
+    return [...this.participants.values()].filter((other) => other !== participant);
+  }
+
+  private look(): void {
+    this.tellSpeakers();
+    for (const participant of this.participants.values()) {
+      participant.repeatMutes();
+      this.lookFor(participant);
+    }
+  }
+
+  private lookFor(participant: Participant): void {
+    const { lostAt, packetsHeard } = participant;
+    if (lostAt === null) return void this.absences.delete(participant);
+    const now = Date.now();
+    const known = this.absences.get(participant);
+    if (known?.packetsHeard !== packetsHeard) this.absences.set(participant, { packetsHeard, since: now });
+    const isSilent = known?.packetsHeard === packetsHeard && now - known.since > SILENCE_MS;
+    if (isSilent || now - lostAt > RETURN_MS) this.leave(participant);
+  }
+
+  private tellSpeakers(): void {
+    const speakers = [...this.participants.values()].flatMap((participant) => {
+      const levels = [...participant.publications.values()].map(({ info, media }) => {
+        const level = media?.takeLevel() ?? 0;
+        return info.muted ? 0 : level;
+      });
+      const level = Math.max(0, ...levels);
+      const active = level > SPEAKING_LEVEL;
+      const wasActive = this.speaking.delete(participant);
+      if (active) this.speaking.add(participant);
+      if (!active && !wasActive) return [];
+      return [new SpeakerInfo({ sid: participant.sid, level: active ? level : 0, active })];
+    });
+    if (speakers.length === 0) return;
+    const value = new SpeakersChanged({ speakers });
+    for (const participant of this.participants.values())
+      participant.send({ case: "speakersChanged", value });
+  }
+}
