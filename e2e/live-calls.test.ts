@@ -1,0 +1,65 @@
+/** Calls between live accounts in real pages, over the service's media server. */
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { joinWithPage } from "../service/testing/media-page";
+import { newPerson } from "../service/testing/people";
+import { startTestService, type TestService } from "../service/testing/running";
+import { ask } from "../service/testing/talk";
+import {
+  answer,
+  type CallPages,
+  call,
+  callOf,
+  directWith,
+  hangUp,
+  leftovers,
+  openCallPage,
+  perceived,
+  prepareCallPages,
+  shows,
+} from "./call-pages";
+
+let service: TestService;
+let pages: CallPages;
+
+beforeAll(async () => {
+  [service, pages] = await Promise.all([startTestService(), prepareCallPages()]);
+});
+afterAll(() => Promise.all([pages.browser.close(), service.end()]));
+
+test("two people hear and see each other, encrypted with the same key, and nothing of the call is left", async () => {
+  const [ada, ben] = [await newPerson(service, "Ada"), await newPerson(service, "Ben")];
+  const here = await openCallPage(pages, service, ada);
+  const there = await openCallPage(pages, service, ben);
+  await call(here, await directWith(here, ben), true);
+  await shows(there, "phase").toBe("incoming");
+  await answer(there);
+  for (const page of [here, there]) await shows(page, "security").toBe("encrypted");
+  const [{ verification }, other] = [await callOf(here), await callOf(there)];
+  expect(verification).toEqual({
+    emoji: other.verification?.emoji,
+    digits: expect.stringMatching(/^\d{3} \d{3}$/),
+  });
+  for (const page of [here, there]) {
+    await expect.poll(() => perceived(page)).toEqual({ isHeard: true, hasPicture: true });
+  }
+  await hangUp(there);
+  for (const page of [here, there]) {
+    await shows(page, "phase").toBe("idle");
+    await expect.poll(() => leftovers(page)).toEqual({ workers: 0, sounds: 0, devices: 0 });
+  }
+});
+
+test("who doesn't encrypt is neither heard nor seen", async () => {
+  const [cleo, dan] = [await newPerson(service, "Cleo"), await newPerson(service, "Dan")];
+  const page = await openCallPage(pages, service, cleo);
+  await call(page, await directWith(page, dan));
+  await shows(page, "phase").toBe("outgoing");
+  await shows(page, "callId").toBeTruthy();
+  const { callId } = await callOf(page);
+  const { media } = await ask(service, dan, `POST /v1/calls/${callId}/join`);
+  const plain = await joinWithPage(pages.browser, service, media);
+  await plain.evaluate(() => window.room.localParticipant.enableCameraAndMicrophone());
+  await shows(page, "security").toBe("problem");
+  expect((await callOf(page)).participants[0]).toMatchObject({ name: "Dan", micOn: true, e2eeProblem: true });
+  expect(await perceived(page)).toEqual({ isHeard: false, hasPicture: false });
+});

@@ -1,0 +1,102 @@
+/** The way into a call's media, for the first time or again. */
+import { getPreferences } from "../application/preferences/prefs";
+import type { CallJoin } from "../application/records/calls";
+import { quitCall, tellService } from "./call-api";
+import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
+import type { CallManager } from "./call-manager";
+import type { CallSession, DeviceIssues } from "./call-session";
+import { deriveCallVerification } from "./call-verification";
+import { awaitPeer, refreshCall, settledPhase } from "./live-session";
+import { allowedShareQualities } from "./share-quality";
+
+/**
+ * With the service's answer this device is in the call, and the others see it there. Whoever has given up meanwhile is
+ * taken out again.
+ */
+export async function enterCall(
+  { turn, engine }: CallManager,
+  request: Promise<CallJoin>,
+  wayOut: (join: CallJoin) => "leave" | "end" = () => "leave",
+): Promise<CallJoin> {
+  const join = await request;
+  if (turn.aborted) void quitCall(engine, join.call.id, wayOut(join));
+  turn.throwIfAborted();
+  return join;
+}
+
+export async function prepareDevices(
+  calls: CallManager,
+  session: CallSession,
+  camera: boolean,
+): Promise<DeviceIssues> {
+  const { turn, call } = calls;
+  calls.patch({ askingPermission: true });
+  const devices = await session.prepare({ microphone: !call.listenOnly, camera }, getPreferences());
+  turn.throwIfAborted();
+  calls.patch({ askingPermission: false, devices });
+  return devices;
+}
+
+export async function connectCall(
+  calls: CallManager,
+  session: CallSession,
+  { call, media }: CallJoin,
+  key: string,
+): Promise<void> {
+  const { turn } = calls;
+  const verification = await deriveCallVerification(key, call.id);
+  turn.throwIfAborted();
+  const shareQualities = allowedShareQualities(media.limits?.screen);
+  calls.patch({ verification, shareQualities, hands: call.hands });
+  applyJoinPreferences(calls);
+  await connectSession(calls, session, media, key).catch((error) => {
+    throw new CallFailedError(CALL_ERROR_TEXTS.forConnect(error));
+  });
+}
+
+function applyJoinPreferences(calls: CallManager): void {
+  const { joinDeafened, joinMuted, pushToTalk, pttKey } = getPreferences();
+  if (joinDeafened) {
+    calls.wasMicrophoneOn = calls.call.micOn;
+    calls.patch({ deafened: true, micOn: false });
+  } else if (joinMuted || (pushToTalk && pttKey)) {
+    calls.patch({ micOn: false });
+  }
+}
+
+/** What the user has turned off stays off: not a moment of it is sent. */
+export async function connectSession(
+  calls: CallManager,
+  session: CallSession,
+  media: CallJoin["media"],
+  key: string,
+): Promise<void> {
+  const { turn, call, engine } = calls;
+  calls.patch({ security: "verifying" });
+  session.setDeafened(call.deafened);
+  setOutput(session);
+  session.watchShare(call.watching);
+  if (!call.micOn) await session.setMicrophone(false);
+  await session.connect(media, key);
+  turn.throwIfAborted();
+
+  if (call.callId) void tellService(engine, call.callId, "connected");
+  const { connectedAt, isGroup, mediaEpoch } = calls.call;
+  const hasCompany = isGroup || session.remoteCount() > 0;
+  calls.patch({ connectedAt: connectedAt ?? (hasCompany ? Date.now() : null) });
+  calls.patch({
+    phase: settledPhase(calls),
+    mediaEpoch: mediaEpoch + 1,
+    // No screen is shared over a new connection.
+    shareQuality: null,
+    shareAudio: false,
+    shareStats: null,
+  });
+  refreshCall(calls);
+  awaitPeer(calls);
+}
+
+export function setOutput(session: CallSession): void {
+  const { speakerId, outputVolume } = getPreferences();
+  session.setOutput({ speakerId, volume: outputVolume });
+}

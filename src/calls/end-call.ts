@@ -1,0 +1,81 @@
+/** The ways out of a call. */
+import { noteDeclinedHere } from "../application/engine/call-log";
+import type { Engine } from "../application/engine/engine";
+import { quitCall, tellService } from "./call-api";
+import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
+import { type CallManager, callManager } from "./call-manager";
+import { type CallState, IDLE_CALL_STATE } from "./call-state";
+
+const ENDED_SHOWS_MS = 1500;
+const FAILURE_SHOWS_MS = 4000;
+
+export function hangUp(engine: Engine): void {
+  finishCall(callManager(engine), "hangup", { tell: true });
+}
+
+export function declineCall(engine: Engine): void {
+  const calls = callManager(engine);
+  const { phase, callId } = calls.call;
+  if (phase !== "incoming" || !callId) return;
+  noteDeclinedHere(engine, callId);
+  void tellService(engine, callId, "decline", { reason: "declined" });
+  finishCall(calls, "declined");
+}
+
+/** With `tell` the service hears of it from here; otherwise it knows already. */
+export function finishCall(calls: CallManager, endReason: string, { tell = false } = {}): void {
+  if (calls.isFree) return;
+  const { phase, callId } = calls.call;
+  if (callId) calls.handled.set(callId, true);
+  if (phase === "incoming") {
+    calls.begin(IDLE_CALL_STATE);
+    return;
+  }
+  const way = tell ? wayOut(calls) : "end";
+  if (callId && tell) void quitCall(calls.engine, callId, way);
+  // Who comes back to a call that goes on needs it again.
+  if (callId && way === "end") calls.keys.drop(callId);
+  showEnd(calls, { endReason }, ENDED_SHOWS_MS);
+}
+
+/** The call that the signal stands for can't go on. */
+export function failCall(calls: CallManager, turn: AbortSignal, error: unknown): void {
+  if (turn.aborted) return;
+  const { callId, isGroup } = calls.call;
+  const way = calls.isOwn && !isGroup ? "end" : "leave";
+  if (callId) void quitCall(calls.engine, callId, way);
+  if (callId && calls.isOwn) calls.keys.drop(callId);
+  const message = error instanceof CallFailedError ? error.message : CALL_ERROR_TEXTS.forApi(error);
+  showEnd(calls, { endReason: "error", error: message }, FAILURE_SHOWS_MS);
+}
+
+function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number): void {
+  calls.begin({
+    ...calls.call,
+    phase: "ended",
+    participants: [],
+    latencyMs: null,
+    askingPermission: false,
+    waitingForKey: false,
+    peerReconnecting: false,
+    ...end,
+  });
+  calls.later("reset", shownFor, () => calls.begin(IDLE_CALL_STATE));
+}
+
+/** The page goes away, and with it this device's part in the call. */
+export function leaveOnUnload(engine: Engine): void {
+  const calls = callManager(engine);
+  const { phase, callId } = calls.call;
+  if (callId && !calls.isFree && phase !== "incoming") void quitCall(engine, callId, wayOut(calls), true);
+}
+
+/** A call between two ends with one of them. The others of a group may stay, or may be about to come. */
+function wayOut({ call, isOwn, engine }: CallManager): "leave" | "end" {
+  const { voiceRoom, isGroup, conversationId, participants } = call;
+  if (voiceRoom) return "leave";
+  if (!isGroup) return "end";
+  const known = engine.state.get().calls[conversationId ?? ""]?.participants ?? [];
+  const hasOthers = [...participants, ...known].some(({ userId }) => userId !== engine.device.userId);
+  return isOwn && !hasOthers ? "end" : "leave";
+}

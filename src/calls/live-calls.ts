@@ -1,0 +1,26 @@
+/** Calls on the account's live side. */
+import type { EngineArea } from "../application/engine/engine";
+import { callManager } from "./call-manager";
+import { leaveOnUnload } from "./end-call";
+import { answerKeyRequest, receiveKey } from "./key-exchange";
+import { callEvent, catchUp } from "./ringing";
+
+export const CALLS: EngineArea = {
+  goLive(engine) {
+    const { live } = engine;
+    live.addEventListener("abort", () => callManager(engine).stop());
+    window.addEventListener("pagehide", () => leaveOnUnload(engine), { signal: live });
+  },
+  frames: {
+    call: (engine, { event, call, extra }) => {
+      if (event) callEvent(engine, event, call, extra);
+    },
+    // The frames behind it must not wait.
+    "queue.drained": (engine) => void catchUp(engine),
+  },
+  controls: {
+    call_invite: receiveKey,
+    // Whoever asks will ask again.
+    call_key_request: async (engine, control) => void answerKeyRequest(engine, control).catch(() => {}),
+  },
+};

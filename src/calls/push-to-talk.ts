@@ -1,0 +1,35 @@
+/** The key that is held to talk. */
+import { useEffect } from "react";
+import { usePreferences } from "../application/preferences/prefs";
+import { TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
+import { useAppState, useEngine } from "../application/state/engine-context";
+import { pushToTalk } from "./own-media";
+
+/** The shell calls it once. */
+export function usePushToTalkKey(): void {
+  const engine = useEngine();
+  const { pushToTalk: isOn, pttKey } = usePreferences();
+  const isInCall = useAppState(({ call }) => call.phase !== "idle");
+  useEffect(() => {
+    if (!isOn || !pttKey || !isInCall) return;
+    const ending = new AbortController();
+    const { signal } = ending;
+    const release = () => void pushToTalk(engine, false);
+    const press = ({ code, repeat, target }: KeyboardEvent) => {
+      if (code !== pttKey || repeat) return;
+      if (!isTextField(target) || TYPING_SAFE_KEY_PATTERN.test(code)) void pushToTalk(engine, true);
+    };
+    window.addEventListener("keydown", press, { signal });
+    window.addEventListener("keyup", ({ code }) => code === pttKey && release(), { signal });
+    window.addEventListener("blur", release, { signal });
+    return () => {
+      ending.abort();
+      release();
+    };
+  }, [engine, isOn, pttKey, isInCall]);
+}
+
+function isTextField(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches("input, textarea, select");
+}

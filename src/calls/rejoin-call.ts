@@ -1,0 +1,82 @@
+/** What becomes of a call whose media connection is lost. */
+import { ApiError } from "../application/api/api";
+import { postJoin } from "./call-api";
+import { type CallManager, pause } from "./call-manager";
+import { connectSession, enterCall, prepareDevices } from "./connect-call";
+import { finishCall } from "./end-call";
+import { openSession } from "./live-session";
+
+const REJOIN_WINDOW_MS = 45_000;
+const WAITS_MS = [1000, 2000, 4000];
+const LATER_WAITS_MS = 6000;
+
+/** In the media server's words; none stands for a connection that just broke off. */
+const PASSING_REASONS: readonly (string | null)[] = [
+  null,
+  "UNKNOWN_REASON",
+  "SIGNAL_CLOSE",
+  "CONNECTION_TIMEOUT",
+  "MEDIA_FAILURE",
+  "STATE_MISMATCH",
+  "JOIN_FAILURE",
+  "SERVER_SHUTDOWN",
+  "MIGRATION",
+];
+
+export function connectionLost(calls: CallManager, reason: string | null): void {
+  if (calls.isFree || calls.isRejoining) return;
+  if (PASSING_REASONS.includes(reason)) void rejoinCall(calls);
+  else if (reason === "PARTICIPANT_REMOVED") finishCall(calls, "removed");
+  else finishCall(calls, "disconnected", { tell: true });
+}
+
+async function rejoinCall(calls: CallManager): Promise<void> {
+  const { turn } = calls;
+  const { callId } = calls.call;
+  const key = callId && calls.keys.get(callId)?.key;
+  if (!callId || !key) {
+    finishCall(calls, "disconnected", { tell: true });
+    return;
+  }
+  calls.isRejoining = true;
+  calls.cancel("peer");
+  calls.patch({ phase: "reconnecting", latencyMs: null, peerReconnecting: false });
+  calls.dropSession();
+  const deadline = Date.now() + REJOIN_WINDOW_MS;
+  try {
+    for (let attempt = 0; Date.now() < deadline; attempt++) {
+      await pause(WAITS_MS[attempt] ?? LATER_WAITS_MS, turn);
+      if (await tryToRejoin(calls, callId, key)) {
+        calls.isRejoining = false;
+        return;
+      }
+    }
+    finishCall(calls, "lost", { tell: true });
+  } catch (error) {
+    if (turn.aborted) return;
+    console.error("A call couldn't be joined again", error);
+    finishCall(calls, "lost", { tell: true });
+  }
+}
+
+/** Fails only when the call is over. */
+async function tryToRejoin(calls: CallManager, callId: string, key: string): Promise<boolean> {
+  const { turn, engine } = calls;
+  try {
+    const { media } = await enterCall(calls, postJoin(engine, callId));
+    const { micOn, cameraOn } = calls.call;
+    const session = openSession(calls, (reason) => connectionLost(calls, reason));
+    await prepareDevices(calls, session, cameraOn);
+    calls.patch({ micOn, cameraOn });
+    await connectSession(calls, session, media, key);
+    return true;
+  } catch (error) {
+    turn.throwIfAborted();
+    if (error instanceof ApiError && (error.status === 404 || error.status === 410)) {
+      finishCall(calls, "ended");
+      turn.throwIfAborted();
+    }
+    calls.dropSession();
+    return false;
+  }
+}

@@ -1,0 +1,49 @@
+/** Puts a live account into a page, which a test calls with. */
+import { addDeviceWithSeed } from "../../application/account/enrolment";
+import { SetupGrantSession } from "../../application/account/setup-session";
+import { initRuntimeConfig } from "../../application/api/config";
+import { ClientEngine } from "../../application/engine/client-engine";
+import { openDirectConversation } from "../../application/engine/conversations";
+import type { SessionGrant } from "../../application/records/account";
+import { LocalStore } from "../../application/storage/local-store";
+import { AREAS } from "../../shell/areas";
+import { attachVideo } from "../call-view";
+import { hangUp } from "../end-call";
+import { acceptCall, startCall } from "../start-call";
+
+/** Every microphone and camera that the page has opened. */
+const openedTracks: MediaStreamTrack[] = [];
+const { getUserMedia } = MediaDevices.prototype;
+MediaDevices.prototype.getUserMedia = async function (constraints) {
+  const stream = await getUserMedia.call(this, constraints);
+  openedTracks.push(...stream.getTracks());
+  return stream;
+};
+
+const callPage = {
+  acceptCall,
+  attachVideo,
+  hangUp,
+  openDirectConversation,
+  openedTracks,
+  startCall,
+  async signIn(grant: SessionGrant, seed: number[], name: string): Promise<ClientEngine> {
+    await initRuntimeConfig();
+    const session = new SetupGrantSession("", grant);
+    const { device } = await addDeviceWithSeed(session, grant.account, new Uint8Array(seed), name);
+    const store = await LocalStore.open();
+    await store.saveDevice(device);
+    const engine = new ClientEngine(device, store, "", AREAS);
+    await engine.start(session.grant);
+    return engine;
+  },
+};
+
+declare global {
+  interface Window {
+    callPage: typeof callPage;
+    engine: ClientEngine;
+  }
+}
+
+window.callPage = callPage;

@@ -1,0 +1,62 @@
+/** What the call's screens say of the call as a whole. */
+import type { CallPhase, CallSecurity, CallState } from "../call-state";
+import { formatCallClock } from "./call-clock";
+
+/** The one that is missing here has its text in the catalogs. */
+export const CALL_SECURITY_LABELS: Record<Exclude<CallSecurity, "waiting">, string> = {
+  encrypted: "Encrypted call",
+  verifying: "Checking encryption…",
+  problem: "Encryption problem",
+};
+
+const END_REASONS = new Map([
+  ["declined", "Declined"],
+  ["busy", "Busy on another call"],
+  ["missed", "No answer"],
+  ["lost", "The connection was lost"],
+  ["answered elsewhere", "Answered on another device"],
+  ["removed", "You're no longer in this call"],
+  ["joined_elsewhere", "You joined this call on another device"],
+  ["disconnected", "Disconnected"],
+]);
+
+export function callEndReasonText(reason: string | null): string {
+  return END_REASONS.get(reason ?? "") ?? "Call ended";
+}
+
+export function callPermissionPromptText(video: boolean): string {
+  const devices = video ? "your microphone and camera" : "your microphone";
+  return `Allow ${devices} in the browser's prompt…`;
+}
+
+const STATUS_TEXTS: Record<CallPhase, (call: CallState, now: number) => string> = {
+  idle: () => "",
+  incoming({ isGroup, subtitle, video }) {
+    if (isGroup) return subtitle ?? "Incoming call";
+    return video ? "Incoming video call" : "Incoming voice call";
+  },
+  outgoing({ askingPermission, video, alerted }) {
+    if (askingPermission) return callPermissionPromptText(video);
+    return alerted ? "Ringing…" : "Calling…";
+  },
+  connecting({ askingPermission, cameraOn, waitingForKey }) {
+    if (askingPermission) return callPermissionPromptText(cameraOn);
+    return waitingForKey ? "Getting the call's encryption key…" : "Connecting…";
+  },
+  reconnecting: () => "Reconnecting…",
+  connected({ media, connectedAt }, now) {
+    if (media === "stalled") return "Reconnecting media…";
+    return connectedAt === null ? "Connected" : formatCallClock(now - connectedAt);
+  },
+  // Another reason leaves an error that is older than the end, such as that of a screen that couldn't be shared.
+  ended: ({ error, endReason }) => (endReason === "error" && error) || callEndReasonText(endReason),
+};
+
+/** The call of a voice channel wears an icon in place of the channel's sign. */
+export function callTitle({ title, voiceRoom }: Pick<CallState, "title" | "voiceRoom">): string {
+  return voiceRoom ? title.replace(/^#/, "") : title;
+}
+
+export function callStatusText(call: CallState, now: number): string {
+  return STATUS_TEXTS[call.phase](call, now);
+}

@@ -1,0 +1,65 @@
+/** Somebody calls. The card leaves the screen and whatever is being typed alone. */
+import { Phone, PhoneOff, Video } from "lucide-react";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useText } from "../../i18n/text";
+import { declineCall } from "../end-call";
+import { acceptCall } from "../start-call";
+import { CallAvatar } from "./call-avatar";
+import { CallStatus } from "./call-status";
+import "./incoming-call-card.css";
+
+export function IncomingCallCard() {
+  const title = useAppState(({ call }) => call.title);
+  const isVideo = useAppState(({ call }) => call.video);
+  const error = useAppState(({ call }) => call.error);
+  return (
+    <section
+      className="incoming-call-card"
+      role="alertdialog"
+      aria-label={isVideo ? `Incoming video call from ${title}` : `Incoming voice call from ${title}`}
+    >
+      <div className="incoming-call-card-who" role="alert">
+        <CallAvatar size={48} />
+        <span className="two-lines">
+          <strong dir="auto">{title}</strong>
+          <CallStatus />
+        </span>
+      </div>
+      {error ? <p className="banner warning">{error}</p> : <Answers isVideo={isVideo} />}
+    </section>
+  );
+}
+
+function Answers({ isVideo }: { isVideo: boolean }) {
+  const engine = useEngine();
+  const text = useText();
+  const AnswerIcon = isVideo ? Video : Phone;
+  return (
+    <div className="incoming-call-card-answers">
+      <button type="button" className="button danger" onClick={() => declineCall(engine)}>
+        <PhoneOff size={16} aria-hidden />
+        {text("conn_decline")}
+      </button>
+      {isVideo && (
+        <button
+          type="button"
+          className="button secondary"
+          aria-label="Answer without video"
+          onClick={() => void acceptCall(engine, false)}
+        >
+          <Phone size={16} aria-hidden />
+          Voice only
+        </button>
+      )}
+      <button
+        type="button"
+        className="button"
+        aria-label={isVideo ? "Answer with video" : undefined}
+        onClick={() => void acceptCall(engine)}
+      >
+        <AnswerIcon size={16} aria-hidden />
+        Answer
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,52 @@
+/** The call in a corner of its own while the user looks at something else. */
+import { GripVertical, Maximize2, PhoneOff } from "lucide-react";
+import { useRef } from "react";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { setMinimized } from "../call-view";
+import { hangUp } from "../end-call";
+import { CallStatus } from "./call-status";
+import { callTitle } from "./call-texts";
+import { useMovableWindow } from "./movable-window";
+import "./mini-call-window.css";
+
+export function MiniCallWindow() {
+  const engine = useEngine();
+  const frame = useRef<HTMLElement>(null);
+  const { style, nudge, dragging } = useMovableWindow(frame);
+  const title = useAppState(({ call }) => callTitle(call));
+  const isEnded = useAppState(({ call }) => call.phase === "ended");
+  return (
+    <section ref={frame} className="mini-call-window" style={style} aria-label={`Call with ${title}`}>
+      <button
+        type="button"
+        className="mini-call-window-grip"
+        aria-label="Move the call window (arrow keys)"
+        onKeyDown={nudge}
+        {...dragging}
+      >
+        <GripVertical size={18} aria-hidden />
+      </button>
+      <span className="two-lines" {...dragging}>
+        <strong dir="auto">{title}</strong>
+        <CallStatus />
+      </span>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Show the call"
+        onClick={() => setMinimized(engine, false)}
+      >
+        <Maximize2 size={18} aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon-button mini-call-window-end"
+        aria-label="Hang up"
+        disabled={isEnded}
+        onClick={() => hangUp(engine)}
+      >
+        <PhoneOff size={18} aria-hidden />
+      </button>
+    </section>
+  );
+}
