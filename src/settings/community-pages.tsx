@@ -1,31 +1,94 @@
-/** The pages of a community's settings. One that is built has its component here, and its entry shows from then on. */
-import { type LucideIcon, SmilePlus, Ticket } from "lucide-react";
+/** The pages of a community's settings, in the order in which they are listed. A page exists as soon as it has its row. */
+import {
+  Ban,
+  ChartColumn,
+  DoorOpen,
+  FilePen,
+  Flag,
+  Hash,
+  History,
+  type LucideIcon,
+  Pin,
+  ShieldCheck,
+  SmilePlus,
+  Ticket,
+  Users,
+} from "lucide-react";
 import type { ComponentType } from "react";
 import type { Route } from "../application/navigation/routes";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import type { OrgDetail } from "../community/org-records";
 import { holdsPermission } from "../community/permissions/access";
 
-interface CommunityPage {
+interface CommunitySettingsPage {
   key: Route["workspacePage"];
   label: string;
-  group: string;
+  /** Pages about the community itself have none: they come first, under its name. */
+  group?: string;
   Icon: LucideIcon;
-  Page: ComponentType<{ detail: OrgDetail }>;
-  /** What the service must offer for it. */
-  needs?: string;
-  isShown: (permissions: OrgDetail["permissions"]) => boolean;
+  Page: ComponentType<{ title: string; detail: OrgDetail }>;
+  /** It is listed where the service offers at least one of these. */
+  needs?: readonly string[];
+  /** To whom it is listed; to every member without it. */
+  isShown?: (permissions: OrgDetail["permissions"]) => boolean;
 }
 
-export const COMMUNITY_PAGES: readonly CommunityPage[] = [
+export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
+  {
+    key: "channels",
+    label: "Channels",
+    Icon: Hash,
+    Page: lazyPiece(() => import("../community/channels/channels-page")),
+  },
+  {
+    key: "security",
+    label: "Access and safety",
+    Icon: DoorOpen,
+    Page: lazyPiece(() => import("../community/moderation/access-page")),
+    isShown: ({ canManageOrg, canBan }) => canManageOrg || canBan,
+  },
   {
     key: "expressions",
     label: "Emoji & stickers",
     group: "Expression",
     Icon: SmilePlus,
     Page: lazyPiece(() => import("../expressions/library/expressions-page")),
-    needs: "community-expressions",
+    needs: ["community-expressions"],
     isShown: (permissions) => holdsPermission(permissions, "expressions.manage"),
+  },
+  {
+    key: "people",
+    label: "Members",
+    group: "People",
+    Icon: Users,
+    Page: lazyPiece(() => import("../community/members/people-page")),
+    isShown: ({ canViewDirectory }) => canViewDirectory,
+  },
+  {
+    key: "roles",
+    label: "Roles",
+    group: "People",
+    Icon: ShieldCheck,
+    Page: lazyPiece(() => import("../community/roles/roles-page")),
+    isShown: ({ canViewRoles }) => canViewRoles,
+  },
+  {
+    key: "bans",
+    label: "Bans",
+    group: "People",
+    Icon: Ban,
+    Page: lazyPiece(() => import("../community/moderation/bans-page")),
+    needs: ["community-moderation"],
+    isShown: ({ canBan }) => canBan,
+  },
+  {
+    key: "applications",
+    label: "Applications",
+    group: "People",
+    Icon: FilePen,
+    Page: lazyPiece(() => import("../community/moderation/applications-page")),
+    needs: ["join-applications"],
+    isShown: (permissions) => holdsPermission(permissions, "members.approve"),
   },
   {
     key: "invitations",
@@ -34,5 +97,38 @@ export const COMMUNITY_PAGES: readonly CommunityPage[] = [
     Icon: Ticket,
     Page: lazyPiece(() => import("../community/invitations/invitations-page")),
     isShown: ({ canInvite }) => canInvite,
+  },
+  {
+    key: "pins",
+    label: "Pins",
+    group: "People",
+    Icon: Pin,
+    Page: lazyPiece(() => import("../community/pins/pins-page")),
+    needs: ["profile-pins"],
+  },
+  {
+    key: "reports",
+    label: "Reports",
+    group: "Moderation",
+    Icon: Flag,
+    Page: lazyPiece(() => import("../community/moderation/reports-page")),
+    needs: ["reports"],
+    isShown: (permissions) => holdsPermission(permissions, "reports.view"),
+  },
+  {
+    key: "audit",
+    label: "Audit log",
+    group: "Moderation",
+    Icon: History,
+    Page: lazyPiece(() => import("../community/audit/audit-page")),
+    isShown: ({ canViewAudit }) => canViewAudit,
+  },
+  {
+    key: "usage",
+    label: "Usage",
+    group: "More",
+    Icon: ChartColumn,
+    Page: lazyPiece(() => import("../community/audit/usage-page")),
+    isShown: ({ canViewUsage }) => canViewUsage,
   },
 ];

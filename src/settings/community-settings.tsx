@@ -1,70 +1,104 @@
 /** The settings of the selected community, as far as the user may change them. */
 import { ArrowLeft } from "lucide-react";
-import { navigateTo } from "../application/navigation/routes";
+import { navigateTo, type Route } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { useAppState } from "../application/state/engine-context";
 import { EmptyState, FailedState } from "../application/ui/empty-state";
 import { MascotArt } from "../application/ui/mascot-art";
+import { PageFrame } from "../application/ui/settings/page-frame";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { useOrgDetail } from "../community/permissions/access";
-import { COMMUNITY_PAGES } from "./community-pages";
-import { NavRow } from "./nav-row";
+import { COMMUNITY_SETTINGS_PAGES } from "./community-pages";
+import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
 import "./settings-view.css";
+
+type PageKey = Route["workspacePage"];
+
+const openPage = (workspacePage: PageKey) => navigateTo({ section: "workspace", workspacePage });
+const leave = () => navigateTo({ section: "home" });
 
 export default function CommunitySettings({ route, community }: ScreenProps) {
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
   if (!community) return <NoCommunity />;
-  const pages = detail
-    ? COMMUNITY_PAGES.filter(
-        ({ needs, isShown }) => (!needs || features.includes(needs)) && isShown(detail.permissions),
-      )
-    : [];
-  const current = pages.find(({ key }) => key === route.workspacePage) ?? pages[0];
-  const groups = [...new Set(pages.map(({ group }) => group))];
+  const { name } = community;
+  const pages = COMMUNITY_SETTINGS_PAGES.filter(
+    (page) =>
+      isOffered(page, features) && (!page.isShown || (detail !== null && page.isShown(detail.permissions))),
+  );
+  // Whoever follows a link to a page that isn't listed for them is told there what they may not do.
+  const current = COMMUNITY_SETTINGS_PAGES.find(({ key }) => key === route.workspacePage) ?? pages[0];
+  const groups = groupPages(pages);
   const body = () => {
-    if (!detail) return error ? <FailedState onRetry={reload} /> : <SkeletonRows count={6} />;
+    if (!detail) {
+      const state = error ? <FailedState title={error} onRetry={reload} /> : <SkeletonRows count={6} />;
+      return current ? <PageFrame title={current.label}>{state}</PageFrame> : state;
+    }
     if (!current) return <EmptyState title="There is nothing here that you may change." />;
-    return (
-      <div className="settings-column">
-        <h1>{current.label}</h1>
-        <current.Page detail={detail} />
-      </div>
-    );
+    return <current.Page key={`${community.id} ${current.key}`} title={current.label} detail={detail} />;
   };
   return (
-    <section className="settings-view community" aria-label={`${community.name} settings`}>
+    <section className="settings-view community" aria-label={`${name} settings`}>
       <nav className="settings-nav scroll" aria-label="Community settings">
-        <h2 className="group-heading" dir="auto">
-          {community.name}
+        <h2 className="group-heading">
+          <span dir="auto">{name}</span>
         </h2>
-        {groups.map((group) => (
-          // biome-ignore lint/a11y/useSemanticElements: these are no form fields
-          <div key={group} role="group" aria-label={group}>
-            <h3 className="group-heading">{group}</h3>
-            {pages
-              .filter((page) => page.group === group)
-              .map(({ key, label, Icon }) => (
-                <NavRow
-                  key={key}
-                  icon={<Icon size={18} aria-hidden />}
-                  label={label}
-                  isCurrent={key === current?.key}
-                  onClick={() => navigateTo({ section: "workspace", workspacePage: key })}
-                />
-              ))}
-          </div>
-        ))}
+        <NavGroups groups={groups} current={current?.key} onOpen={openPage} />
         <hr />
         <NavRow
           icon={<ArrowLeft className="turns" size={18} aria-hidden />}
           label="Back to conversations"
-          onClick={() => navigateTo({ section: "home" })}
+          onClick={leave}
         />
       </nav>
-      <div className="settings-page scroll">{body()}</div>
+      <div className="settings-page scroll">
+        <PageChoice name={name} groups={groups} current={current?.key} />
+        {body()}
+      </div>
     </section>
+  );
+}
+
+interface PageChoiceProps {
+  /** The community's. */
+  name: string;
+  groups: readonly PageGroup<PageKey>[];
+  current: PageKey | undefined;
+}
+
+/** Stands on phones in the list's place. */
+function PageChoice({ name, groups, current }: PageChoiceProps) {
+  const pages = groups.flatMap((group) => group.pages);
+  const choose = (chosen: string) => {
+    const page = pages.find(({ key }) => key === chosen);
+    if (page) openPage(page.key);
+  };
+  return (
+    <div className="settings-choice">
+      <button type="button" className="icon-button" aria-label="Back to community" onClick={leave}>
+        <ArrowLeft className="turns" size={18} aria-hidden />
+      </button>
+      <select
+        className="select"
+        aria-label="Community settings page"
+        value={pages.some(({ key }) => key === current) ? current : ""}
+        onChange={(event) => choose(event.target.value)}
+      >
+        <option value="" disabled>
+          Choose a settings page
+        </option>
+        {groups.map((group) => (
+          <optgroup key={group.name ?? ""} label={group.name ?? name}>
+            {group.pages.map(({ key, label }) => (
+              <option key={key} value={key}>
+                {label}
+              </option>
+            ))}
+          </optgroup>
+        ))}
+      </select>
+    </div>
   );
 }
 

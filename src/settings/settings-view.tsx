@@ -2,32 +2,28 @@
 import { ArrowLeft, Bookmark, LogOut, Smile, Users } from "lucide-react";
 import { useOpenAccountActions } from "../application/account/account-actions";
 import { navigateTo, type SettingsPage } from "../application/navigation/routes";
-import {
-  BUILT_SETTINGS_PAGES,
-  hasScreen,
-  hasSettingsPage,
-  type ScreenProps,
-} from "../application/navigation/screens";
+import type { ScreenProps } from "../application/navigation/screens";
 import { useAppState } from "../application/state/engine-context";
 import { useText } from "../i18n/text";
 import { UserAvatar } from "../people/look/user-avatar";
 import { UserDisplayName } from "../people/look/user-name";
 import { useProfileMenu } from "../people/me/profile-menu";
-import { NavRow } from "./nav-row";
-import { PAGE_GROUPS, SETTINGS_SCREENS } from "./settings-pages";
+import { groupPages, isOffered, NavGroups, NavRow } from "./settings-nav";
+import { USER_SETTINGS_PAGES } from "./settings-pages";
 import "./settings-view.css";
 
-/** Old addresses, whose pages have become a part of this one. */
-const MOVED: readonly SettingsPage[] = ["storage", "about"];
+/** Old addresses, whose pages have become a part of the profile, and the list that stands beside it. */
+const PROFILE_PARTS: readonly SettingsPage[] = ["storage", "about", "you"];
 
 export default function SettingsView({ route }: ScreenProps) {
   const text = useText();
-  const asked = MOVED.includes(route.settingsPage) ? "profile" : route.settingsPage;
-  const page = hasSettingsPage(asked) ? asked : BUILT_SETTINGS_PAGES[0];
-  const Page = SETTINGS_SCREENS[page];
+  const asked = route.settingsPage;
+  const key = PROFILE_PARTS.includes(asked) ? "profile" : asked;
+  const { Page, ...page } = USER_SETTINGS_PAGES.find((row) => row.key === key) ?? USER_SETTINGS_PAGES[0];
+  const isList = asked === "you";
   return (
-    <section className={asked === "you" ? "settings-view lists" : "settings-view"} aria-label="Settings">
-      <SettingsNav current={asked === "you" ? asked : page} />
+    <section className={isList ? "settings-view lists" : "settings-view"} aria-label="Settings">
+      <SettingsNav current={isList ? asked : page.key} />
       <div className="settings-page scroll">
         <button
           type="button"
@@ -38,7 +34,7 @@ export default function SettingsView({ route }: ScreenProps) {
           <ArrowLeft className="turns" size={16} aria-hidden />
           {text("nav_you")}
         </button>
-        <Page />
+        <Page key={page.key} title={text(page.label)} />
       </div>
     </section>
   );
@@ -48,12 +44,11 @@ function SettingsNav({ current }: { current: SettingsPage }) {
   const text = useText();
   const openAccounts = useOpenAccountActions();
   const features = useAppState(({ server }) => server?.features) ?? [];
-  const groups = PAGE_GROUPS.map(({ title, pages }) => ({
-    title,
-    pages: pages.filter(
-      ({ key, needs }) => hasSettingsPage(key) && (!needs || needs.some((one) => features.includes(one))),
-    ),
-  })).filter(({ pages }) => pages.length > 0);
+  const pages = USER_SETTINGS_PAGES.filter((page) => isOffered(page, features)).map((page) => ({
+    ...page,
+    label: text(page.label),
+    group: text(page.group),
+  }));
   return (
     <nav className="settings-nav scroll" aria-label="Settings pages">
       <div className="settings-brand">
@@ -66,29 +61,17 @@ function SettingsNav({ current }: { current: SettingsPage }) {
       <div className="settings-you">
         <h1>{text("settings_title")}</h1>
         <YouCard />
-        {hasScreen("later") && (
-          <NavRow
-            icon={<Bookmark size={18} aria-hidden />}
-            label={text("top_saved")}
-            onClick={() => navigateTo({ section: "later" })}
-          />
-        )}
+        <NavRow
+          icon={<Bookmark size={18} aria-hidden />}
+          label={text("top_saved")}
+          onClick={() => navigateTo({ section: "later" })}
+        />
       </div>
-      {groups.map(({ title, pages }) => (
-        // biome-ignore lint/a11y/useSemanticElements: these are no form fields
-        <div key={title} role="group" aria-label={text(title)}>
-          <h2 className="group-heading">{text(title)}</h2>
-          {pages.map(({ key, label, Icon }) => (
-            <NavRow
-              key={key}
-              icon={<Icon size={18} aria-hidden />}
-              label={text(label)}
-              isCurrent={key === current}
-              onClick={() => navigateTo({ section: "settings", settingsPage: key })}
-            />
-          ))}
-        </div>
-      ))}
+      <NavGroups
+        groups={groupPages(pages)}
+        current={current}
+        onOpen={(settingsPage) => navigateTo({ section: "settings", settingsPage })}
+      />
       <hr />
       <NavRow
         icon={<Users size={18} aria-hidden />}

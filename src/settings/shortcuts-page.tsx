@@ -13,15 +13,16 @@ import {
   shortcutForCombo,
 } from "../application/preferences/shortcuts";
 import { KeyCaps } from "../application/ui/key-caps";
-import { SettingsCard } from "../application/ui/setting";
-import "./shortcuts-page.css";
+import { PageFrame, PageSection } from "../application/ui/settings/page-frame";
+import { Setting } from "../application/ui/settings/setting";
+import { Card } from "../application/ui/settings/settings-card";
 
 function bind(id: ShortcutId, combo: string | null): void {
   const { [id]: _, ...others } = getPreferences().keybinds;
   updatePreferences({ keybinds: combo === null ? others : { ...others, [id]: combo } });
 }
 
-export default function ShortcutsPage() {
+export default function ShortcutsPage({ title }: { title: string }) {
   const { keybinds } = usePreferences();
   const [captured, setCaptured] = useState<ShortcutId | null>(null);
   const [warning, setWarning] = useState<string | null>(null);
@@ -57,18 +58,21 @@ export default function ShortcutsPage() {
   }, [captured]);
 
   return (
-    <div className="settings-column">
-      <h1>Shortcuts</h1>
-      <p className="muted">
-        Click a shortcut and press the keys you want. Esc cancels. Saved in this browser.{" "}
-        <KeyCaps keys={comboKeyLabels(shortcutCombo(keybinds, "showShortcuts"))} /> shows them anywhere.
-      </p>
+    <PageFrame
+      title={title}
+      lead={
+        <>
+          Click a shortcut and press the keys you want. Esc cancels. Saved in this browser.{" "}
+          <KeyCaps keys={comboKeyLabels(shortcutCombo(keybinds, "showShortcuts"))} /> shows them anywhere.
+        </>
+      }
+    >
       {warning && (
         <p className="banner" role="alert">
           {warning}
         </p>
       )}
-      <SettingsCard>
+      <Card>
         {SHORTCUTS.map((shortcut) => (
           <ShortcutRow
             key={shortcut.id}
@@ -77,17 +81,17 @@ export default function ShortcutsPage() {
             onCapture={capture}
           />
         ))}
-      </SettingsCard>
-      <h2>Always on</h2>
-      <SettingsCard>
-        {COMPOSER_KEYS.map(({ label, keys }) => (
-          <div key={label} className="setting">
-            <span className="shortcuts-label">{label}</span>
-            <KeyCaps keys={keys} />
-          </div>
-        ))}
-      </SettingsCard>
-    </div>
+      </Card>
+      <PageSection title="Always on">
+        <Card>
+          {COMPOSER_KEYS.map(({ label, keys }) => (
+            <Setting key={label} title={label}>
+              <KeyCaps keys={keys} />
+            </Setting>
+          ))}
+        </Card>
+      </PageSection>
+    </PageFrame>
   );
 }
 
@@ -102,8 +106,7 @@ function ShortcutRow({ shortcut: { id, label }, isCaptured, onCapture }: Shortcu
   const combo = shortcutCombo(keybinds, id);
   const keys = comboKeyLabels(combo);
   return (
-    <div className="setting shortcuts-row">
-      <span className="shortcuts-label">{label}</span>
+    <Setting title={label}>
       <button
         type="button"
         className="button secondary small"
@@ -127,6 +130,6 @@ function ShortcutRow({ shortcut: { id, label }, isCaptured, onCapture }: Shortcu
       >
         Default
       </button>
-    </div>
+    </Setting>
   );
 }

@@ -23,7 +23,7 @@ const INVITE_LINK = new RegExp(
   "i",
 );
 
-export function isInviteSlug(text: string): boolean {
+function isInviteSlug(text: string): boolean {
   return SLUG.test(text);
 }
 

@@ -4,6 +4,7 @@
  */
 import { useSyncExternalStore } from "react";
 import { ROUTE_SECTIONS } from "../../../desktop/shared/policy";
+import { isAskedFirst } from "./leaving";
 
 export const SETTINGS_PAGES = [
   "you",
@@ -156,6 +157,7 @@ export function routeFromInternalLink(href: string, origin: string = window.loca
 export function navigatePath(path: string, replace = false): void {
   const { pathname, search, hash } = window.location;
   if (pathname + search === path && hash === "") return;
+  if (isAskedFirst(() => navigatePath(path, replace))) return;
   if (replace) window.history.replaceState({ vantro: 1 }, "", path);
   else window.history.pushState({ vantro: 1 }, "", path);
   announceRoute();
@@ -198,11 +200,11 @@ export function installLinkInterception(): () => void {
   window.history.scrollRestoration = "manual";
   replaceOldAddress();
   window.addEventListener("hashchange", replaceOldAddress);
-  document.addEventListener("click", openInternalLink);
+  document.addEventListener("click", followLink);
   return () => {
     window.history.scrollRestoration = scrollRestoration;
     window.removeEventListener("hashchange", replaceOldAddress);
-    document.removeEventListener("click", openInternalLink);
+    document.removeEventListener("click", followLink);
   };
 }
 
@@ -211,7 +213,7 @@ function replaceOldAddress(): void {
   if (hash.startsWith("#/")) navigatePath(routeFromInternalLink(`/${hash}`, origin) ?? "/home", true);
 }
 
-function openInternalLink(event: MouseEvent): void {
+function followLink(event: MouseEvent): void {
   const modified = event.metaKey || event.ctrlKey || event.shiftKey || event.altKey;
   if (event.defaultPrevented || event.button !== 0 || modified || !(event.target instanceof Element)) return;
   const link = event.target.closest("a[href]");

@@ -1,6 +1,6 @@
 /** The sections that have a screen of their own, so that no button leads nowhere. The shell draws them. */
 import type { Org } from "../records/conversations";
-import type { Route, RouteSection, SettingsPage } from "./routes";
+import type { Route, RouteSection } from "./routes";
 
 export const SCREEN_SECTIONS = [
   "activity",
@@ -19,15 +19,4 @@ export interface ScreenProps {
 
 export function hasScreen(section: RouteSection): section is ScreenSection {
   return (SCREEN_SECTIONS as readonly RouteSection[]).includes(section);
-}
-
-export const BUILT_SETTINGS_PAGES = [
-  "profile",
-  "security",
-  "shortcuts",
-] as const satisfies readonly SettingsPage[];
-export type BuiltSettingsPage = (typeof BUILT_SETTINGS_PAGES)[number];
-
-export function hasSettingsPage(page: SettingsPage): page is BuiltSettingsPage {
-  return (BUILT_SETTINGS_PAGES as readonly SettingsPage[]).includes(page);
 }

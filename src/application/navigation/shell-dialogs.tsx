@@ -22,11 +22,9 @@ export type ShellDialog =
 
 export interface ShellDialogs {
   open(dialog: ShellDialog): void;
-  /** Whether the app has this dialog, so that no button leads nowhere. */
-  has(kind: ShellDialog["kind"]): boolean;
 }
 
-const ShellDialogsContext = createContext<ShellDialogs>({ open: () => {}, has: () => false });
+const ShellDialogsContext = createContext<ShellDialogs>({ open: () => {} });
 
 export const ShellDialogsProvider = ShellDialogsContext.Provider;
 

@@ -3,8 +3,11 @@ import type { Engine } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
-import { SettingsCard } from "../../application/ui/setting";
+import { PageSection } from "../../application/ui/settings/page-frame";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import { fetchBlockedUsers, unblockUser } from "../../people/privacy";
 
 async function fetchBlocked(engine: Engine): Promise<{ id: string; name: string }[]> {
@@ -19,41 +22,43 @@ async function fetchBlocked(engine: Engine): Promise<{ id: string; name: string 
 
 export function BlockedPeopleCard() {
   const engine = useEngine();
-  const { data, error, loading, reload } = useOnlineData(() => fetchBlocked(engine), [engine]);
+  const blocked = useOnlineData(() => fetchBlocked(engine), [engine]);
   const action = useAction();
   const unblock = (id: string) =>
     void action.run(async () => {
       await unblockUser(engine, id);
-      reload();
+      blocked.reload();
     });
   return (
-    <>
-      <h2>Blocked people</h2>
-      <p className="muted">
-        They see only your username, display name and colour. Block someone from their profile in a
-        conversation's details.
-      </p>
-      <ErrorBanner text={action.error ?? error} />
-      {data?.length === 0 && <p>Nobody.</p>}
-      {data && data.length > 0 && (
-        <SettingsCard>
-          {data.map(({ id, name }) => (
-            <div key={id} className="setting" aria-busy={loading}>
-              <span className="list-row-name" dir="auto">
-                {name}
-              </span>
-              <button
-                type="button"
-                className="button secondary small"
-                disabled={action.busy}
-                onClick={() => unblock(id)}
-              >
-                Unblock
-              </button>
-            </div>
-          ))}
-        </SettingsCard>
-      )}
-    </>
+    <PageSection
+      title="Blocked people"
+      text="They see only your username, display name and colour. Block someone from their profile in a conversation's details."
+    >
+      <ErrorBanner text={action.error} />
+      <Loaded from={blocked}>
+        {(people) =>
+          people.length === 0 ? (
+            <p className="faint">Nobody.</p>
+          ) : (
+            <Card>
+              <SettingList>
+                {people.map(({ id, name }) => (
+                  <Setting key={id} title={name}>
+                    <button
+                      type="button"
+                      className="button secondary small"
+                      disabled={action.busy}
+                      onClick={() => unblock(id)}
+                    >
+                      Unblock
+                    </button>
+                  </Setting>
+                ))}
+              </SettingList>
+            </Card>
+          )
+        }
+      </Loaded>
+    </PageSection>
   );
 }

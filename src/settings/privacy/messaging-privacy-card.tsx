@@ -1,6 +1,9 @@
 import { useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms";
-import { SelectSetting, SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { PageSection } from "../../application/ui/settings/page-frame";
+import { SelectSetting, SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { useSavedSettings } from "../../application/ui/settings/use-saved-settings";
 import {
   DM_POLICIES,
   DM_POLICY_LABELS,
@@ -11,7 +14,6 @@ import {
   REQUEST_POLICY_LABELS,
   saveMessagingPrivacy,
 } from "../../people/privacy";
-import { useSavedSettings } from "./use-saved-settings";
 
 const GROUP_ADD_POLICY_TEXTS: Readonly<Record<string, string>> = {
   everyone: "Anyone who can find you can put you in a group chat.",
@@ -41,10 +43,9 @@ function Rows({ requests, groupAdd, suggest }: RowsProps) {
   const disabled = !settings || busy;
   const groupPolicy = settings?.groupAddPolicy;
   return (
-    <>
-      <h2>{requests ? "Messages" : "Groups and suggestions"}</h2>
+    <PageSection title={requests ? "Messages" : "Groups and suggestions"}>
       <ErrorBanner text={error} />
-      <SettingsCard>
+      <Card>
         {requests && (
           <SelectSetting
             title="Who can message you directly"
@@ -84,7 +85,7 @@ function Rows({ requests, groupAdd, suggest }: RowsProps) {
             onChange={(suggestable) => change({ suggestable })}
           />
         )}
-      </SettingsCard>
-    </>
+      </Card>
+    </PageSection>
   );
 }

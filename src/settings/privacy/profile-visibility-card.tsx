@@ -1,12 +1,14 @@
 import { ErrorBanner } from "../../application/ui/forms";
-import { SelectSetting, SettingsCard } from "../../application/ui/setting";
+import { PageSection } from "../../application/ui/settings/page-frame";
+import { SelectSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { useSavedSettings } from "../../application/ui/settings/use-saved-settings";
 import {
   fetchPrivacySettings,
   PRIVACY_AUDIENCES,
   type PrivacySettings,
   savePrivacySettings,
 } from "../../people/privacy";
-import { useSavedSettings } from "./use-saved-settings";
 
 const AUDIENCE_LABELS = { everyone: "Everyone", contacts: "My contacts", nobody: "Nobody" };
 const AUDIENCES = PRIVACY_AUDIENCES.map((value) => ({ value, label: AUDIENCE_LABELS[value] }));
@@ -32,14 +34,12 @@ export function ProfileVisibilityCard() {
     savePrivacySettings,
   );
   return (
-    <>
-      <h2>Who can see your profile</h2>
-      <p className="muted">
-        "My contacts" are people you share a conversation with, or a community where neither of you is a
-        guest. Your username and display name are always visible.
-      </p>
+    <PageSection
+      title="Who can see your profile"
+      text='"My contacts" are people you share a conversation with, or a community where neither of you is a guest. Your username and display name are always visible.'
+    >
       <ErrorBanner text={error} />
-      <SettingsCard>
+      <Card>
         {FIELDS.map(({ field, label, hint }) => (
           <SelectSetting
             key={field}
@@ -51,7 +51,7 @@ export function ProfileVisibilityCard() {
             onChange={(audience) => change({ [field]: audience })}
           />
         ))}
-      </SettingsCard>
-    </>
+      </Card>
+    </PageSection>
   );
 }

@@ -1,9 +1,7 @@
 /** What the user says of themselves in one community, in place of what they say everywhere. */
 import { type ReactNode, useId, useState } from "react";
 import * as v from "valibot";
-import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
-import { describeWith } from "../../application/readable-error";
+import { errorMessageOr } from "../../application/readable-error";
 import { colour, list, text } from "../../application/records/reading";
 import {
   shallowEqual,
@@ -11,16 +9,30 @@ import {
   useEngine,
   useServerFeature,
 } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
 import { ErrorBanner, FormField } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SelectField } from "../../application/ui/select-field";
-import { fetchCommunityMemberProfile } from "../../people/community-profile";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { Card } from "../../application/ui/settings/settings-card";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import {
+  type CommunityMemberProfile,
+  fetchCommunityMemberProfile,
+  saveCommunityMemberProfile,
+} from "../../people/community-profile";
 import { themeBackground } from "../../people/look/profile-theme";
 import { THEME_PRESETS } from "./look/theme-presets";
 import { useProfileDraft } from "./profile-draft";
+import "./community-profile-section.css";
 
-const describeFailure = describeWith("That didn't work. Try again.");
+const describeFailure = (failure: unknown) =>
+  `${errorMessageOr(failure, "That didn't work. Try again.")} Your draft is kept. Discard it to load the latest version.`;
+
+const WORDS = {
+  discard: "Discard draft",
+  save: "Apply community profile",
+  saving: "Applying…",
+};
 
 const LONGEST = { aboutMe: 300, pronouns: 40 } as const;
 
@@ -31,6 +43,12 @@ const CommunityProfilePreset = v.strictObject({
   theme: v.nullable(v.pipe(list(colour, 2), v.minLength(1))),
 });
 type CommunityProfilePreset = v.InferOutput<typeof CommunityProfilePreset>;
+
+const FIELD_NAMES: Readonly<Record<keyof CommunityProfilePreset, string>> = {
+  aboutMe: "Community about me",
+  pronouns: "Community pronouns",
+  theme: "Community profile theme",
+};
 
 const FOLLOWS_GLOBAL: CommunityProfilePreset = { aboutMe: null, pronouns: null, theme: null };
 
@@ -44,32 +62,22 @@ export function CommunityProfileSection() {
   if (!isOffered || orgs.length === 0) return null;
   const options = orgs.map(({ id, name }) => ({ value: id, label: name }));
   return (
-    <section className="profile-section" aria-label="Community profile">
-      <h2>Community profile</h2>
-      <p className="muted">
-        Your global profile is the fallback. Overrides appear only inside the chosen community and follow your
-        global bio privacy. Role name colours stay in control of community names.
-      </p>
-      <div className="settings-card community-profile">
-        <SelectField
-          label="Community"
-          value={orgId}
-          options={[{ value: "", label: "Choose a community" }, ...options]}
-          onValue={setOrgId}
-        />
-        {orgs.some(({ id }) => id === orgId) && <CommunityProfileForm key={orgId} orgId={orgId} />}
-      </div>
-    </section>
+    <Card
+      title="Community profile"
+      sub="Your global profile is the fallback. Overrides appear only inside the chosen community and follow your global bio privacy. Role name colours stay in control of community names."
+    >
+      <SelectField
+        label="Community"
+        value={orgId}
+        options={[{ value: "", label: "Choose a community" }, ...options]}
+        onValue={setOrgId}
+      />
+      {orgs.some(({ id }) => id === orgId) && <CommunityProfile key={orgId} orgId={orgId} />}
+    </Card>
   );
 }
 
-interface Draft {
-  profile: CommunityProfilePreset;
-  /** The revision that the first change was made on. */
-  baseRev: number;
-}
-
-function CommunityProfileForm({ orgId }: { orgId: string }) {
+function CommunityProfile({ orgId }: { orgId: string }) {
   const engine = useEngine();
   const { userId } = engine.device;
   const revision = useAppState((state) => state.profilesRev);
@@ -77,78 +85,73 @@ function CommunityProfileForm({ orgId }: { orgId: string }) {
     () => fetchCommunityMemberProfile(engine, orgId, userId),
     [engine, orgId, userId, revision],
   );
-  const [draft, setDraft] = useState<Draft | null>(null);
-  const global = useProfileDraft()?.draft;
-  const action = useAction(describeFailure);
   if (!loaded.data) return <p role="status">{loaded.error ?? "Loading community profile…"}</p>;
+  return <CommunityProfileForm stored={loaded.data} onSaved={loaded.reload} />;
+}
 
-  const { rev, profile } = loaded.data;
-  const current = draft?.profile ?? { ...FOLLOWS_GLOBAL, ...profile };
-  const change = (patch: Partial<CommunityProfilePreset>) =>
-    setDraft({ profile: { ...current, ...patch }, baseRev: draft?.baseRev ?? rev });
-  const startAnew = () => {
-    setDraft(null);
-    loaded.reload();
-  };
-  const save = async () => {
-    const body = { baseRev: draft?.baseRev ?? rev, profile: current };
-    await engine.api.call("PUT", path`/v1/orgs/${orgId}/members/${userId}/profile`, { body });
-    startAnew();
-    await refreshAfterChange(engine);
-  };
+interface CommunityProfileFormProps {
+  stored: CommunityMemberProfile;
+  onSaved: () => void;
+}
+
+function CommunityProfileForm({ stored, onSaved }: CommunityProfileFormProps) {
+  const engine = useEngine();
+  const { orgId, userId } = stored;
+  const global = useProfileDraft()?.draft;
+  const draft = useDraft({
+    stored,
+    read: ({ profile }): CommunityProfilePreset => ({ ...FOLLOWS_GLOBAL, ...profile }),
+    load: () => fetchCommunityMemberProfile(engine, orgId, userId),
+    save: async (profile, { rev }) => {
+      const saved = await saveCommunityMemberProfile(engine, orgId, userId, rev, profile);
+      onSaved();
+      return saved;
+    },
+    describe: describeFailure,
+  });
+  const { value: current, change } = draft;
   const shownAbout = current.aboutMe ?? global?.aboutMe ?? "";
   const shownPronouns = current.pronouns ?? global?.pronouns ?? "";
+  const resetButton = (
+    <button type="button" className="button secondary small" onClick={() => change(FOLLOWS_GLOBAL)}>
+      Reset to global
+    </button>
+  );
   return (
-    <fieldset disabled={action.busy}>
-      <Override label="Community about me" value={current.aboutMe} onValue={(aboutMe) => change({ aboutMe })}>
-        {(field) => <textarea {...field} rows={3} maxLength={LONGEST.aboutMe} value={shownAbout} />}
-      </Override>
-      <Override
-        label="Community pronouns"
-        value={current.pronouns}
-        onValue={(pronouns) => change({ pronouns })}
-      >
-        {(field) => <input {...field} maxLength={LONGEST.pronouns} value={shownPronouns} />}
-      </Override>
-      <ThemeChoice theme={current.theme} onTheme={(theme) => change({ theme })} />
-      <section
-        className="community-profile-preview"
-        aria-label="Community profile preview"
-        style={current.theme ? { borderColor: current.theme[0], borderTopWidth: 6 } : undefined}
-      >
-        {current.theme && <span className="bar" style={{ background: themeBackground(current.theme) }} />}
-        {shownPronouns && <p dir="auto">{shownPronouns}</p>}
-        {shownAbout && <p dir="auto">{shownAbout}</p>}
-        <small className="faint">
-          {Object.values(current).every((value) => value === null)
-            ? "Following global profile"
-            : "Overrides apply in this community"}
-        </small>
-      </section>
-      <ErrorBanner
-        text={action.error && `${action.error} Your draft is kept. Discard it to load the latest version.`}
-      />
-      <div className="profile-foot">
-        <button type="button" className="button secondary" onClick={() => change(FOLLOWS_GLOBAL)}>
-          Reset to global
-        </button>
-        <button
-          type="button"
-          className="button secondary"
-          disabled={!draft}
-          onClick={() => {
-            action.setError(null);
-            startAnew();
-          }}
+    <>
+      <DraftForm draft={draft} names={FIELD_NAMES} words={WORDS} actions={resetButton}>
+        <Override
+          label={FIELD_NAMES.aboutMe}
+          value={current.aboutMe}
+          onValue={(aboutMe) => change({ aboutMe })}
         >
-          Discard draft
-        </button>
-        <button type="button" className="button" disabled={!draft} onClick={() => void action.run(save)}>
-          {action.busy ? "Applying…" : "Apply community profile"}
-        </button>
-      </div>
+          {(field) => <textarea {...field} rows={3} maxLength={LONGEST.aboutMe} value={shownAbout} />}
+        </Override>
+        <Override
+          label={FIELD_NAMES.pronouns}
+          value={current.pronouns}
+          onValue={(pronouns) => change({ pronouns })}
+        >
+          {(field) => <input {...field} maxLength={LONGEST.pronouns} value={shownPronouns} />}
+        </Override>
+        <ThemeChoice theme={current.theme} onTheme={(theme) => change({ theme })} />
+        <section
+          className="community-profile-preview"
+          aria-label="Community profile preview"
+          style={current.theme ? { borderColor: current.theme[0], borderTopWidth: 6 } : undefined}
+        >
+          {current.theme && <span className="bar" style={{ background: themeBackground(current.theme) }} />}
+          {shownPronouns && <p dir="auto">{shownPronouns}</p>}
+          {shownAbout && <p dir="auto">{shownAbout}</p>}
+          <small className="faint">
+            {Object.values(current).every((value) => value === null)
+              ? "Following global profile"
+              : "Overrides apply in this community"}
+          </small>
+        </section>
+      </DraftForm>
       <PresetBox current={current} onPreset={change} />
-    </fieldset>
+    </>
   );
 }
 
@@ -208,7 +211,7 @@ function ThemeChoice({ theme, onTheme }: ThemeChoiceProps) {
   };
   return (
     <SelectField
-      label="Community profile theme"
+      label={FIELD_NAMES.theme}
       value={theme ? (preset?.id ?? "custom") : ""}
       options={options}
       onValue={choose}
@@ -234,7 +237,7 @@ function PresetBox({ current, onPreset }: PresetBoxProps) {
     if (preset.success) onPreset(preset.output);
   };
   return (
-    <details>
+    <details className="community-profile-preset">
       <summary>Import or export profile preset</summary>
       <p className="field-hint">
         Only text and one or two hex colours. Treat exported bio text as personal information.
@@ -249,7 +252,7 @@ function PresetBox({ current, onPreset }: PresetBoxProps) {
         onChange={(event) => setJson(event.target.value)}
       />
       <ErrorBanner text={error} />
-      <div className="profile-foot">
+      <div className="community-profile-buttons">
         <button
           type="button"
           className="button secondary small"

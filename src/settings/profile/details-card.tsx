@@ -1,48 +1,63 @@
 /** What people read about the user everywhere: name, bio, links and so on. Nothing is saved before they say so. */
 import { X } from "lucide-react";
 import { type InputHTMLAttributes, useEffect, useId } from "react";
+import { rename } from "../../application/api/account-api";
+import type { Engine } from "../../application/engine/engine";
+import { errorMessageOr } from "../../application/readable-error";
 import type { ProfileLink } from "../../application/records/people";
-import { useServerFeature } from "../../application/state/engine-context";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import type { AsyncData } from "../../application/ui/async-data";
 import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
-import type { OwnUser } from "../../people/own-user";
+import { Loaded } from "../../application/ui/loaded";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { Card, Fields } from "../../application/ui/settings/settings-card";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import { fetchOwnUser, type OwnUser, updateOwnUser } from "../../people/own-user";
 import { useProfileDraft } from "./profile-draft";
-import { MOST_LINKS, type ProfileForm, problemOf, SAMPLE_PHONE } from "./profile-form";
-import { useProfileForm } from "./use-profile-form";
+import { changesOf, formOf, MOST_LINKS, type ProfileForm, problemOf, SAMPLE_PHONE } from "./profile-form";
+import "./details-card.css";
 
 const LONGEST_ABOUT_ME = 300;
 
+const FIELD_NAMES: Readonly<Record<keyof ProfileForm, string>> = {
+  displayName: "Display name",
+  username: "Username",
+  firstName: "First name",
+  lastName: "Last name",
+  pronouns: "Pronouns (optional)",
+  statusText: "Bio",
+  aboutMe: "About me",
+  links: "Links",
+  birthday: "Birthday",
+  phone: "Phone",
+};
+
+const WORDS = {
+  discard: "Reset unsaved changes",
+  save: "Save changes",
+  overtaken:
+    "Your profile changed on another device. Your draft is kept. Reload the latest profile before applying it.",
+  takeTheirs: "Reload latest profile",
+};
+
 interface Field extends InputHTMLAttributes<HTMLInputElement> {
   key: Exclude<keyof ProfileForm, "links" | "aboutMe">;
-  label: string;
 }
 
 const NAMES: readonly Field[] = [
-  { key: "displayName", label: "Display name", maxLength: 80, dir: "auto" },
-  { key: "username", label: "Username", maxLength: 24, autoComplete: "off", spellCheck: false },
-  { key: "firstName", label: "First name", maxLength: 40, autoComplete: "given-name", dir: "auto" },
-  { key: "lastName", label: "Last name", maxLength: 40, autoComplete: "family-name", dir: "auto" },
+  { key: "displayName", maxLength: 80, dir: "auto" },
+  { key: "username", maxLength: 24, autoComplete: "off", spellCheck: false },
+  { key: "firstName", maxLength: 40, autoComplete: "given-name", dir: "auto" },
+  { key: "lastName", maxLength: 40, autoComplete: "family-name", dir: "auto" },
 ];
 
-const PRONOUNS: Field = {
-  key: "pronouns",
-  label: "Pronouns (optional)",
-  maxLength: 40,
-  placeholder: "e.g. she/her",
-  dir: "auto",
-};
+const PRONOUNS: Field = { key: "pronouns", maxLength: 40, placeholder: "e.g. she/her", dir: "auto" };
 
-const BIO: Field = {
-  key: "statusText",
-  label: "Bio",
-  maxLength: 140,
-  placeholder: "What are you up to?",
-  dir: "auto",
-};
+const BIO: Field = { key: "statusText", maxLength: 140, placeholder: "What are you up to?", dir: "auto" };
 
 const PRIVATE: readonly Field[] = [
-  { key: "birthday", label: "Birthday", placeholder: "YYYY-MM-DD or --MM-DD" },
-  { key: "phone", label: "Phone", type: "tel", autoComplete: "tel", placeholder: SAMPLE_PHONE },
+  { key: "birthday", placeholder: "YYYY-MM-DD or --MM-DD" },
+  { key: "phone", type: "tel", autoComplete: "tel", placeholder: SAMPLE_PHONE },
 ];
 
 const USERNAME_HELD =
@@ -51,85 +66,80 @@ const USERNAME_FREED =
   "Changing your username frees the old one: links, mentions and addresses that used it stop working. You can change it once an hour.";
 
 export function DetailsCard({ own }: { own: AsyncData<OwnUser> }) {
+  return (
+    <Card
+      title="About you"
+      sub={
+        <>
+          The name, details and story people see on your profile.
+          <br />
+          Profile details update your global profile when you choose Save changes. Photo changes save
+          immediately.
+        </>
+      }
+    >
+      <Loaded from={own}>{(user) => <Details user={user} reload={own.reload} />}</Loaded>
+      <ErrorBanner text={own.data && own.error} />
+    </Card>
+  );
+}
+
+function Details({ user, reload }: { user: OwnUser; reload: () => void }) {
+  const engine = useEngine();
   const hasPronouns = useServerFeature("pronouns");
   const hasLinks = useServerFeature("profile-links");
   const holdsUsernames = useServerFeature("username-holds");
-  const { editing, isSaved, busy, error, change, save, reset, loadLatest } = useProfileForm(own, {
-    hasPronouns,
-    hasLinks,
+  const draft = useDraft({
+    stored: user,
+    read: formOf,
+    load: () => fetchOwnUser(engine),
+    save: async (form, base) => {
+      const saved = await updateOwnUser(engine, changesOf(form, base, { hasPronouns, hasLinks }));
+      if (saved.displayName !== base.displayName) await renameAccount(engine, saved.displayName);
+      reload();
+      return saved;
+    },
   });
-  const { form, baseline, isConflict } = editing;
+  const { value: form, change } = draft;
   usePreviewOf(form);
 
-  const problem = problemOf(form);
-  const isLoaded = own.data !== null;
   const fields = (list: readonly Field[]) =>
     list.map(({ key, ...field }) => (
-      <TextField key={key} {...field} value={form[key]} onValue={(text) => change({ [key]: text })} />
+      <TextField
+        key={key}
+        {...field}
+        label={FIELD_NAMES[key]}
+        value={form[key]}
+        onValue={(text) => change({ [key]: text })}
+      />
     ));
   return (
-    <section className="profile-section" aria-label="About you">
-      <h2>About you</h2>
-      <p className="muted">The name, details and story people see on your profile.</p>
-      <p className="muted">
-        Profile details update your global profile when you choose Save changes. Photo changes save
-        immediately.
+    <DraftForm
+      draft={draft}
+      names={FIELD_NAMES}
+      problem={form.displayName === "" ? "" : problemOf(form)}
+      words={WORDS}
+    >
+      <Fields>
+        {fields(NAMES)}
+        {fields(hasPronouns ? [PRONOUNS] : [])}
+      </Fields>
+      {fields([BIO])}
+      {hasLinks && <AboutMe value={form.aboutMe} onValue={(aboutMe) => change({ aboutMe })} />}
+      {hasLinks && <Links links={form.links} onChange={(links) => change({ links })} />}
+      {fields(PRIVATE)}
+      <p className="field-hint">
+        {holdsUsernames ? USERNAME_HELD : USERNAME_FREED} Who sees each field is set under Privacy & security.
       </p>
-      <form
-        className="settings-card profile-details"
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (isLoaded && !problem && !isConflict) save();
-        }}
-      >
-        {/* What is typed before the profile has come would be lost. */}
-        <fieldset disabled={!isLoaded} aria-busy={own.loading}>
-          <div className="profile-fields">
-            {fields(NAMES)}
-            {fields(hasPronouns ? [PRONOUNS] : [])}
-          </div>
-          {fields([BIO])}
-          {hasLinks && <AboutMe value={form.aboutMe} onValue={(aboutMe) => change({ aboutMe })} />}
-          {hasLinks && <Links links={form.links} onChange={(links) => change({ links })} />}
-          {fields(PRIVATE)}
-        </fieldset>
-        <p className="field-hint">
-          {holdsUsernames ? USERNAME_HELD : USERNAME_FREED} Who sees each field is set under Privacy &
-          security.
-        </p>
-        <ErrorBanner text={error ?? (form.displayName === "" ? null : problem)} />
-        {isConflict && (
-          <div className="banner warning profile-conflict" role="alert">
-            <span>
-              Your profile changed on another device. Your draft is kept. Reload the latest profile before
-              applying it.
-            </span>
-            <button type="button" className="button secondary small" onClick={loadLatest}>
-              Reload latest profile
-            </button>
-          </div>
-        )}
-        {own.error !== error && <ErrorBanner text={own.error} />}
-        <div className="profile-foot">
-          <button
-            type="button"
-            className="button secondary"
-            disabled={!isLoaded || !baseline || busy}
-            onClick={reset}
-          >
-            Reset unsaved changes
-          </button>
-          <button
-            type="submit"
-            className="button"
-            disabled={!isLoaded || problem !== null || busy || isConflict}
-          >
-            {busy ? "Saving…" : isSaved ? "Saved" : "Save changes"}
-          </button>
-        </div>
-      </form>
-    </section>
+    </DraftForm>
+  );
+}
+
+/** The profile is saved by then, so this can't fail the save. Devices that sign in with their key have no account. */
+async function renameAccount(engine: Engine, name: string): Promise<void> {
+  if (!engine.device.account) return;
+  await rename(engine, name).catch((failure) =>
+    engine.notice("error", errorMessageOr(failure, "Your account still has its old name.")),
   );
 }
 
@@ -143,7 +153,7 @@ function usePreviewOf({ displayName, username, pronouns, aboutMe }: ProfileForm)
 function AboutMe({ value, onValue }: { value: string; onValue: (text: string) => void }) {
   const id = useId();
   return (
-    <FormField id={id} label="About me" hint={`${LONGEST_ABOUT_ME - value.length} left`}>
+    <FormField id={id} label={FIELD_NAMES.aboutMe} hint={`${LONGEST_ABOUT_ME - value.length} left`}>
       <textarea
         id={id}
         className="input"
@@ -173,7 +183,7 @@ function Links({ links, onChange }: LinksProps) {
       <span className="field-label">Links</span>
       {links.map(({ label, url }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a link is only its place in the list
-        <div key={index} className="profile-link">
+        <div key={index} className="details-card-link">
           <input
             className="input"
             dir="auto"

@@ -3,7 +3,8 @@ import { fetchFederationAddress } from "../../application/api/people-api";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { CopyButton } from "../../application/ui/copy";
-import { SettingsCard } from "../../application/ui/setting";
+import { Setting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 
 export function FederationAddressCard() {
   const engine = useEngine();
@@ -11,17 +12,14 @@ export function FederationAddressCard() {
   const { data: address } = useAsyncData(() => fetchFederationAddress(engine), [engine, username]);
   if (!address) return null;
   return (
-    <SettingsCard>
-      <div className="setting">
-        <Globe size={18} aria-hidden />
-        <span className="setting-text">
-          <strong dir="ltr">{address}</strong>
-          <small>
-            Your address on the Vantro network. Share it so people on other servers can message you.
-          </small>
-        </span>
+    <Card>
+      <Setting
+        icon={<Globe size={18} aria-hidden />}
+        title={address}
+        hint="Your address on the Vantro network. Share it so people on other servers can message you."
+      >
         <CopyButton text={address} label="Copy your address" />
-      </div>
-    </SettingsCard>
+      </Setting>
+    </Card>
   );
 }

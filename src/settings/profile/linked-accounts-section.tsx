@@ -5,7 +5,9 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import { useAction } from "../../application/ui/action";
 import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
-import { SettingsCard } from "../../application/ui/setting";
+import { Loaded } from "../../application/ui/loaded";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import {
   isHttpsAddress,
   LINKED_ACCOUNT_PROVIDER_NAMES,
@@ -20,6 +22,7 @@ import {
   setLinkedAccountVisible,
   startLinkedAccount,
 } from "../../people/profile/linked-accounts-api";
+import "./linked-accounts-section.css";
 
 const describeFailure = describeWith("That didn't work. Try again.");
 
@@ -52,34 +55,36 @@ function LinkedAccounts() {
       location.assign(url);
     });
   return (
-    <section className="profile-section" aria-label="Connections">
-      <h2>Connections</h2>
-      <p className="muted">
-        Show what you play, watch and listen to. You sign in on their own page; Vantro never sees your
-        password.
-      </p>
+    <Card
+      title="Connections"
+      sub="Show what you play, watch and listen to. You sign in on their own page; Vantro never sees your password."
+    >
       <ReturnBanner />
-      <ErrorBanner text={action.error ?? list.error} />
-      {!list.data && !list.error && <span className="skeleton linked-accounts-waiting" />}
-      <SettingsCard>
-        {list.data?.map((status) => {
-          const { provider } = status;
-          if (provider === "unknown") return null;
-          return (
-            <LinkedAccountRow
-              key={provider}
-              status={status}
-              provider={provider}
-              busy={action.busy}
-              onShow={(visible) => change(() => setLinkedAccountVisible(engine, provider, visible))}
-              onConnect={() => connect(provider)}
-              onDisconnect={() => change(() => disconnectLinkedAccount(engine, provider))}
-            />
-          );
-        })}
-      </SettingsCard>
-    </section>
+      <ErrorBanner text={action.error ?? (list.data && list.error)} />
+      <Loaded from={list}>
+        {(statuses) => (
+          <SettingList>
+            {statuses.filter(isKnown).map((status) => (
+              <LinkedAccountRow
+                key={status.provider}
+                status={status}
+                busy={action.busy}
+                onShow={(visible) => change(() => setLinkedAccountVisible(engine, status.provider, visible))}
+                onConnect={() => connect(status.provider)}
+                onDisconnect={() => change(() => disconnectLinkedAccount(engine, status.provider))}
+              />
+            ))}
+          </SettingList>
+        )}
+      </Loaded>
+    </Card>
   );
+}
+
+type KnownStatus = LinkedAccountStatus & { provider: LinkedAccountProvider };
+
+function isKnown(status: LinkedAccountStatus): status is KnownStatus {
+  return status.provider !== "unknown";
 }
 
 /** In the desktop app the sign-in runs in the browser, which tells nothing back. */
@@ -111,53 +116,54 @@ function ReturnBanner() {
 }
 
 interface LinkedAccountRowProps {
-  status: LinkedAccountStatus;
-  provider: LinkedAccountProvider;
+  status: KnownStatus;
   busy: boolean;
   onShow: (visible: boolean) => void;
   onConnect: () => void;
   onDisconnect: () => void;
 }
 
-function LinkedAccountRow(props: LinkedAccountRowProps) {
-  const { status, provider, busy, onShow, onConnect, onDisconnect } = props;
-  const { available, connected, visible, account } = status;
+function LinkedAccountRow({ status, busy, onShow, onConnect, onDisconnect }: LinkedAccountRowProps) {
+  const { provider, available, connected, visible, account } = status;
   const name = LINKED_ACCOUNT_PROVIDER_NAMES[provider];
   return (
-    <div className={available ? "setting" : "setting linked-accounts-off"}>
-      <span className={`connection-mark cm-${provider}`} aria-hidden>
-        {name.charAt(0)}
-      </span>
-      <span className="setting-text">
-        <strong dir="auto">{connected && account ? `${name} · ${account.name}` : name}</strong>
-        <small>{available ? HINTS[provider] : "Not set up on this server yet."}</small>
-      </span>
-      {connected ? (
-        <span className="profile-buttons">
-          <input
-            type="checkbox"
-            role="switch"
-            className="switch"
-            aria-label={`Show ${name} on your profile`}
-            aria-checked={visible}
-            checked={visible}
-            disabled={busy}
-            onChange={(event) => onShow(event.target.checked)}
-          />
-          <button type="button" className="button secondary small" disabled={busy} onClick={onDisconnect}>
-            Disconnect
+    <div className={available ? undefined : "linked-accounts-section-off"}>
+      <Setting
+        icon={
+          <span className={`connection-mark cm-${provider}`} aria-hidden>
+            {name.charAt(0)}
+          </span>
+        }
+        title={connected && account ? `${name} · ${account.name}` : name}
+        hint={available ? HINTS[provider] : "Not set up on this server yet."}
+      >
+        {connected ? (
+          <>
+            <input
+              type="checkbox"
+              role="switch"
+              className="switch"
+              aria-label={`Show ${name} on your profile`}
+              aria-checked={visible}
+              checked={visible}
+              disabled={busy}
+              onChange={(event) => onShow(event.target.checked)}
+            />
+            <button type="button" className="button secondary small" disabled={busy} onClick={onDisconnect}>
+              Disconnect
+            </button>
+          </>
+        ) : (
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={busy || !available}
+            onClick={onConnect}
+          >
+            Connect
           </button>
-        </span>
-      ) : (
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={busy || !available}
-          onClick={onConnect}
-        >
-          Connect
-        </button>
-      )}
+        )}
+      </Setting>
     </div>
   );
 }

@@ -1,25 +1,10 @@
 import { expect, it } from "vitest";
 import type { OwnUser } from "../../people/own-user";
-import {
-  afterSave,
-  changesOf,
-  checkBirthday,
-  checkPhone,
-  formOf,
-  NOT_LOADED,
-  type ProfileEditing,
-  problemOf,
-  receiveOwnUser,
-} from "./profile-form";
+import { changesOf, checkBirthday, checkPhone, formOf, type ProfileForm, problemOf } from "./profile-form";
 
 const ADA = { displayName: "Ada", username: "ada", links: [], profileRevision: "1" } as unknown as OwnUser;
-const OFFERED = { hasPronouns: true, hasLinks: true };
 
-const loaded = receiveOwnUser(NOT_LOADED, ADA);
-const typed = (patch: Partial<ProfileEditing["form"]>, editing = loaded): ProfileEditing => ({
-  ...editing,
-  form: { ...editing.form, ...patch },
-});
+const typed = (patch: Partial<ProfileForm>): ProfileForm => ({ ...formOf(ADA), ...patch });
 
 it.each([
   ["", null],
@@ -39,7 +24,7 @@ it.each([
 ])("takes the phone number %j: %j", (text, isFine) => expect(checkPhone(text) === null).toBe(isFine));
 
 it("asks for whole links", () => {
-  const link = (label: string, url: string) => problemOf(typed({ links: [{ label, url }] }).form);
+  const link = (label: string, url: string) => problemOf(typed({ links: [{ label, url }] }));
   expect(link("Garden", " https://garden.example ")).toBeNull();
   for (const [label, url] of [
     [" ", "https://garden.example"],
@@ -48,28 +33,6 @@ it("asks for whole links", () => {
   ] as const) {
     expect(link(label, url)).toMatch(/^Each link needs/);
   }
-});
-
-it("keeps the draft when another device was faster, and asks before it is saved", () => {
-  const draft = typed({ statusText: "Here" });
-  expect(receiveOwnUser(draft, { ...ADA, statusText: "There" })).toBe(draft);
-  const overtaken = receiveOwnUser(draft, { ...ADA, statusText: "There", profileRevision: "2" });
-  expect(overtaken).toEqual({ ...draft, isConflict: true });
-  const dropped = receiveOwnUser({ ...overtaken, baseline: null }, { ...ADA, profileRevision: "2" });
-  expect(dropped).toMatchObject({ isConflict: false, baseRevision: "2", form: formOf(ADA) });
-});
-
-it("follows the saved profile while nothing is typed", () => {
-  const next = receiveOwnUser(loaded, { ...ADA, statusText: "There", profileRevision: "2" });
-  expect([next.form.statusText, next.baseRevision, next.isConflict]).toEqual(["There", "2", false]);
-});
-
-it("doesn't lose what was typed during a save", () => {
-  const sent = typed({ statusText: "Here" });
-  const further = typed({ statusText: "Here and there" }, sent);
-  const saved = { ...ADA, statusText: "Here", profileRevision: "2" };
-  const after = receiveOwnUser(afterSave(further, sent.form, saved), saved);
-  expect([after.form.statusText, after.isConflict]).toEqual(["Here and there", false]);
 });
 
 it("sends names only when they change, and no field that the service doesn't have", () => {
@@ -81,9 +44,9 @@ it("sends names only when they change, and no field that the service doesn't hav
     birthday: null,
     phone: null,
   };
-  expect(changesOf(loaded, ADA, { hasPronouns: false, hasLinks: false })).toEqual(always);
+  expect(changesOf(typed({}), ADA, { hasPronouns: false, hasLinks: false })).toEqual(always);
   const draft = typed({ displayName: " Ada ", username: "countess", pronouns: " she ", aboutMe: " " });
-  expect(changesOf(draft, ADA, OFFERED)).toEqual({
+  expect(changesOf(draft, ADA, { hasPronouns: true, hasLinks: true })).toEqual({
     ...always,
     username: "countess",
     pronouns: "she",

@@ -1,7 +1,4 @@
-/**
- * The rules of the form in which people write about themselves. What somebody is typing is never replaced unseen: when
- * another device has changed the profile meanwhile, the draft stays, and can't be saved before the user has decided.
- */
+/** The rules of the form in which people write about themselves. */
 import type { ProfileLink } from "../../application/records/people";
 import type { OwnUser } from "../../people/own-user";
 
@@ -25,56 +22,6 @@ export const SAMPLE_PHONE = "+12025550143";
 export function formOf(user: OwnUser): ProfileForm {
   const texts = Object.fromEntries(TEXTS.map((field) => [field, user[field] ?? ""]));
   return { ...(texts as Omit<ProfileForm, "links">), links: user.links };
-}
-
-const EMPTY_FORM: ProfileForm = {
-  displayName: "",
-  username: "",
-  firstName: "",
-  lastName: "",
-  pronouns: "",
-  statusText: "",
-  aboutMe: "",
-  birthday: "",
-  phone: "",
-  links: [],
-};
-
-export interface ProfileEditing {
-  form: ProfileForm;
-  /** What the form was when it was loaded or saved; null before that. */
-  baseline: ProfileForm | null;
-  /** The revision of the profile that the form started from. */
-  baseRevision: string | undefined;
-  isConflict: boolean;
-}
-
-export const NOT_LOADED: ProfileEditing = {
-  form: EMPTY_FORM,
-  baseline: null,
-  baseRevision: undefined,
-  isConflict: false,
-};
-
-function isDirty({ form, baseline }: ProfileEditing): boolean {
-  return baseline !== null && JSON.stringify(form) !== JSON.stringify(baseline);
-}
-
-export function takeOver(user: OwnUser): ProfileEditing {
-  const form = formOf(user);
-  return { form, baseline: form, baseRevision: user.profileRevision, isConflict: false };
-}
-
-export function receiveOwnUser(editing: ProfileEditing, user: OwnUser): ProfileEditing {
-  if (!isDirty(editing)) return takeOver(user);
-  const { baseRevision } = editing;
-  const hasMoved = baseRevision !== undefined && user.profileRevision !== baseRevision;
-  return hasMoved ? { ...editing, isConflict: true } : editing;
-}
-
-/** What was typed while `sent` was on its way is still to be saved. */
-export function afterSave(editing: ProfileEditing, sent: ProfileForm, saved: OwnUser): ProfileEditing {
-  return { ...editing, baseline: sent, baseRevision: saved.profileRevision, isConflict: false };
 }
 
 export function checkBirthday(text: string): string | null {
@@ -109,15 +56,15 @@ export interface OfferedFields {
 
 /** Fields that this service doesn't offer aren't sent, so that they stay as they are. */
 export function changesOf(
-  { form, baseRevision }: ProfileEditing,
-  saved: Pick<OwnUser, "displayName" | "username">,
+  form: ProfileForm,
+  saved: OwnUser,
   { hasPronouns, hasLinks }: OfferedFields,
 ): object {
   const textOrNull = (text: string) => text.trim() || null;
   const displayName = form.displayName.trim();
   const username = form.username.trim();
   return {
-    ...(baseRevision !== undefined && { baseProfileRevision: baseRevision }),
+    ...(saved.profileRevision !== undefined && { baseProfileRevision: saved.profileRevision }),
     statusText: textOrNull(form.statusText),
     firstName: textOrNull(form.firstName),
     lastName: textOrNull(form.lastName),

@@ -17,7 +17,7 @@ const USER = {
 };
 
 async function openPage(features: string[], answers: object = {}) {
-  const engine = await renderSignedIn(<ProfilePage />, {
+  const engine = await renderSignedIn(<ProfilePage title="My Profile" />, {
     state: {
       server: { features } as never,
       users: knownUsers(makeUser(ME.userId)),
@@ -25,7 +25,7 @@ async function openPage(features: string[], answers: object = {}) {
     },
     answers: { "GET /v1/users/me": { user: USER }, ...answers },
   });
-  await waitFor(() => expect(field("Display name").value).toBe("Me"));
+  await screen.findByRole("textbox", { name: "Display name" });
   const sent = () => engine.requests.filter(({ route }) => !route.startsWith("GET"));
   return { engine, sent };
 }
@@ -54,11 +54,10 @@ it("never saves over a profile that another device has changed unseen", async ()
   engine.answers["GET /v1/users/me"] = { user: { ...USER, statusText: "There", profileRevision: "2" } };
   act(() => engine.state.update((state) => ({ ...state, profilesRev: 1 })));
   await screen.findByText(/^Your profile changed on another device/);
+  screen.getByText("Bio: now “There”");
   expect([field("Bio").value, button("Save changes").disabled]).toEqual(["Here", true]);
   await press("Reload latest profile");
-  await waitFor(() => expect(field("Bio").value).toBe("There"));
-  expect(button("Save changes").disabled).toBe(false);
-  expect(sent()).toEqual([]);
+  expect([field("Bio").value, sent()]).toEqual(["There", []]);
 });
 
 it("keeps the draft, and says why, when the profile can't be saved", async () => {

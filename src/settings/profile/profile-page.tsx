@@ -1,8 +1,8 @@
 /** The user's own profile: how they look to others, and what they tell about themselves. */
-
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/online-data";
-import { SettingsCard } from "../../application/ui/setting";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Card } from "../../application/ui/settings/settings-card";
 import { fetchOwnUser } from "../../people/own-user";
 import { CommunityProfileSection } from "./community-profile-section";
 import { DetailsCard } from "./details-card";
@@ -12,44 +12,40 @@ import { LookSection } from "./look/look-section";
 import { PictureControls } from "./look/picture-controls";
 import { ProfileDraftProvider } from "./profile-draft";
 import { ProfilePreview } from "./profile-preview";
-import "./profile-page.css";
 
-export default function ProfilePage() {
+export default function ProfilePage({ title }: { title: string }) {
   return (
     <ProfileDraftProvider>
-      <MyProfile />
+      <MyProfile title={title} />
     </ProfileDraftProvider>
   );
 }
 
-function MyProfile() {
+function MyProfile({ title }: { title: string }) {
   const engine = useEngine();
   const revision = useAppState((state) => state.profilesRev);
   const hasMedia = useServerFeature("profile-media");
   const own = useOnlineData(() => fetchOwnUser(engine), [engine, revision]);
   return (
-    <div className="profile-page">
-      <header>
-        <small>MAKE IT YOURS</small>
-        <h1>My Profile</h1>
-        <p className="muted">A little more you, everywhere you show up.</p>
-      </header>
-      <div className="settings-column">
-        {hasMedia ? (
-          <LookSection own={own}>
-            <PictureControls />
-          </LookSection>
-        ) : (
-          <SettingsCard>
-            <PictureControls />
-          </SettingsCard>
-        )}
-        <FederationAddressCard />
-        <DetailsCard own={own} />
-        <CommunityProfileSection />
-        <LinkedAccountsSection />
-      </div>
-      <ProfilePreview user={own.data} />
-    </div>
+    <PageFrame
+      eyebrow="MAKE IT YOURS"
+      title={title}
+      lead="A little more you, everywhere you show up."
+      aside={<ProfilePreview user={own.data} />}
+    >
+      {hasMedia ? (
+        <LookSection own={own}>
+          <PictureControls />
+        </LookSection>
+      ) : (
+        <Card>
+          <PictureControls />
+        </Card>
+      )}
+      <FederationAddressCard />
+      <DetailsCard own={own} />
+      <CommunityProfileSection />
+      <LinkedAccountsSection />
+    </PageFrame>
   );
 }

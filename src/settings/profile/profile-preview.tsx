@@ -5,6 +5,7 @@ import type { OwnUser } from "../../people/own-user";
 import { ProfilePins } from "../../people/profile/profile-pins";
 import { LookCard } from "./look/look-card";
 import { useProfileDraft } from "./profile-draft";
+import "./profile-preview.css";
 
 /** What isn't typed or picked yet shows as it is saved. */
 export function ProfilePreview({ user }: { user: OwnUser | null }) {

@@ -170,7 +170,7 @@ function Browser({ studio }: { studio: CollectiblesStudioState }) {
         </div>
       )}
       {!page.loading && page.data?.items.length === 0 && <p>No matching decorations. Try another filter.</p>}
-      <div className="profile-foot">
+      <div className="studio-pages">
         <button
           type="button"
           className="button secondary small"

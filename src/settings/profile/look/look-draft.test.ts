@@ -4,17 +4,9 @@ import type { ProfileStyle } from "../../../application/records/people";
 import { DEFAULT_PROFILE_STYLE } from "../../../people/look/profile-style";
 import { makeEngine } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";
-import { isOvertaken, useLookDraft } from "./look-draft";
+import { useLookDraft } from "./look-draft";
 
 const PLAIN = DEFAULT_PROFILE_STYLE;
-
-it.each([
-  ["the same field, otherwise", { effect: "glow" }, true],
-  ["the same field, alike", { effect: "stars" }, false],
-  ["another field", { nameFont: "pixel" }, false],
-] as const)("minds what another device changed: %s", (_what, elsewhere, expected) => {
-  expect(isOvertaken({ effect: "stars" }, PLAIN, { ...PLAIN, ...elsewhere })).toBe(expected);
-});
 
 async function startDraft(latest: Partial<ProfileStyle>) {
   const user = {

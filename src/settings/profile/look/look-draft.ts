@@ -7,6 +7,7 @@ import type { Engine } from "../../../application/engine/engine";
 import { describeWith, ReadableError } from "../../../application/readable-error";
 import type { ProfileStyle } from "../../../application/records/people";
 import { useAction } from "../../../application/ui/action";
+import { overtaken } from "../../../application/ui/settings/draft";
 import { saveProfileStyle } from "../../../people/look/collectibles-api";
 import { mergeStylePatch } from "../../../people/look/profile-style";
 import { fetchOwnUser } from "../../../people/own-user";
@@ -23,18 +24,6 @@ interface Draft {
 }
 
 const CLEAN: Draft = { changes: {}, base: null, earlier: [] };
-
-function isEqual(one: unknown, other: unknown): boolean {
-  return JSON.stringify(one ?? null) === JSON.stringify(other ?? null);
-}
-
-/** Whether one of the changed fields has become something else than it was, and than it is to be. */
-export function isOvertaken(changes: Changes, base: ProfileStyle | null, latest: ProfileStyle): boolean {
-  if (!base) return false;
-  return (Object.keys(changes) as (keyof ProfileStyle)[]).some(
-    (field) => !isEqual(latest[field], base[field]) && !isEqual(latest[field], changes[field]),
-  );
-}
 
 export interface LookDraft {
   /** The saved look with the changes over it. */
@@ -61,7 +50,7 @@ export function useLookDraft(engine: Engine, saved: ProfileStyle, onApplied: () 
   const apply = async () => {
     if (!engine.state.get().me) throw new ReadableError("Sign in again before saving.");
     const latest = await fetchOwnUser(engine);
-    if (isOvertaken(changes, base, latest.profileStyle ?? saved)) {
+    if (overtaken({ changes, from: base ?? saved, sent: {} }, latest.profileStyle ?? saved).length > 0) {
       throw new ReadableError(
         "Your look changed on another device. Reset your draft to load it, then apply your changes again.",
       );

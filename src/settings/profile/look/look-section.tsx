@@ -1,12 +1,14 @@
 /** How the user looks to others. Pictures are saved at once; everything else is tried on first, and applied together. */
 import { type ReactNode, useEffect, useState } from "react";
-import { refreshAll } from "../../../application/engine/connection/refresh";
+import { refreshOwnUser } from "../../../application/engine/connection/own-user";
 import { AVATAR_EFFECTS } from "../../../application/records/people";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import type { AsyncData } from "../../../application/ui/async-data";
-import { ErrorBanner } from "../../../application/ui/forms";
 import { lazyDialog } from "../../../application/ui/lazy-dialog";
-import { SettingsCard } from "../../../application/ui/setting";
+import { PageSection } from "../../../application/ui/settings/page-frame";
+import { SaveBar } from "../../../application/ui/settings/save-bar";
+import { ButtonSetting } from "../../../application/ui/settings/setting";
+import { Card } from "../../../application/ui/settings/settings-card";
 import { ACCENT_PALETTE } from "../../../community/settings/accent";
 import { EFFECT_LABELS } from "../../../people/look/look-tables";
 import { ParticleEffect } from "../../../people/look/particle-effect";
@@ -27,6 +29,13 @@ import "./look-section.css";
 
 const DecorationDialog = lazyDialog(() => import("./decoration-dialog"));
 const NameStyleDialog = lazyDialog(() => import("./name-style-dialog"));
+
+const WORDS = {
+  unsaved: "Unsaved look preview",
+  discard: "Reset look",
+  save: "Apply look",
+  saving: "Applying…",
+};
 
 interface LookSectionProps {
   own: AsyncData<OwnUser>;
@@ -64,10 +73,10 @@ function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
   const reset = () => {
     draft.reset();
     own.reload();
-    void refreshAll(engine);
+    void refreshOwnUser(engine);
   };
   return (
-    <section className="profile-section" aria-label="Look">
+    <>
       <CollectiblesEntryCard user={own.data} />
       <div className="look-invitation">
         <WearerAvatar who={who} style={style} size={48} />
@@ -79,46 +88,62 @@ function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
           Browse frames
         </button>
       </div>
-      <h2>Look</h2>
-      <p className="muted">Preview your style before applying it.</p>
-      <ProfileMedia user={own.data} onChanged={own.reload}>
-        {children}
-      </ProfileMedia>
-      <SettingsCard>
-        {hasNameStyles && <CommunityTagPicker style={style} save={save} />}
-        {hasBadges && own.data && <ShownBadgePicker user={own.data} style={style} save={save} />}
-        <DecorationRow who={who} draft={draft} onOpen={() => setDialog("decoration")} />
-        {hasNameStyles && (
-          <button type="button" className="setting look-row" onClick={() => setDialog("name")}>
-            <span className="setting-text">
-              <strong>Name style</strong>
-              <small>{describeNameStyle(style)}</small>
-            </span>
-            <span className="look-row-name">
-              <StyledName name={who.face.name} style={style} className="ellipsis" hideBadge />
-            </span>
-          </button>
-        )}
-        <LookChoices label="Banner effect">
-          <LookTile pressed={!style.effect} onPress={() => save({ effect: null })}>
-            None
-          </LookTile>
-          {AVATAR_EFFECTS.map((effect) => (
-            <LookTile key={effect} pressed={style.effect === effect} onPress={() => save({ effect })}>
-              <span className="look-effect">
-                <ParticleEffect effect={effect} />
+      <PageSection title="Look" text="Preview your style before applying it.">
+        <ProfileMedia user={own.data} onChanged={own.reload}>
+          {children}
+        </ProfileMedia>
+        <Card>
+          {hasNameStyles && <CommunityTagPicker style={style} save={save} />}
+          {hasBadges && own.data && <ShownBadgePicker user={own.data} style={style} save={save} />}
+          <DecorationRow who={who} draft={draft} onOpen={() => setDialog("decoration")} />
+          {hasNameStyles && (
+            <ButtonSetting
+              title="Name style"
+              hint={describeNameStyle(style)}
+              onClick={() => setDialog("name")}
+            >
+              <span className="look-row-name">
+                <StyledName name={who.face.name} style={style} className="ellipsis" hideBadge />
               </span>
-              {EFFECT_LABELS[effect]}
+            </ButtonSetting>
+          )}
+          <LookChoices label="Banner effect">
+            <LookTile pressed={!style.effect} onPress={() => save({ effect: null })}>
+              None
             </LookTile>
-          ))}
-        </LookChoices>
-        {hasThemes ? (
-          <ProfileThemeEditor style={style} save={save} />
-        ) : (
-          <BannerColour accent={style.accent} save={save} />
-        )}
-      </SettingsCard>
-      <LookFoot draft={draft} onReset={reset} />
+            {AVATAR_EFFECTS.map((effect) => (
+              <LookTile key={effect} pressed={style.effect === effect} onPress={() => save({ effect })}>
+                <span className="look-effect">
+                  <ParticleEffect effect={effect} />
+                </span>
+                {EFFECT_LABELS[effect]}
+              </LookTile>
+            ))}
+          </LookChoices>
+          {hasThemes ? (
+            <ProfileThemeEditor style={style} save={save} />
+          ) : (
+            <BannerColour accent={style.accent} save={save} />
+          )}
+        </Card>
+        <SaveBar
+          words={WORDS}
+          isDirty={draft.dirty}
+          busy={draft.busy}
+          error={draft.error}
+          onSave={draft.apply}
+          onDiscard={reset}
+        >
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={draft.busy || !draft.dirty}
+            onClick={draft.undo}
+          >
+            Undo look change
+          </button>
+        </SaveBar>
+      </PageSection>
       {dialog === "decoration" && (
         <DecorationDialog
           who={who}
@@ -141,7 +166,7 @@ function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
           onClose={close}
         />
       )}
-    </section>
+    </>
   );
 }
 
@@ -154,13 +179,9 @@ interface DecorationRowProps {
 function DecorationRow({ who, draft: { style }, onOpen }: DecorationRowProps) {
   const name = useDecorationName(style.decoration);
   return (
-    <button type="button" className="setting look-row" onClick={onOpen}>
-      <span className="setting-text">
-        <strong>Avatar decoration</strong>
-        <small dir="auto">{name}</small>
-      </span>
+    <ButtonSetting title="Avatar decoration" hint={name} onClick={onOpen}>
       <WearerAvatar who={who} style={style} size={36} />
-    </button>
+    </ButtonSetting>
   );
 }
 
@@ -176,30 +197,5 @@ function BannerColour({ accent, save }: { accent: string | null; save: LookDraft
         </LookTile>
       ))}
     </LookChoices>
-  );
-}
-
-/** Stays in sight while something waits to be applied. */
-function LookFoot({ draft, onReset }: { draft: LookDraft; onReset: () => void }) {
-  const { dirty, busy, error, undo, apply } = draft;
-  const disabled = busy || !dirty;
-  return (
-    <div className={dirty ? "look-foot dirty" : "look-foot"}>
-      <ErrorBanner text={error} />
-      <div className="profile-foot">
-        <span className="look-foot-status" role="status">
-          {dirty && "Unsaved look preview"}
-        </span>
-        <button type="button" className="button secondary small" disabled={disabled} onClick={undo}>
-          Undo look change
-        </button>
-        <button type="button" className="button secondary small" disabled={disabled} onClick={onReset}>
-          Reset look
-        </button>
-        <button type="button" className="button small" disabled={disabled} onClick={apply}>
-          {busy ? "Applying…" : "Apply look"}
-        </button>
-      </div>
-    </div>
   );
 }

@@ -2,7 +2,7 @@ import { describeWith } from "../../../application/readable-error";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ErrorBanner } from "../../../application/ui/forms";
-import { Setting } from "../../../application/ui/setting";
+import { Setting } from "../../../application/ui/settings/setting";
 import { UserPhotoAvatar } from "../../../application/ui/user-photos";
 import { prepareIconImage } from "../../../community/settings/pictures";
 import { removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
@@ -21,34 +21,35 @@ export function PictureControls() {
   const upload = (file: File) =>
     void action.run(async () => uploadOwnPicture(engine, "photo", await prepareIconImage(file)));
   return (
-    <div>
+    <>
       <ErrorBanner text={action.error} />
-      <div className="profile-picture">
-        <UserPhotoAvatar
-          userId={me.userId}
-          name={typedName || me.displayName}
-          colorIndex={me.avatarColor}
-          photoRev={photoRev}
-          size={64}
-        />
-        <Setting title="Profile picture" hint="Upload a JPG, PNG or WebP. Your picture updates immediately.">
-          <span className="profile-buttons">
-            <FileButton accept="image/*" disabled={action.busy} onFile={upload}>
-              {photoRev === null ? "Add photo" : "Change photo"}
-            </FileButton>
-            {photoRev !== null && (
-              <button
-                type="button"
-                className="button secondary small"
-                disabled={action.busy}
-                onClick={() => void action.run(() => removeOwnPicture(engine, "photo"))}
-              >
-                Remove
-              </button>
-            )}
-          </span>
-        </Setting>
-      </div>
-    </div>
+      <Setting
+        icon={
+          <UserPhotoAvatar
+            userId={me.userId}
+            name={typedName || me.displayName}
+            colorIndex={me.avatarColor}
+            photoRev={photoRev}
+            size={64}
+          />
+        }
+        title="Profile picture"
+        hint="Upload a JPG, PNG or WebP. Your picture updates immediately."
+      >
+        <FileButton accept="image/*" disabled={action.busy} onFile={upload}>
+          {photoRev === null ? "Add photo" : "Change photo"}
+        </FileButton>
+        {photoRev !== null && (
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={action.busy}
+            onClick={() => void action.run(() => removeOwnPicture(engine, "photo"))}
+          >
+            Remove
+          </button>
+        )}
+      </Setting>
+    </>
   );
 }

@@ -4,7 +4,8 @@ import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ErrorBanner } from "../../../application/ui/forms";
-import { Setting, SettingsCard } from "../../../application/ui/setting";
+import { Setting } from "../../../application/ui/settings/setting";
+import { Card } from "../../../application/ui/settings/settings-card";
 import { type OwnPicture, type OwnUser, removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
 import { FileButton } from "../file-button";
 import {
@@ -57,31 +58,27 @@ export function ProfileMedia({ user, onChanged, children }: ProfileMediaProps) {
   return (
     <>
       <ErrorBanner text={action.error} />
-      <SettingsCard>
+      <Card>
         {children}
         <Setting
           title="Animated avatar"
           hint={`GIF or WebP up to ${avatarImageMb} MB and 1024 px, or a video up to ${clipSeconds} seconds (${clipMb} MB): it plays as a 3 second silent loop, everywhere you appear: messages, member lists and your profile. With reduced motion it doesn't play.`}
         >
-          <span className="profile-buttons">
-            <FileButton accept={AVATAR_MEDIA_TYPES} disabled={action.busy || !user} onFile={chooseAvatar}>
-              {user?.avatarMedia ? "Change" : "Add a GIF, WebP or clip"}
-            </FileButton>
-            {user?.avatarMedia && removeButton("avatarMedia")}
-          </span>
+          <FileButton accept={AVATAR_MEDIA_TYPES} disabled={action.busy || !user} onFile={chooseAvatar}>
+            {user?.avatarMedia ? "Change" : "Add a GIF, WebP or clip"}
+          </FileButton>
+          {user?.avatarMedia && removeButton("avatarMedia")}
         </Setting>
         <Setting
           title="Banner"
           hint={`A picture (cropped to 1200 × 480), or an animated GIF or WebP up to ${bannerAnimatedMb} MB. Video banners aren't supported.`}
         >
-          <span className="profile-buttons">
-            <FileButton accept={BANNER_TYPES} disabled={action.busy || !user} onFile={chooseBanner}>
-              {user?.profileBanner ? "Change banner" : "Add banner"}
-            </FileButton>
-            {user?.profileBanner && removeButton("banner")}
-          </span>
+          <FileButton accept={BANNER_TYPES} disabled={action.busy || !user} onFile={chooseBanner}>
+            {user?.profileBanner ? "Change banner" : "Add banner"}
+          </FileButton>
+          {user?.profileBanner && removeButton("banner")}
         </Setting>
-      </SettingsCard>
+      </Card>
       <p className="muted" role="status">
         {action.busy && doing}
       </p>

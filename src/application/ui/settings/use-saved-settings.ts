@@ -1,10 +1,10 @@
 /** Settings that the service keeps: each change goes out alone, and what comes back shows from then on. */
 import { useState } from "react";
-import type { Engine } from "../../application/engine/engine";
-import { describeWith } from "../../application/readable-error";
-import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { useOnlineData } from "../../application/ui/online-data";
+import type { Engine } from "../../engine/engine";
+import { describeWith } from "../../readable-error";
+import { useEngine } from "../../state/engine-context";
+import { useAction } from "../action";
+import { useOnlineData } from "../online-data";
 
 const describeFailure = describeWith("That didn't work. Try again.");
 

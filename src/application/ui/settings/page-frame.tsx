@@ -1,0 +1,47 @@
+/** What every page of settings begins with, and how its parts follow each other. */
+import { type ReactNode, useId } from "react";
+import "./page-frame.css";
+
+interface PageFrameProps {
+  /** A few words over the title. */
+  eyebrow?: string;
+  title: string;
+  lead?: ReactNode;
+  /** Stays in sight beside the page. Where there is no room for both, it comes first. */
+  aside?: ReactNode;
+  children: ReactNode;
+}
+
+export function PageFrame({ eyebrow, title, lead, aside, children }: PageFrameProps) {
+  return (
+    <div className={aside ? "page-frame with-aside" : "page-frame"}>
+      <div className="page-frame-grid">
+        <header>
+          {eyebrow && <small>{eyebrow}</small>}
+          <h1>{title}</h1>
+          {lead && <p className="faint">{lead}</p>}
+        </header>
+        <div className="page-frame-column">{children}</div>
+        {aside}
+      </div>
+    </div>
+  );
+}
+
+interface PageSectionProps {
+  title: string;
+  text?: string;
+  children: ReactNode;
+}
+
+/** Cards under a common heading. */
+export function PageSection({ title, text, children }: PageSectionProps) {
+  const id = useId();
+  return (
+    <section className="page-section" aria-labelledby={id}>
+      <h2 id={id}>{title}</h2>
+      {text && <p className="faint">{text}</p>}
+      {children}
+    </section>
+  );
+}

@@ -1,0 +1,90 @@
+/** The foot of what is saved as a whole. While something isn't saved, it stays in sight over the page. */
+import { type FocusEvent, type ReactNode, useEffect, useRef } from "react";
+import { ErrorBanner } from "../forms";
+import { UnsavedChanges } from "./unsaved-changes";
+import "./save-bar.css";
+
+interface SaveWords {
+  unsaved: string;
+  discard: string;
+  save: string;
+  saving: string;
+}
+
+interface SaveBarProps {
+  words: SaveWords;
+  isDirty: boolean;
+  busy: boolean;
+  error: string | null;
+  /** For a moment after a save. */
+  isSaved?: boolean;
+  /** Something must be mended or decided first. */
+  isHeld?: boolean;
+  onSave: () => void;
+  onDiscard: () => void;
+  /** What must be decided, and further buttons. */
+  question?: ReactNode;
+  children?: ReactNode;
+}
+
+export function SaveBar(props: SaveBarProps) {
+  const { words, isDirty, busy, error, isSaved, isHeld, onSave, onDiscard, question, children } = props;
+  const focusKeeper = useFocusKeeper();
+  // It appears over the very field that is being typed in, where that stands at the lower edge.
+  useEffect(() => {
+    if (isDirty) document.activeElement?.scrollIntoView({ block: "nearest" });
+  }, [isDirty]);
+  return (
+    <div className={isDirty ? "save-bar dirty" : "save-bar"} {...focusKeeper}>
+      {question}
+      <ErrorBanner text={error} />
+      <div className="save-bar-line">
+        <span className="save-bar-status" role="status">
+          {isDirty && words.unsaved}
+        </span>
+        <span className="save-bar-buttons">
+          {children}
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={busy || !isDirty}
+            onClick={onDiscard}
+          >
+            {words.discard}
+          </button>
+          {/* In a form Enter presses it. It takes the accent with the first change. */}
+          <button
+            type="submit"
+            className={isDirty ? "button small" : "button secondary small"}
+            disabled={busy || !isDirty || isHeld}
+            onClick={onSave}
+          >
+            {busy ? words.saving : isSaved ? "Saved" : words.save}
+          </button>
+        </span>
+      </div>
+      <UnsavedChanges active={isDirty} />
+    </div>
+  );
+}
+
+/** A button that was pressed may be disabled or gone right after. Tab then goes on from here, not from the page's top. */
+function useFocusKeeper() {
+  const ref = useRef<HTMLDivElement>(null);
+  const isInside = useRef(false);
+  useEffect(() => {
+    const { activeElement } = document;
+    const isLost = activeElement === document.body || activeElement?.matches(":disabled");
+    if (isInside.current && isLost) ref.current?.focus({ preventScroll: true });
+  });
+  return {
+    ref,
+    tabIndex: -1,
+    onFocus: () => {
+      isInside.current = true;
+    },
+    onBlur: ({ relatedTarget }: FocusEvent) => {
+      if (relatedTarget) isInside.current = false;
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import { screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { beforeEach, expect, it } from "vitest";
+import { AccountActionsProvider } from "../application/account/account-actions";
+import { parseRoute } from "../application/navigation/routes";
+import { makeOrg } from "../testing/records";
+import { renderSignedIn } from "../testing/signed-in";
+import CommunitySettings from "./community-settings";
+import SettingsView from "./settings-view";
+
+beforeEach(() => window.history.replaceState(null, "", "/home"));
+
+it.each([
+  ["/settings/security", "Privacy & security", "Privacy & security"],
+  ["/settings/storage", "My Profile", "My Profile"],
+  ["/settings/you", "My Profile", undefined],
+])("opens %s", async (path, title, listed) => {
+  await renderSignedIn(
+    <AccountActionsProvider onSignedOut={async () => {}}>
+      <SettingsView route={parseRoute(path)} community={null} />
+    </AccountActionsProvider>,
+  );
+  await screen.findByRole("heading", { level: 1, name: title });
+  const pages = within(screen.getByRole("navigation", { name: "Settings pages" }));
+  expect(pages.queryByRole("button", { current: "page" })?.textContent).toBe(listed);
+});
+
+it("lists the pages that the user may change, and leads phones to them by a choice", async () => {
+  const club = makeOrg("club", { name: "Windowsill Club" });
+  const permissions = { effective: ["expressions.manage"], canInvite: false };
+  await renderSignedIn(<CommunitySettings route={parseRoute("/workspace/invitations")} community={club} />, {
+    state: { orgs: [club], server: { features: ["community-expressions"] } as never },
+    answers: {
+      "GET /v1/orgs/club": { org: club, permissions },
+      "GET /v1/orgs/club/invites": { invites: [] },
+    },
+  });
+  // The address of a page that isn't listed still opens it, and it says what is missing.
+  await screen.findByText("Only owners, admins and branch or team managers can invite people.");
+  const choice = screen.getByRole<HTMLSelectElement>("combobox", { name: "Community settings page" });
+  const listed = ["Choose a settings page", "Channels", "Emoji & stickers"];
+  expect([...choice.options].map(({ text }) => text)).toEqual(listed);
+  expect(choice.value).toBe("");
+  await userEvent.selectOptions(choice, "expressions");
+  expect(window.location.pathname).toBe("/workspace/expressions");
+});
