@@ -1,10 +1,10 @@
 import type { ReactNode } from "react";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "./menu";
+import { AnchoredMenu, type MenuGroup, useMenuAnchor } from "./menu";
 
 interface MenuButtonProps {
   /** The menu's name, and the button's where it shows only an icon. */
   label: string;
-  entries: MenuEntry[];
+  entries: MenuGroup;
   /** What the button says to who listens, when the menu's name isn't enough. */
   buttonLabel?: string;
   title?: string;
@@ -29,16 +29,7 @@ export function MenuButton(props: MenuButtonProps) {
       >
         {children}
       </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          align="end"
-          label={label}
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
+      <AnchoredMenu menu={menu} align="end" label={label} entries={entries} />
     </>
   );
 }

@@ -4,7 +4,14 @@ import { useEffect, useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { ModalDialog } from "./dialog";
 import { TextField } from "./forms";
-import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "./menu";
+import {
+  AnchoredMenu,
+  contextMenuHandlers,
+  type MenuEntry,
+  type MenuGroup,
+  PopupMenu,
+  useMenuAnchor,
+} from "./menu";
 
 afterEach(() => {
   cleanup();
@@ -48,6 +55,8 @@ function Page() {
   );
 }
 
+const NOWHERE = { point: null, close: () => {} };
+
 const item = (name: string) => screen.getByRole("menuitem", { name });
 
 test("a dialog that a shortcut opens takes the place of the menu, and closes to the menu's button", async () => {
@@ -83,6 +92,26 @@ test("a menu without anything to choose still closes by keys", async () => {
   );
   await userEvent.keyboard("{Escape}");
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+test.each<[groups: MenuGroup, shown: string[]]>([
+  [["separator", [false, "separator"], { label: "Edit" }, ["separator"]], ["menuitem"]],
+  [
+    [{ label: "Edit" }, ["separator", null], "separator", [[{ label: "Leave" }]]],
+    ["menuitem", "separator", "menuitem"],
+  ],
+])("a line stands only between entries that are offered", (entries, shown) => {
+  render(<AnchoredMenu menu={{ ...NOWHERE, anchor: document.body }} label="Groups" entries={entries} />);
+  const drawn = [...screen.getByRole("menu").querySelectorAll(".menu-item, hr")];
+  expect(drawn.map((entry) => entry.getAttribute("role") ?? "separator")).toEqual(shown);
+});
+
+test("a menu that has nothing to offer is over at once", () => {
+  const close = vi.fn();
+  const menu = { ...NOWHERE, anchor: document.body, close };
+  render(<AnchoredMenu menu={menu} label="Nothing" entries={[[], "separator", false]} />);
+  expect(close).toHaveBeenCalledOnce();
+  expect(screen.queryByRole("menu")).toBeNull();
 });
 
 test("on a phone, the way back from a submenu leads to the item that opened it", async () => {

@@ -1,46 +1,53 @@
 /** The menu of buttons, context menus and nested submenus. */
-import { Check, ChevronLeft, ChevronRight, X } from "lucide-react";
+import { Check, ChevronLeft, ChevronRight, type LucideProps, X } from "lucide-react";
 import {
+  type ComponentType,
   type CSSProperties,
   type KeyboardEvent as ReactKeyboardEvent,
   type MouseEvent as ReactMouseEvent,
   type ReactNode,
-  type RefObject,
   type SyntheticEvent,
   useCallback,
   useEffect,
-  useEffectEvent,
-  useLayoutEffect,
   useRef,
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import { onRouteChange } from "../navigation/routes";
-import { FOCUSABLE_SELECTOR, isEditableTarget, openMenus, useFocusTrap } from "./focus";
+import { isEditableTarget, useFocusTrap } from "./focus";
 import { longPressHandlers } from "./long-press";
-import { type MenuPoint, placeMenu } from "./place-menu";
-import { isRightToLeft, PHONE_LAYOUT_QUERY } from "./viewport";
+import {
+  arrowTowards,
+  useAnchorFocus,
+  useChainEnd,
+  useGivingWay,
+  useMenuKeys,
+  usePosition,
+} from "./menu-behaviour";
+import type { MenuPoint } from "./place-menu";
+import { PHONE_LAYOUT_QUERY } from "./viewport";
 import "./menu.css";
 
 export interface MenuItem {
   label: string;
   hint?: string;
-  icon?: ReactNode;
-  className?: string;
+  icon?: ComponentType<LucideProps>;
   danger?: boolean;
   disabled?: boolean;
   /** A check box: choosing it leaves the menu open. */
   toggle?: boolean;
   checked?: boolean;
   onSelect?: () => void;
-  submenu?: MenuEntry[];
+  submenu?: readonly MenuEntry[];
 }
 
 export type MenuEntry = "separator" | { heading: string } | { custom: ReactNode } | MenuItem;
 
+/** Entries that belong together, and groups of them. What isn't offered just now stands as false or null. */
+export type MenuGroup = readonly (MenuEntry | MenuGroup | false | null)[];
+
 interface PopupMenuProps {
   anchor: HTMLElement;
-  entries: MenuEntry[];
+  entries: readonly MenuEntry[];
   /** Closes this menu only. */
   onClose: () => void;
   /** Closes the whole chain of menus. */
@@ -68,7 +75,7 @@ export function PopupMenu(props: PopupMenuProps) {
   useFocusTrap(menu, isPhone && submenu === null, true);
   useMenuKeys(menu, anchor, beside, isPhone, onClose, onDone);
   useChainEnd(anchor, beside, isPhone, onDone);
-  useFocusReturn(menu, anchor, beside);
+  useAnchorFocus(menu, anchor, beside);
   useGivingWay(anchor, beside, onDone);
 
   const hoverTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
@@ -176,7 +183,7 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
   if (entry === "separator") return <hr className="menu-separator" />;
   if ("heading" in entry) return <div className="menu-label">{entry.heading}</div>;
   if ("custom" in entry) return entry.custom;
-  const { label, hint, icon, toggle, checked } = entry;
+  const { label, hint, icon: Icon, toggle, checked } = entry;
   const hasSubmenu = Boolean(entry.submenu?.length);
   const role = toggle ? "menuitemcheckbox" : checked === undefined ? "menuitem" : "menuitemradio";
   const openWithKey = (event: ReactKeyboardEvent<HTMLElement>) => {
@@ -194,9 +201,7 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: the role is one of the checkable ones whenever this is set
     <button
       type="button"
-      className={["menu-item", entry.className, entry.danger && "danger", open && "open"]
-        .filter(Boolean)
-        .join(" ")}
+      className={["menu-item", entry.danger && "danger", open && "open"].filter(Boolean).join(" ")}
       role={role}
       data-autofocus={takesFocus || undefined}
       aria-checked={role === "menuitem" ? undefined : checked === true}
@@ -210,7 +215,11 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
       onKeyDown={openWithKey}
       onClick={(event) => (hasSubmenu ? onOpen(event.currentTarget) : onSelect(entry))}
     >
-      {icon && <span className="menu-icon">{icon}</span>}
+      {Icon && (
+        <span className="menu-icon">
+          <Icon size={18} aria-hidden />
+        </span>
+      )}
       <span className="menu-text">
         {label}
         {hint && <small>{hint}</small>}
@@ -222,149 +231,6 @@ function Entry({ entry, open, takesFocus, onOpen, onHover, onSelect }: EntryProp
       {hasSubmenu && <ChevronRight className="turns" size={16} aria-hidden />}
     </button>
   );
-}
-
-/**
- * The menu is measured while hidden, then placed. The first item takes the focus once it can be seen, or the menu itself
- * where nothing can be chosen: it closes by keys only from within.
- */
-function usePosition(
-  menu: RefObject<HTMLDivElement | null>,
-  anchor: HTMLElement,
-  align: "start" | "end",
-  point: MenuPoint | null,
-  beside: boolean,
-) {
-  const [position, setPosition] = useState<{ top: number; left: number }>();
-  const place = useEffectEvent(() => {
-    if (menu.current) setPosition(placeMenu(anchor, menu.current, align, point, beside));
-  });
-  useLayoutEffect(() => {
-    place();
-    const onChange = () => place();
-    window.visualViewport?.addEventListener("resize", onChange);
-    window.visualViewport?.addEventListener("scroll", onChange);
-    return () => {
-      window.visualViewport?.removeEventListener("resize", onChange);
-      window.visualViewport?.removeEventListener("scroll", onChange);
-    };
-  }, []);
-  const isPlaced = position !== undefined;
-  useEffect(() => {
-    if (isPlaced && menu.current && !menu.current.contains(document.activeElement))
-      (menuItems(menu.current)[0] ?? menu.current).focus();
-  }, [isPlaced, menu]);
-  return position;
-}
-
-/** Submenus open towards the end of the line and close towards its start. */
-function arrowTowards(side: "start" | "end"): "ArrowLeft" | "ArrowRight" {
-  return (side === "start") === isRightToLeft() ? "ArrowRight" : "ArrowLeft";
-}
-
-function menuItems(menu: HTMLElement): HTMLElement[] {
-  return [...menu.children].filter(
-    (child): child is HTMLElement =>
-      child instanceof HTMLElement &&
-      (child.getAttribute("role") ?? "").startsWith("menuitem") &&
-      !child.matches(":disabled"),
-  );
-}
-
-function useMenuKeys(
-  menu: RefObject<HTMLDivElement | null>,
-  anchor: HTMLElement,
-  beside: boolean,
-  isPhone: boolean,
-  onClose: () => void,
-  onDone: () => void,
-): void {
-  const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    const element = menu.current;
-    if (event.isComposing || !element?.contains(document.activeElement)) return;
-    const items = menuItems(element);
-    const index = document.activeElement instanceof HTMLElement ? items.indexOf(document.activeElement) : -1;
-    const leavesSubmenu = beside && event.key === arrowTowards("start") && !isEditableTarget(event.target);
-    if (event.key === "Escape" || leavesSubmenu) {
-      event.preventDefault();
-      onClose();
-      anchor.focus();
-    } else if (event.key === "ArrowDown") {
-      event.preventDefault();
-      items[(index + 1) % items.length]?.focus();
-    } else if (event.key === "ArrowUp") {
-      event.preventDefault();
-      items.at(index <= 0 ? -1 : index - 1)?.focus();
-    } else if (event.key === "Tab" && !isPhone) {
-      onDone();
-    }
-  });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => handleKey(event);
-    document.addEventListener("keydown", listener);
-    return () => document.removeEventListener("keydown", listener);
-  }, []);
-}
-
-/**
- * A top-level menu ends its chain when the place changes, the window does, or the pointer goes elsewhere. It waits for the
- * mouse event, which a finger's tap brings last: gone at the first touch, the scrim would let the tap through.
- */
-function useChainEnd(anchor: HTMLElement, beside: boolean, isPhone: boolean, onDone: () => void): void {
-  const done = useEffectEvent(onDone);
-  useEffect(() => {
-    if (beside) return;
-    const onResize = () => {
-      // The on-screen keyboard of a phone resizes the window under an open menu.
-      if (!isPhone || !window.matchMedia(PHONE_LAYOUT_QUERY).matches) done();
-    };
-    const onPress = (event: MouseEvent) => {
-      const target = event.target instanceof Element ? event.target : null;
-      if (!target?.closest(".menu") && !anchor.contains(target)) done();
-    };
-    const stopWatching = onRouteChange(() => done());
-    window.addEventListener("resize", onResize);
-    document.addEventListener("mousedown", onPress);
-    return () => {
-      stopWatching();
-      window.removeEventListener("resize", onResize);
-      document.removeEventListener("mousedown", onPress);
-    };
-  }, [anchor, beside, isPhone]);
-}
-
-/**
- * When the menus are gone, the focus is where they hung. A dialog that a choice opens finds it there, and gives it back
- * there in its turn. From a submenu that closes alone, the focus goes back to its item.
- */
-function useFocusReturn(menu: RefObject<HTMLDivElement | null>, anchor: HTMLElement, beside: boolean): void {
-  useLayoutEffect(() => {
-    const element = menu.current;
-    return () => {
-      const focused = document.activeElement;
-      const isLost = beside ? element?.contains(focused) : focused?.closest(".menu");
-      if (!isLost) return;
-      focusPlace(anchor);
-      // What was chosen may move the row, and then it loses the focus again.
-      queueMicrotask(() => document.activeElement === document.body && focusPlace(anchor));
-    };
-  }, [menu, anchor, beside]);
-}
-
-/** A dialog that opens by itself or by a shortcut takes the menu's place, and finds the focus where the menu hung. */
-function useGivingWay(anchor: HTMLElement, beside: boolean, onDone: () => void): void {
-  const done = useEffectEvent(onDone);
-  useLayoutEffect(() => {
-    if (beside) return;
-    const giveWay = () => {
-      focusPlace(anchor);
-      done();
-    };
-    openMenus.add(giveWay);
-    return () => {
-      openMenus.delete(giveWay);
-    };
-  }, [anchor, beside]);
 }
 
 /** A pointer event, or the part of it that tells where a menu opens. */
@@ -392,6 +258,68 @@ export function useMenuAnchor(): MenuAnchor {
   return { ...at, open, openAt, close };
 }
 
+interface AnchoredMenuProps {
+  menu: Pick<MenuAnchor, "anchor" | "point" | "close">;
+  label: string;
+  entries: MenuGroup;
+  align?: "start" | "end";
+}
+
+/** The menu that hangs on an anchor, while it does. Where nothing is offered, none opens. */
+export function AnchoredMenu({ menu, label, entries, align }: AnchoredMenuProps) {
+  const { anchor, point, close } = menu;
+  const offered = offeredEntries(entries);
+  const isInVain = anchor !== null && offered.length === 0;
+  useEffect(() => {
+    if (isInVain) close();
+  }, [isInVain, close]);
+  if (!anchor || isInVain) return null;
+  return (
+    <PopupMenu
+      anchor={anchor}
+      point={point}
+      label={label}
+      entries={offered}
+      align={align}
+      onClose={close}
+      onDone={close}
+    />
+  );
+}
+
+/** A line stands only between two entries: groups may begin or end with one, and be empty. */
+export function offeredEntries(group: MenuGroup): MenuEntry[] {
+  const entries: MenuEntry[] = [];
+  for (const entry of flatten(group)) {
+    const isDouble = entry === "separator" && (entries.length === 0 || entries.at(-1) === "separator");
+    if (!isDouble) entries.push(entry);
+  }
+  if (entries.at(-1) === "separator") entries.pop();
+  return entries;
+}
+
+function flatten(group: MenuGroup): MenuEntry[] {
+  return group.flatMap((part) => (isGroup(part) ? flatten(part) : part || []));
+}
+
+function isGroup(part: MenuGroup[number]): part is MenuGroup {
+  return Array.isArray(part);
+}
+
+/** One entry for each value, of which one holds. */
+export function menuChoices<Value>(
+  values: readonly Value[],
+  chosen: Value | null,
+  labelOf: (value: Value) => string,
+  choose: (value: Value) => void,
+): MenuItem[] {
+  return values.map((value) => ({
+    label: labelOf(value),
+    checked: value === chosen,
+    onSelect: () => choose(value),
+  }));
+}
+
 /** Opens a context menu on right click, long press, the menu key or Shift+F10, but leaves text fields their own. */
 export function contextMenuHandlers(open: MenuAnchor["openAt"]) {
   // What an element opens (a dialog, the menu itself) lies elsewhere in the page, yet its events arrive here too.
@@ -414,12 +342,4 @@ export function contextMenuHandlers(open: MenuAnchor["openAt"]) {
       open(event.currentTarget, null);
     },
   };
-}
-
-/** A row takes no focus itself, but its link does. */
-function focusPlace(anchor: HTMLElement): void {
-  const place = anchor.matches(`${FOCUSABLE_SELECTOR}, [tabindex]`)
-    ? anchor
-    : anchor.querySelector<HTMLElement>(FOCUSABLE_SELECTOR);
-  place?.focus({ preventScroll: true });
 }

@@ -1,0 +1,159 @@
+/** What only a real browser can tell of long lists: what they cost, what is drawn, and that the reader keeps their place. */
+import { execFileSync } from "node:child_process";
+import react from "@vitejs/plugin-react";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { build, type Rolldown } from "vite";
+import { afterAll, beforeAll, expect, test } from "vitest";
+
+const LISTS = new URL("../src/application/ui/lists/testing/long-list-page.tsx", import.meta.url).pathname;
+
+let browser: Browser;
+let answers: Record<string, { contentType: string; body: string }>;
+
+beforeAll(async () => {
+  const program = execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
+  [browser, answers] = await Promise.all([chromium.launch({ executablePath: program }), buildPage()]);
+});
+afterAll(() => browser.close());
+
+async function buildPage() {
+  const result = await build({
+    configFile: false,
+    publicDir: false,
+    logLevel: "warn",
+    plugins: [react()],
+    build: { write: false, rolldownOptions: { input: LISTS } },
+  });
+  const { output } = result as Rolldown.RolldownOutput;
+  const style = output.find(({ fileName }) => fileName.endsWith(".css"));
+  const document = `<!doctype html><html data-theme="light">
+    <link rel="stylesheet" href="/page.css"><body><script type="module" src="/page.js"></script>`;
+  return {
+    "/": { contentType: "text/html", body: document },
+    "/page.js": { contentType: "text/javascript", body: output[0].code },
+    "/page.css": { contentType: "text/css", body: style?.type === "asset" ? String(style.source) : "" },
+  };
+}
+
+async function openPage(query: string): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
+  page.on("pageerror", (error) => console.error(error));
+  await page.route("https://page.test/**", (route) =>
+    route.fulfill(answers[new URL(route.request().url()).pathname] ?? { status: 404 }),
+  );
+  await page.goto(`https://page.test/?${query}`);
+  await page.getByRole("button", { name: "Open" }).waitFor();
+  return page;
+}
+
+const open = (page: Page) => page.getByRole("button", { name: "Open" }).click();
+
+/** The first row that can be seen, and how far it stands below the edge. */
+function placeOf(page: Page) {
+  return page.evaluate(() => {
+    const scroller = document.querySelector(".scroller");
+    const top = scroller?.getBoundingClientRect().top ?? 0;
+    const rows = [...document.querySelectorAll("[data-row]")];
+    const row = rows.find((one) => one.getBoundingClientRect().bottom > top);
+    return [row?.getAttribute("data-row"), Math.round((row?.getBoundingClientRect().top ?? 0) - top)];
+  });
+}
+
+const scrollTo = (page: Page, top: number) =>
+  page.locator(".scroller").evaluate((scroller, place) => {
+    scroller.scrollTop = place;
+  }, top);
+
+const nextFrames = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(done, 50)))),
+  );
+
+const focused = (page: Page) => page.evaluate(() => document.activeElement?.textContent);
+
+/** From the click until everything stands in its place. */
+async function openingTime(page: Page): Promise<number> {
+  await page.reload();
+  await page.getByRole("button", { name: "Open" }).waitFor();
+  return page.evaluate(async () => {
+    const start = performance.now();
+    document.querySelector("button")?.click();
+    await Promise.resolve();
+    const rows = document.querySelectorAll("[data-row]");
+    if (rows.length === 0 || document.body.offsetHeight === 0) throw new Error("Nothing was drawn");
+    return performance.now() - start;
+  });
+}
+
+test("a list of ten thousand opens as soon as one of a hundred", async () => {
+  const [few, many] = [await openPage("n=100"), await openPage("n=10000")];
+  const times: { short: number[]; long: number[] } = { short: [], long: [] };
+  // In turn, so that whatever else the machine does slows down both.
+  for (let opening = 0; opening < 15; opening++) {
+    times.short.push(await openingTime(few));
+    times.long.push(await openingTime(many));
+  }
+  const median = (values: number[]) => values.sort((one, other) => one - other)[7] ?? Number.NaN;
+  expect(median(times.long) / median(times.short)).toBeLessThan(2);
+});
+
+test.each(["n=10000", "n=10000&uneven"])("%s: rows stand wherever the list is scrolled to", async (query) => {
+  const page = await openPage(query);
+  await open(page);
+  for (const top of [0, 300, 5000, 200_000, 90, 480_000, 10_000_000]) {
+    await scrollTo(page, top);
+    await nextFrames(page);
+    const gaps = await page.evaluate(() => {
+      const { top, bottom } = document.querySelector(".scroller")?.getBoundingClientRect() ?? new DOMRect();
+      return [...document.querySelectorAll(".drawn-rows-room")].filter((room) => {
+        const box = room.getBoundingClientRect();
+        return box.bottom > top + 1 && box.top < bottom - 1;
+      }).length;
+    });
+    expect([top, gaps, await page.locator("[data-row]").count()]).toEqual([top, 0, expect.any(Number)]);
+    expect(await page.locator("[data-row]").count()).toBeLessThan(60);
+  }
+});
+
+test.each(["n=10000", "n=10000&uneven"])(
+  "%s: rows that come above leave the reader in place",
+  async (query) => {
+    const page = await openPage(query);
+    await open(page);
+    for (const top of [150, 300, 7003]) {
+      await scrollTo(page, top);
+      await nextFrames(page);
+      const before = await placeOf(page);
+      await page.getByRole("button", { name: "Add above" }).click();
+      await nextFrames(page);
+      expect(await placeOf(page)).toEqual(before);
+    }
+  },
+);
+
+test("the keys reach every row, go on after one is removed, and Tab leaves the list", async () => {
+  const page = await openPage("n=10000");
+  await open(page);
+  const press = (key: string) => page.keyboard.press(key);
+  await page.getByRole("button", { name: "Row 0" }).focus();
+  await press("End");
+  expect(await focused(page)).toBe("Row 9999");
+  await press("ArrowUp");
+  expect(await focused(page)).toBe("Row 9998");
+  await page.keyboard.type("row 5000");
+  expect(await focused(page)).toBe("Row 5000");
+  await nextFrames(page);
+  expect(await page.getByRole("listitem").nth(5).getAttribute("aria-setsize")).toBe("10000");
+  await press("Tab");
+  expect(await focused(page)).toBe("Remove");
+  await press("ArrowDown");
+  await press("Enter");
+  await nextFrames(page);
+  expect(
+    await page.evaluate(() => document.activeElement?.closest("[data-row]")?.getAttribute("data-row")),
+  ).toBe("5002");
+  await press("Tab");
+  await press("Tab");
+  expect(await focused(page)).toBe("After the list");
+});

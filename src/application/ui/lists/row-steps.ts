@@ -1,0 +1,27 @@
+/** Which row of a long list a key leads to. */
+
+const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
+  ArrowDown: (at, last) => Math.min(at + 1, last),
+  ArrowUp: (at) => Math.max(at - 1, 0),
+  Home: () => 0,
+  End: (_, last) => last,
+};
+
+/** Null for every other key, and in an empty list. */
+export function rowAfterKey(key: string, at: number, count: number): number | null {
+  const step = Object.hasOwn(STEPS, key) ? STEPS[key] : undefined;
+  return step && count > 0 ? step(at, count - 1) : null;
+}
+
+/** The next row whose name begins so. A letter typed again leads on. */
+export function rowSpelled(names: readonly string[], at: number, letters: string): number | null {
+  const [first = ""] = letters;
+  const isRepeated = [...letters].every((letter) => letter === first);
+  const words = (isRepeated ? first : letters).toLowerCase();
+  const from = isRepeated ? at + 1 : at;
+  for (let step = 0; step < names.length; step++) {
+    const place = (from + step) % names.length;
+    if (names[place]?.toLowerCase().startsWith(words)) return place;
+  }
+  return null;
+}

@@ -1,0 +1,55 @@
+/** People to choose from: those of a community and everybody else are looked up, friends are known. */
+import { useCallback, useMemo } from "react";
+import { searchUsers } from "../../application/api/people-api";
+import { failWith } from "../../application/readable-error";
+import type { UserSummary } from "../../application/records/people";
+import { useEngine } from "../../application/state/engine-context";
+import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
+import { useConnections } from "../../people/friends/known-connections";
+import { PersonAvatar, PersonSummary } from "../../people/person-summary";
+import { fetchCommunityMembers } from "../members/members-api";
+
+export type Person = Pick<UserSummary, "id" | "displayName" | "username" | "avatarColor"> &
+  Partial<Pick<UserSummary, "photoRev" | "online" | "presence" | "homeServer">>;
+
+export const PERSON: ChosenKind<Person> = {
+  keyOf: ({ id }) => id,
+  nameOf: ({ displayName }) => displayName,
+  look: "person-row",
+  row: (person) => <PersonSummary person={person} withPresence />,
+  chip: (person) => (
+    <>
+      <PersonAvatar person={person} size={20} />
+      <span dir="auto">{person.displayName}</span>
+    </>
+  ),
+  searchLabel: "Search by name or @username",
+  empty: () => "No one matches.",
+};
+
+export function peopleGroup(items: readonly Person[]): ChoiceGroup<Person>[] {
+  return [{ key: "people", title: null, items }];
+}
+
+const noSearch = failWith("Couldn't search right now.");
+
+export function useMembers(orgId: string): (words: string) => Promise<ChoiceGroup<Person>[]> {
+  const engine = useEngine();
+  return useCallback(
+    async (words) => peopleGroup(await fetchCommunityMembers(engine, orgId, words).catch(noSearch)),
+    [engine, orgId],
+  );
+}
+
+export function useEverybody(): (words: string) => Promise<ChoiceGroup<Person>[]> {
+  const engine = useEngine();
+  return useCallback(
+    async (words) => peopleGroup(await searchUsers(engine, words).catch(noSearch)),
+    [engine],
+  );
+}
+
+export function useFriends(): ChoiceGroup<Person>[] {
+  const { value } = useConnections();
+  return useMemo(() => peopleGroup(value?.connected ?? []), [value]);
+}

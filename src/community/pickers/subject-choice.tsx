@@ -1,0 +1,64 @@
+/** Roles and members in one list, for what can be given to either. */
+import { useMemo } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
+import { fetchCommunityMembers } from "../members/members-api";
+import { memberSubject } from "../permissions/overwrites";
+import type { RoleChoice } from "../roles/roles-api";
+import { PERSON, type Person } from "./person-choice";
+import { RoleName } from "./role-choice";
+
+const SHORTEST_SEARCH = 2;
+
+export type Subject = { role: RoleChoice } | { person: Person };
+
+/** As the rules of channels and categories name it. */
+export function subjectId(subject: Subject): string {
+  return "role" in subject ? subject.role.id : memberSubject(subject.person.id);
+}
+
+/** `textOf` says what choosing a role means. */
+export function subjectKind(textOf: (role: string) => string): ChosenKind<Subject> {
+  const draw = (subject: Subject, person: typeof PERSON.row) =>
+    "role" in subject ? (
+      <RoleName role={subject.role} text={textOf(subject.role.name)} />
+    ) : (
+      person(subject.person)
+    );
+  return {
+    keyOf: subjectId,
+    nameOf: (subject) => ("role" in subject ? textOf(subject.role.name) : PERSON.nameOf(subject.person)),
+    look: "person-row",
+    row: (subject) => draw(subject, PERSON.row),
+    chip: (subject) => draw(subject, PERSON.chip),
+    searchLabel: "Search roles and members",
+    empty: () => "Nobody else found.",
+  };
+}
+
+interface SubjectsWanted {
+  orgId: string;
+  roles: readonly RoleChoice[];
+  /** The ids of those that aren't offered. */
+  without: readonly string[];
+  mostMembers?: number;
+}
+
+/** The roles at once, and members as soon as enough of a name is typed. */
+export function useSubjects({ orgId, roles, without, mostMembers }: SubjectsWanted) {
+  const engine = useEngine();
+  const skipped = without.join(" ");
+  return useMemo(() => {
+    const isOffered = (subject: Subject) => !skipped.split(" ").includes(subjectId(subject));
+    const findRoles = (words: string): ChoiceGroup<Subject> => {
+      const found = roles.filter(({ name }) => name.toLowerCase().includes(words.toLowerCase()));
+      return { key: "roles", title: "Roles", items: found.map((role) => ({ role })).filter(isOffered) };
+    };
+    const find = async (words: string): Promise<ChoiceGroup<Subject>[]> => {
+      const members = words.length < SHORTEST_SEARCH ? [] : await fetchCommunityMembers(engine, orgId, words);
+      const people = members.map((person) => ({ person })).filter(isOffered);
+      return [findRoles(words), { key: "members", title: "Members", items: people.slice(0, mostMembers) }];
+    };
+    return { from: find, start: [findRoles("")] };
+  }, [engine, orgId, roles, skipped, mostMembers]);
+}
