@@ -2,7 +2,8 @@
 import { Phone, Video } from "lucide-react";
 import type { Conversation } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { callControls } from "./call-controls";
+import { isCallSupported } from "../calls/call-support";
+import { startCall } from "../calls/start-call";
 
 export interface CallPlace {
   serverCalling: boolean;
@@ -38,9 +39,9 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
   const serverCalling = useAppState((state) => state.server?.calling ?? false);
   const busy = useAppState(isInCall);
   const running = useAppState((state) => id in state.calls);
-  const supported = callControls?.supported() ?? false;
+  const supported = isCallSupported();
   const hindrance = callHindrance({ serverCalling, supported, archived, canPost, busy, running });
-  const start = (video: boolean) => callControls?.start(engine, id, video);
+  const start = (video: boolean) => void startCall(engine, id, video);
   return (
     <>
       <button

@@ -6,11 +6,12 @@ import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { Conversation } from "../application/records/conversations";
 import type { AppState } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
+import { isCallSupported } from "../calls/call-support";
+import { joinCall } from "../calls/start-call";
 import { formatTimeAgo, formatTimeUntil } from "../i18n/dates";
 import { type Translate, useText } from "../i18n/text";
 import { ConnectionRequestBanner, MessageRequestSentBanner } from "../people/requests/request-banners";
 import { isInCall } from "./call-buttons";
-import { callControls } from "./call-controls";
 import { useMinutes } from "./use-minutes";
 import "./conversation-banners.css";
 
@@ -161,7 +162,7 @@ function JoinButton({
     <button
       type="button"
       className="button small"
-      onClick={() => callControls?.join(engine, conversationId, callId, video)}
+      onClick={() => void joinCall(engine, conversationId, callId, video)}
     >
       {text("conv_join")}
     </button>
@@ -170,7 +171,7 @@ function JoinButton({
 
 function joinHindrance(state: AppState) {
   if (!state.server?.calling) return "call_why_server";
-  if (!callControls?.supported()) return "call_why_browser";
+  if (!isCallSupported()) return "call_why_browser";
   return isInCall(state) ? "call_why_busy" : null;
 }
 

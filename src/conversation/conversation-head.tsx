@@ -4,6 +4,8 @@ import type { ReactNode } from "react";
 import { conversationDisplayName, otherDmMember } from "../application/lists/conversation-names";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
+import { usePreferences } from "../application/preferences/prefs";
+import { shortcutCombo, spokenCombo } from "../application/preferences/shortcuts";
 import type { Conversation } from "../application/records/conversations";
 import type { KnownUser } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
@@ -174,19 +176,17 @@ function PinsButton({ conversation, route }: HeadProps) {
   );
 }
 
-const isApple = /Mac|iPhone|iPad/.test(navigator.platform);
-
 function HeaderSearchButton({ conversation }: Pick<HeadProps, "conversation">) {
   const text = useText();
   const dialogs = useShellDialogs();
+  const { keybinds } = usePreferences();
   const name = useAppState(({ orgs }) => orgs.find(({ id }) => id === conversation.orgId)?.name);
-  if (!dialogs.has("search")) return null;
   return (
     <button
       type="button"
       className="icon-button conversation-head-wide"
       aria-label={name ? text("conv_search_in", { name }) : text("search_short")}
-      aria-keyshortcuts={isApple ? "Meta+K" : "Control+K"}
+      aria-keyshortcuts={spokenCombo(shortcutCombo(keybinds, "search"))}
       onClick={() => dialogs.open({ kind: "search" })}
     >
       <Search size={18} aria-hidden />

@@ -1,10 +1,11 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
-import { type ComponentType, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { whenLive } from "../application/engine/messages/live-message";
 import { loadLatest, loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
 import { otherDmMember } from "../application/lists/conversation-names";
 import type { LocalMessage } from "../application/messages/local-message";
+import { senderNameOf } from "../application/messages/sender-name";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { Conversation } from "../application/records/conversations";
@@ -36,9 +37,6 @@ interface PlaceProps {
   route: Route;
 }
 
-/** The area of calls draws voice channels. */
-const VoiceRoom = null as ComponentType<PlaceProps> | null;
-
 export default function ConversationScreen({ conversationId, route }: ConversationScreenProps) {
   const conversation = useAppState((state) => state.conversations[conversationId]);
   const isSignedIn = useAppState((state) => state.me !== null);
@@ -56,7 +54,7 @@ function OpenConversation({ conversation, route }: PlaceProps) {
       <ConversationHead conversation={conversation} route={route} />
       <ConversationBanners conversation={conversation} />
       {conversation.voice ? (
-        <Voice conversation={conversation} route={route} />
+        <EmptyState title="This version of Vantro can't open voice channels yet." />
       ) : isForum ? (
         <ForumView conversation={conversation} section={route.section} />
       ) : (
@@ -84,14 +82,6 @@ function useAnsweredMessage(conversationId: string) {
       answered && (messages[conversationId]?.items.find(({ id }) => id === answered.id) ?? answered),
   );
   return [current?.deleted ? null : current, setAnswered] as const;
-}
-
-function Voice(props: PlaceProps) {
-  return VoiceRoom ? (
-    <VoiceRoom {...props} />
-  ) : (
-    <EmptyState title="This version of Vantro can't open voice channels yet." />
-  );
 }
 
 interface TimelineProps extends PlaceProps {
@@ -185,7 +175,7 @@ interface FootProps {
 }
 
 function Foot({ conversation, title, replyTo, onCancelReply, drop }: FootProps) {
-  const sender = useAppState(({ users }) => replyTo && users[replyTo.senderUserId]?.displayName) || "Unknown";
+  const sender = useAppState(({ users }) => replyTo && senderNameOf(replyTo, users)) || "Unknown";
   if (conversation.format === "unknown") {
     return (
       <p className="banner conversation-screen-unknown" role="status">

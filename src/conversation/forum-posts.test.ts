@@ -22,6 +22,16 @@ test.each<[string | undefined, string, string, string]>([
   expect(forumPostBody(post)).toBe(body);
 });
 
+test.each([
+  ["Sowing dates\n\nStart in April.", "Sowing dates"],
+  ["Planting dates\n\nStart in March.", "Planting dates"],
+  ["Sowing dates and places", "Sowing dates and places"],
+])("a post that was edited to %j goes by its first line", (text, title) => {
+  expect(forumPostTitle(makeMessage("1", 1, { text, editedAt: 2, rich: { title: "Sowing dates" } }))).toBe(
+    title,
+  );
+});
+
 test("a post's title stands over its text", () => {
   expect([joinForumPost(" A ", " B "), joinForumPost("A", " ")]).toEqual(["A\n\nB", "A"]);
 });

@@ -1,7 +1,7 @@
 /** The posts of a forum channel: what they are called, and which are shown in which order. */
 import { cleanLine } from "../application/messages/clean-text";
 import type { LocalMessage } from "../application/messages/local-message";
-import { threadTitleOf } from "../application/messages/threads";
+import { givenTitle, threadTitleOf } from "../application/messages/threads";
 
 export const FORUM_TITLE_MAX = 120;
 export const FORUM_TAGS_MAX = 5;
@@ -15,12 +15,14 @@ export interface ForumPost {
 
 export type ForumSort = "latest" | "newest";
 
-export function forumPostTitle({ rich, text }: Pick<LocalMessage, "rich" | "text">): string {
-  return cleanLine(threadTitleOf(rich?.title, text, ""), FORUM_TITLE_MAX);
+type Post = Pick<LocalMessage, "rich" | "text" | "editedAt">;
+
+export function forumPostTitle(post: Post): string {
+  return cleanLine(threadTitleOf(givenTitle(post), post.text, ""), FORUM_TITLE_MAX);
 }
 
 /** The text without the title that it begins with. */
-export function forumPostBody(post: Pick<LocalMessage, "rich" | "text">): string {
+export function forumPostBody(post: Post): string {
   const title = forumPostTitle(post);
   return post.text.startsWith(title) ? post.text.slice(title.length).trimStart() : post.text;
 }

@@ -127,7 +127,7 @@ const NO_THREADS: ReadonlyMap<string, ThreadCount> = new Map();
 /** Where replies were counted that this device hasn't loaded. Without an answer, the loaded ones count. */
 function useThreads(conversationId: string): ReadonlyMap<string, ThreadCount> {
   const engine = useEngine();
-  const threadRev = useAppState((state) => state.threadRev);
+  const threadRev = useAppState((state) => state.threadRevs.get(conversationId));
   const [threads, setThreads] = useState(NO_THREADS);
   // biome-ignore lint/correctness/useExhaustiveDependencies: threads may have changed with the number
   useEffect(() => {
@@ -210,7 +210,7 @@ function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
   const { root, replies, lastActivity } = post;
   const { senderUserId, outgoing, rich } = root;
   const author = useAppState(({ users }) => users[senderUserId]);
-  const known = author?.displayName || "Someone";
+  const known = rich?.webhook?.name ?? (author?.displayName || "Someone");
   const [emoji, count] = topReaction(root) ?? [];
   const excerpt = forumPostBody(root).slice(0, LONGEST_EXCERPT);
   return (

@@ -10,7 +10,7 @@ interface DialogPlace {
 }
 
 type DialogTable = {
-  readonly [Kind in ShellDialog["kind"]]?: (
+  readonly [Kind in ShellDialog["kind"]]: (
     dialog: Extract<ShellDialog, { kind: Kind }>,
     place: DialogPlace,
   ) => ReactNode;
@@ -52,12 +52,8 @@ const DIALOGS: DialogTable = {
 /** Whoever opens it by its keys types on at once, and the words belong into it. */
 export const preloadSearch = SearchDialog.preload;
 
-export function hasDialog(kind: ShellDialog["kind"]): boolean {
-  return kind in DIALOGS;
-}
-
 export function drawDialog(dialog: ShellDialog, place: DialogPlace): ReactNode {
   // The table's types tie each row to its own kind of dialog, which a look-up by name can't follow.
-  const draw = DIALOGS[dialog.kind] as ((dialog: ShellDialog, place: DialogPlace) => ReactNode) | undefined;
-  return draw?.(dialog, place);
+  const draw = DIALOGS[dialog.kind] as (dialog: ShellDialog, place: DialogPlace) => ReactNode;
+  return draw(dialog, place);
 }

@@ -17,7 +17,7 @@ async function searchFor(query: string, federation: false | { domain: string } =
       "GET /v1/federation/resolve": { user },
     },
   });
-  await userEvent.type(screen.getByRole("searchbox"), query);
+  await userEvent.type(screen.getByRole("combobox"), query);
   return engine.requests;
 }
 
@@ -28,13 +28,13 @@ test.each([
   ["Ada:There.Example", "GET /v1/federation/resolve?address=%40ada%3Athere.example"],
 ])("a typed %s asks once, for what it is", async (query, route) => {
   const requests = await searchFor(query, { domain: "here.example" });
-  expect(await screen.findByRole("button", { name: /Ada/ })).toBeDefined();
+  expect(await screen.findByRole("option", { name: /Ada/ })).toBeDefined();
   expect(requests.map((request) => request.route)).toEqual([route]);
 });
 
 test("an address of another server is asked for only where servers are connected", async () => {
   const requests = await searchFor("ada:there.example");
-  expect((await screen.findByRole("status")).textContent).toContain("doesn't connect to other servers");
+  await screen.findByText(/doesn't connect to other servers/);
   expect(requests).toEqual([]);
 });
 

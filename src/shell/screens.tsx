@@ -17,3 +17,6 @@ export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>
 export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => void }>(
   () => import("../people/profile/profile-card"),
 );
+
+/** When it can't be loaded, closing what says so ends the call. */
+export const CallOverlay = lazyDialog<{ onClose: () => void }>(() => import("../calls/ui/call-overlay"));

@@ -15,21 +15,22 @@ import {
 } from "../application/navigation/shell-dialogs";
 import type { Org } from "../application/records/conversations";
 import { setReturningFlag } from "../application/splash";
-import { useAppState } from "../application/state/engine-context";
+import { useAppState, useEngine } from "../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
+import { hangUp } from "../calls/end-call";
 import { MessagesSkeleton } from "../conversation/messages-skeleton";
 import { ConversationScreen, SidePanel } from "./conversation-place";
-import { drawDialog, hasDialog, preloadSearch } from "./dialogs";
+import { drawDialog, preloadSearch } from "./dialogs";
 import { CommunityWelcome } from "./frame/community-welcome";
 import { ConnectionBanner } from "./frame/connection-banner";
 import { NoticeStack } from "./frame/notice-stack";
 import { PhoneTabBar } from "./frame/phone-tab-bar";
 import { SettingsWindow } from "./frame/settings-window";
 import { TopBar } from "./frame/top-bar";
-import { useWindowBadge } from "./frame/window-badge";
+import { WindowBadge } from "./frame/window-badge";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
-import { ProfileCard, SCREENS } from "./screens";
+import { CallOverlay, ProfileCard, SCREENS } from "./screens";
 import { ShownRoute } from "./shown-route";
 import { Sidebar } from "./sidebar/sidebar";
 import {
@@ -63,7 +64,7 @@ export function Shell() {
   /** The drawer belongs to the place that it was opened at: going somewhere closes it. */
   const isDrawerOpen = drawerPlace === route;
   const closeDrawer = () => setDrawerPlace(null);
-  const dialogs = useMemo(() => ({ open: setDialog, has: hasDialog }), []);
+  const dialogs = useMemo(() => ({ open: setDialog }), []);
 
   useEffect(() => {
     setReturningFlag(true);
@@ -75,7 +76,6 @@ export function Shell() {
   useCommunityLanding(community, isPhone);
   useLastPlace(route);
   useOwnContextMenus();
-  useWindowBadge();
   usePendingDialogs(setDialog, setProfile);
   useShortcuts({ orgId, openDialog: setDialog }, closeDrawer);
 
@@ -119,10 +119,19 @@ export function Shell() {
       )}
       {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
       {profile && <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />}
+      <Call />
+      <WindowBadge />
       <ConnectionBanner />
       <NoticeStack />
     </ShellDialogsProvider>
   );
+}
+
+/** Its screens load with the first one. */
+function Call() {
+  const engine = useEngine();
+  const isThere = useAppState(({ call }) => call.phase !== "idle");
+  return isThere && <CallOverlay onClose={() => hangUp(engine)} />;
 }
 
 /** A conversation and a page of the settings have the whole phone. */

@@ -20,7 +20,7 @@ import type { Org } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
 
-export const START: Route = {
+const START: Route = {
   section: "home",
   conversationId: null,
   panel: null,

@@ -1,7 +1,6 @@
 /** What the keyboard does wherever the focus is. */
 import { useEffect, useEffectEvent } from "react";
 import type { Engine } from "../application/engine/engine";
-import { markRead } from "../application/engine/reading/reading";
 import {
   byRecentActivity,
   communityUnreadChannelIds,
@@ -13,6 +12,8 @@ import type { ShellDialog } from "../application/navigation/shell-dialogs";
 import { getPreferences } from "../application/preferences/prefs";
 import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "../application/preferences/shortcuts";
 import { useEngine } from "../application/state/engine-context";
+import { toggleDeafen, toggleMicrophone } from "../calls/own-media";
+import { markAllRead } from "./menus/reading";
 
 interface ShortcutPlace {
   orgId: string | null;
@@ -29,8 +30,10 @@ const COMMANDS: Partial<Record<ShortcutId, Command>> = {
   prevUnread: (engine, { orgId }) => step(engine, orgId, -1, true),
   nextUnread: (engine, { orgId }) => step(engine, orgId, 1, true),
   markCommunityRead: (engine, { orgId }) => {
-    for (const id of communityUnreadChannelIds(engine.state.get(), orgId)) void markRead(engine, id);
+    markAllRead(engine, communityUnreadChannelIds(engine.state.get(), orgId));
   },
+  toggleMute: (engine) => void toggleMicrophone(engine),
+  toggleDeafen: (engine) => void toggleDeafen(engine),
 };
 
 /** `onEscape` hears of Escape where no shortcut takes it. */

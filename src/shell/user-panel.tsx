@@ -3,9 +3,8 @@ import { ChevronsUpDown, LogOut, RotateCw, Settings, UserPlus, Users } from "luc
 import type { CSSProperties } from "react";
 import { useAccountActions } from "../application/account/account-actions";
 import { navigateTo } from "../application/navigation/routes";
-import { hasScreen } from "../application/navigation/screens";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { contextMenuHandlers, type MenuEntry } from "../application/ui/menu";
+import { contextMenuHandlers, type MenuGroup } from "../application/ui/menu";
 import { MenuButton } from "../application/ui/menu-button";
 import { useRedrawAt } from "../application/ui/redraw-at";
 import { usePhotoUrl } from "../application/ui/user-photos";
@@ -61,17 +60,15 @@ export function UserPanel() {
           <RotateCw size={16} aria-hidden />
         </button>
       )}
-      {hasScreen("settings") && (
-        <button
-          type="button"
-          className="icon-button"
-          aria-label="Settings"
-          title="Settings"
-          onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
-        >
-          <Settings size={18} aria-hidden />
-        </button>
-      )}
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Settings"
+        title="Settings"
+        onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
+      >
+        <Settings size={18} aria-hidden />
+      </button>
       <AccountsButton />
       {menu.ui}
     </section>
@@ -82,7 +79,7 @@ const SHOWN_PRESENCE = { auto: "online", idle: "idle", dnd: "dnd", invisible: "o
 
 function AccountsButton() {
   const { accounts, current, busy, switchTo, add, open } = useAccountActions();
-  const entries: MenuEntry[] = [
+  const entries: MenuGroup = [
     { heading: "Your accounts" },
     ...accounts.map(({ displayName, username, database }) => ({
       label: displayName,
@@ -92,10 +89,10 @@ function AccountsButton() {
       onSelect: () => switchTo(database),
     })),
     "separator",
-    { label: "Add account", icon: <UserPlus size={16} />, disabled: busy, onSelect: add },
-    { label: "Switch account", icon: <Users size={16} />, onSelect: () => open("switch") },
+    { label: "Add account", icon: UserPlus, disabled: busy, onSelect: add },
+    { label: "Switch account", icon: Users, onSelect: () => open("switch") },
     "separator",
-    { label: "Log out", icon: <LogOut size={16} />, danger: true, onSelect: () => open("logout") },
+    { label: "Log out", icon: LogOut, danger: true, onSelect: () => open("logout") },
   ];
   return (
     <MenuButton label="Account options" title="Switch account or log out" entries={entries}>

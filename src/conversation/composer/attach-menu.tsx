@@ -1,15 +1,15 @@
 /** What can be sent besides words, behind one button. */
 import { ChartColumnBig, FileUp, MapPin, Plus, UserRound } from "lucide-react";
-import { type ReactNode, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { RichContent } from "../../application/messages/rich-content";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
 import { ShareProfileDialog } from "../../people/profile/shared-profile";
-import { PIECES } from "./pieces";
 
+const PollBuilderDialog = lazyDialog(() => import("../../media/drafts/poll-builder-dialog"));
 const ShareLocationDialog = lazyDialog(() => import("./share-location-dialog"));
 
 interface AttachMenuProps {
@@ -24,34 +24,27 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
   const menu = useMenuAnchor();
   const chooser = useRef<HTMLInputElement>(null);
   const [dialog, setDialog] = useState<"poll" | "contact" | "location" | null>(null);
-  const { PollBuilderDialog } = PIECES;
   const close = () => setDialog(null);
   const send = (rich: RichContent) => {
     // The dialog gives the focus back first, so that it stays wherever the sending takes it.
     flushSync(close);
     onRich(rich);
   };
-  const entry = (label: string, icon: ReactNode, onSelect: () => void): MenuEntry => ({
-    label,
-    icon,
-    onSelect,
-  });
-  const entries: MenuEntry[] = [{ heading: "Share something" }];
-  if (abilities.attach) {
-    const choose = () => chooser.current?.click();
-    const hint = "Photos, videos and documents";
-    entries.push(
-      { label: text("composer_file"), hint, icon: <FileUp size={16} />, onSelect: choose },
+  const entries: MenuGroup = [
+    { heading: "Share something" },
+    abilities.attach && [
+      {
+        label: text("composer_file"),
+        hint: "Photos, videos and documents",
+        icon: FileUp,
+        onSelect: () => chooser.current?.click(),
+      },
       "separator",
-    );
-  }
-  if (abilities.polls && PollBuilderDialog) {
-    entries.push(entry("Poll…", <ChartColumnBig size={16} />, () => setDialog("poll")));
-  }
-  entries.push(
-    entry("Share a profile…", <UserRound size={16} />, () => setDialog("contact")),
-    entry("Location…", <MapPin size={16} />, () => setDialog("location")),
-  );
+    ],
+    abilities.polls && { label: "Poll…", icon: ChartColumnBig, onSelect: () => setDialog("poll") },
+    { label: "Share a profile…", icon: UserRound, onSelect: () => setDialog("contact") },
+    { label: "Location…", icon: MapPin, onSelect: () => setDialog("location") },
+  ];
   return (
     <>
       <button
@@ -65,15 +58,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
       >
         <Plus size={20} aria-hidden />
       </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          entries={entries}
-          label="Attach"
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
+      <AnchoredMenu menu={menu} label="Attach" entries={entries} />
       <input
         ref={chooser}
         type="file"
@@ -86,9 +71,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
           currentTarget.value = "";
         }}
       />
-      {dialog === "poll" && PollBuilderDialog && (
-        <PollBuilderDialog onSend={(poll) => send({ poll })} onClose={close} />
-      )}
+      {dialog === "poll" && <PollBuilderDialog onSend={(poll) => send({ poll })} onClose={close} />}
       {dialog === "contact" && <ShareProfileDialog onSend={(contact) => send({ contact })} onClose={close} />}
       {dialog === "location" && (
         <ShareLocationDialog onSend={(location) => send({ location })} onClose={close} />

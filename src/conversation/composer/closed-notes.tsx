@@ -1,38 +1,30 @@
 /** What stands in the composer's place where the user can't post, and says why. */
 import { Lock } from "lucide-react";
-import { type ReactNode, useState } from "react";
 import type { PostingHold } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
 import { formatTimeUntil } from "../../i18n/dates";
 import { type Translate, useText } from "../../i18n/text";
-import { PIECES } from "./pieces";
 import { useNowUntil } from "./use-now";
 
-function ClosedNote({ text, children }: { text: string; children?: ReactNode }) {
+export function ClosedNote({ text }: { text: string }) {
   return (
     <div className="composer">
       <div className="composer-closed" role="note">
         <Lock size={18} aria-hidden />
         <p>{text}</p>
-        {children}
       </div>
     </div>
   );
 }
 
-export function RulesBar({ orgId }: { orgId: string }) {
+export function RulesBar() {
   const text = useText();
-  const { RulesAgreeBar } = PIECES;
-  return RulesAgreeBar ? <RulesAgreeBar orgId={orgId} /> : <ClosedNote text={text("rules_agree_prompt")} />;
+  return <ClosedNote text={text("rules_agree_prompt")} />;
 }
 
-export function ComposerHoldBar({ hold, orgId }: { hold: PostingHold; orgId: string }) {
-  return (
-    <ClosedNote text={holdText(hold)}>
-      {hold.kind === "onboarding" && <FinishOnboarding orgId={orgId} />}
-    </ClosedNote>
-  );
+export function ComposerHoldBar({ hold }: { hold: PostingHold }) {
+  return <ClosedNote text={holdText(hold)} />;
 }
 
 function holdText(hold: PostingHold): string {
@@ -44,20 +36,6 @@ function holdText(hold: PostingHold): string {
     case "readOnly":
       return "This channel is read-only. Everyone can read and react; only some roles can post.";
   }
-}
-
-function FinishOnboarding({ orgId }: { orgId: string }) {
-  const [isOpen, setOpen] = useState(false);
-  const { OnboardingRunner } = PIECES;
-  if (!OnboardingRunner) return null;
-  return (
-    <>
-      <button type="button" className="button small" onClick={() => setOpen(true)}>
-        Finish onboarding
-      </button>
-      {isOpen && <OnboardingRunner orgId={orgId} onClose={() => setOpen(false)} />}
-    </>
-  );
 }
 
 export function LockedNote({ conversation }: { conversation: Conversation }) {

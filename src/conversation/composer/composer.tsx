@@ -16,8 +16,8 @@ export function Composer(props: ComposerProps) {
     ({ orgs }) => orgs.find((org) => org.id === orgId)?.rulesChannel?.mustAgree === true,
   );
   if (type === "CHANNEL" && orgId !== null && !archived) {
-    if (mustAgree) return <RulesBar orgId={orgId} />;
-    if (posting.hold) return <ComposerHoldBar hold={posting.hold} orgId={orgId} />;
+    if (mustAgree) return <RulesBar />;
+    if (posting.hold) return <ComposerHoldBar hold={posting.hold} />;
   }
   if (!canPost) return <LockedNote conversation={conversation} />;
   return <MessageForm {...props} key={threadRoot ?? id} posting={posting} />;

@@ -1,7 +1,7 @@
 /** The files that wait to be sent with the text, and whether they go out as they are. */
 import { useId } from "react";
+import { AttachmentDraftList } from "../../media/drafts/attachment-drafts";
 import type { PickedFiles } from "./picked-files";
-import { PIECES } from "./pieces";
 
 interface FilesToSendProps {
   picked: PickedFiles;
@@ -11,9 +11,7 @@ interface FilesToSendProps {
 
 export function FilesToSend({ picked, disabled, onRemove }: FilesToSendProps) {
   const { files } = picked;
-  const { AttachmentDraftList, optimizeVideo } = PIECES;
-  const canBeSmaller = ({ type }: File) =>
-    type.startsWith("image/") || (optimizeVideo !== null && type.startsWith("video/"));
+  const canBeSmaller = ({ type }: File) => type.startsWith("image/") || type.startsWith("video/");
   if (files.length === 0) return null;
   return (
     <div className="composer-files">

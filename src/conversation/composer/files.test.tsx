@@ -1,10 +1,11 @@
 import { act, cleanup, createEvent, fireEvent, render, screen } from "@testing-library/react";
-import { expect, it, onTestFinished, vi } from "vitest";
+import { expect, it, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
 import type { ExpressionPickerProps } from "../../expressions/expression-picker";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
+import { restoreUnsentTexts } from "../../media/transfers/unsent-texts";
+import { makeEngine } from "../../testing/engine";
 import { DropHint, useFileDrop } from "./file-drop";
-import { PIECES } from "./pieces";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";
 
 const NOTES = new File(["notes"], "notes.txt", { type: "text/plain" });
@@ -17,13 +18,6 @@ function paste(files: File[], types = ["Files"]): boolean {
 }
 
 const waiting = () => screen.queryAllByRole("listitem").map(({ textContent }) => textContent);
-
-/** Puts pieces in the composer that other areas bring. */
-function bring(pieces: Partial<typeof PIECES>): void {
-  const before = { ...PIECES };
-  Object.assign(PIECES, pieces);
-  onTestFinished(() => void Object.assign(PIECES, before));
-}
 
 it("hands pasted files to the transfers with the text and whom it calls, and brings both back when that fails", async () => {
   const engine = await openComposer(GROUP, { props: { threadRoot: "m1" } });
@@ -41,11 +35,31 @@ it("hands pasted files to the transfers with the text and whom it calls, and bri
   press("Enter");
   await vi.waitFor(() => expect(waiting()).toEqual([]));
   const file = { name: "notes.txt", size: 5, source: expect.any(File) };
-  expect(start).toHaveBeenLastCalledWith("c1", [expect.objectContaining(file)], "Here", {
-    replyTo: undefined,
-    threadRoot: "m1",
-    roleMentions: [],
-  });
+  const place = { replyTo: undefined, threadRoot: "m1", roleMentions: [] };
+  const [, files, text, options, onEnd] = start.mock.lastCall ?? [];
+  expect([files, text, options]).toEqual([[expect.objectContaining(file)], "Here", place]);
+
+  type("And more");
+  act(() => onEnd?.("cancelled"));
+  expect([field().value, waiting()]).toEqual(["Here\nAnd more", ["notes.txt5 B"]]);
+});
+
+it("brings the text back after a crash while its files were on their way, and asks for them again", async () => {
+  const engine = await openComposer(GROUP);
+  vi.spyOn(getTransferManager(engine), "start").mockReturnValue(new Promise(() => {}));
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  type("Here");
+  press("Enter");
+  await vi.waitFor(async () => expect(await engine.store.getValue("unsentTexts")).toBeTruthy());
+  cleanup();
+
+  const restarted = await makeEngine({ state: engine.state.get(), disk: engine.disk });
+  await restoreUnsentTexts(restarted);
+  await openComposer(GROUP, { engine: restarted });
+  expect(field().value).toBe("Here");
+  screen.getByText("Vantro closed before this was sent. Choose the file again: notes.txt");
+  expect(await restarted.store.getValue("unsentTexts")).toBeUndefined();
 });
 
 it("sends files once, however often Enter is pressed until the transfers have them", async () => {
@@ -147,15 +161,17 @@ it("sends the community's emoji that the text names with it, also beside files",
   expect(start.mock.lastCall?.[3]).toMatchObject({ rich: { customEmoji: [PARROT] } });
 });
 
+/** Needs a browser that can play and record videos. */
+vi.mock("../../media/drafts/optimize-video", () => ({
+  optimizeVideo: (_file: File, signal: AbortSignal, onProgress: (percent: number) => void) => {
+    onProgress(40);
+    return new Promise((_, reject) => {
+      signal.addEventListener("abort", () => reject(signal.reason));
+    });
+  },
+}));
+
 it("shows how far a video is, and gives everything back without a word when the user calls it off", async () => {
-  bring({
-    optimizeVideo: (_file, signal, onProgress) => {
-      onProgress(40);
-      return new Promise((_, reject) => {
-        signal.addEventListener("abort", () => reject(signal.reason));
-      });
-    },
-  });
   const engine = await openComposer(GROUP);
   paste([FILM]);
   await vi.waitFor(() => expect(waiting()).toHaveLength(1));

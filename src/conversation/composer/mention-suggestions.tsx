@@ -1,12 +1,12 @@
 /** Whom an "@" can mean, in a list over the text field that keeps the focus in the field. */
 import { UsersRound } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useState } from "react";
-import { membersOf } from "../../application/engine/conversations";
+import { conversationMembers, listedMembers, membersOf } from "../../application/engine/conversation-members";
 import { findMentionQuery, type MentionQuery } from "../../application/messages/mentions";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useServed } from "../../application/state/use-served";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { type MentionableRole, type MentionCandidate, mentionCandidates, mentionText } from "./mentions";
 import { typeInto } from "./type-into";
@@ -16,16 +16,15 @@ const NOBODY: readonly UserSummary[] = [];
 /** In a direct message there is nobody to call. */
 function useMembers(conversation: Conversation, isWanted: boolean): readonly UserSummary[] {
   const engine = useEngine();
-  const { id, type, memberCount } = conversation;
-  const { data, error, reload } = useAsyncData(
-    async () => (type === "DM" ? NOBODY : membersOf(engine, id)),
-    [engine, id, type, memberCount],
-  );
-  const hasFailed = error !== null;
+  const { id, type } = conversation;
+  const listed = type === "DM" ? NOBODY : listedMembers(conversation);
+  const askFor = listed ? null : id;
+  const { value: fetched } = useServed(conversationMembers, askFor);
+  // They may have failed to come before.
   useEffect(() => {
-    if (isWanted && hasFailed) reload();
-  }, [isWanted, hasFailed, reload]);
-  return data ?? NOBODY;
+    if (isWanted && askFor) void membersOf(engine, askFor).catch(() => {});
+  }, [engine, isWanted, askFor]);
+  return listed ?? fetched ?? NOBODY;
 }
 
 interface MentionOptions {

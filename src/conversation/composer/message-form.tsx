@@ -2,33 +2,35 @@
 import { Reply, X } from "lucide-react";
 import { useState } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { LONGEST_TEXT } from "../../application/messages/message-payload";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
 import { CharacterMeter } from "../../media/drafts/character-meter";
+import { TransferList } from "../../media/drafts/transfer-list";
 import { sendWithAttachments } from "../../media/transfers/attachments";
+import { useVoiceDraft } from "../../media/voice/voice-drafts";
+import type { VoiceRecording } from "../../media/voice/voice-recorder";
+import { voiceMessageFileName } from "../../media/voice/voice-rules";
 import { FilesToSend } from "./files-to-send";
 import { MentionList } from "./mention-suggestions";
 import { ComposerNote, hasSlowMode, SlowModeLine } from "./open-notes";
-import { PIECES, type VoiceRecording } from "./pieces";
 import { type MessageFormProps, useMessageForm } from "./use-message-form";
-import { LONGEST_TEXT } from "./use-send-message";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
 import { WritingRow } from "./writing-row";
 
 export function MessageForm(props: MessageFormProps) {
   const { conversation, replyTo, replyName, onCancelReply, posting } = props;
   const engine = useEngine();
-  const [isRecording, setRecording] = useState(false);
+  const voice = useVoiceDraft(conversation.id);
+  const [isRecorderOpen, setRecorderOpen] = useState(false);
+  const isRecording = !props.threadRoot && (isRecorderOpen || voice.draft !== null);
   const form = useMessageForm(props, isRecording);
   const { commands, mentions, outgoing, picked, preparation } = form;
   const { running } = preparation;
-  const { TransferList, voice } = PIECES;
 
   const sendVoiceMessage = async ({ blob, mime, durationMs }: VoiceRecording): Promise<boolean> => {
-    if (!voice) return false;
-    const name = voice.voiceMessageFileName(mime, Date.now());
     const file = {
-      name,
+      name: voiceMessageFileName(mime, Date.now()),
       type: mime,
       size: blob.size,
       lastModified: 0,
@@ -54,10 +56,10 @@ export function MessageForm(props: MessageFormProps) {
       <div className="composer-box">
         {replyTo && <ReplyLine message={replyTo} name={replyName} onCancel={onCancelReply} />}
         <FilesToSend picked={picked} disabled={running !== null} onRemove={form.removeFile} />
-        {isRecording && voice ? (
-          <VoiceRecorderBar voice={voice} onSend={sendVoiceMessage} onClose={() => setRecording(false)} />
+        {isRecording ? (
+          <VoiceRecorderBar {...voice} onSend={sendVoiceMessage} onClose={() => setRecorderOpen(false)} />
         ) : (
-          <WritingRow {...props} form={form} onRecord={() => setRecording(true)} />
+          <WritingRow {...props} form={form} onRecord={() => setRecorderOpen(true)} />
         )}
         <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
         {running && (

@@ -1,7 +1,9 @@
 /** The files that wait in a composer to be sent with its text. */
+
 import { useMemo, useState, useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
+import { Listeners } from "../../application/state/listeners";
 import { MAX_FILES_PER_MESSAGE, maxAttachmentBytes } from "../../media/transfers/outgoing-file";
 import { prepareUploadFile } from "../../media/transfers/prepare-upload-file";
 
@@ -48,7 +50,7 @@ export interface PickedFiles {
   remove(files: readonly File[]): void;
   /** They are on their way: whoever looks elsewhere and comes back must not send them again. */
   setAside(): void;
-  /** They couldn't be sent. */
+  /** They couldn't be sent, or the user has called that off. */
   putBack(files: readonly File[]): void;
 }
 
@@ -63,12 +65,9 @@ const NOTHING: readonly WaitingFile[] = [];
 /** Like the text, the files wait while the user looks at other conversations; but only as long as the page lives. */
 class WaitingFiles {
   private readonly places = new Map<string, readonly WaitingFile[]>();
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  readonly subscribe = this.listeners.subscribe;
 
   in(place: string): readonly WaitingFile[] {
     return this.places.get(place) ?? NOTHING;
@@ -76,7 +75,7 @@ class WaitingFiles {
 
   change(place: string, change: (waiting: readonly WaitingFile[]) => readonly WaitingFile[]): void {
     this.places.set(place, change(this.in(place)));
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 }
 
@@ -121,8 +120,9 @@ export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
       before.map((entry) => (entry.sender === null ? { ...entry, sender: composer } : entry)),
     );
   const putBack = (unsent: readonly File[]) =>
-    store.change(place, (before) =>
-      before.map((entry) => (unsent.includes(entry.file) ? { ...entry, sender: null } : entry)),
-    );
+    store.change(place, (before) => [
+      ...unsent.map((file) => ({ file, sender: null })),
+      ...before.filter(({ file }) => !unsent.includes(file)),
+    ]);
   return { files, quality, setQuality, add, remove, setAside, putBack };
 }

@@ -4,7 +4,6 @@ import { beginBusy } from "../../application/busy";
 import { preparePhoto } from "../../expressions/prepare-photo";
 import { throwIfUploadCancelled } from "../../media/transfers/transfer-rules";
 import type { FileQuality } from "./picked-files";
-import { PIECES } from "./pieces";
 
 interface Preparation {
   status: string;
@@ -47,8 +46,7 @@ export function useFilePreparation(): FilePreparation {
 
 async function makeSmaller(file: File, signal: AbortSignal, tell: (status: string) => void): Promise<File> {
   if (!file.type.startsWith("video/")) return preparePhoto(file);
-  const { optimizeVideo } = PIECES;
-  return optimizeVideo
-    ? optimizeVideo(file, signal, (percent) => tell(`Optimizing video… ${percent}%`))
-    : file;
+  // Most messages have no video.
+  const { optimizeVideo } = await import("../../media/drafts/optimize-video");
+  return optimizeVideo(file, signal, (percent) => tell(`Optimizing video… ${percent}%`));
 }

@@ -3,18 +3,18 @@ import { useRef } from "react";
 import { setTyping } from "../../application/engine/connection/typing";
 import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import { clearComposerNotice, setComposerNotice } from "../../application/engine/messages/composer-notice";
+import { LONGEST_TEXT } from "../../application/messages/message-payload";
 import { hasHeadingLine, policyErrorText } from "../../application/messages/posting-rules";
 import { useEngine } from "../../application/state/engine-context";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
+import { keepUnsentText } from "../../media/transfers/unsent-texts";
 import type { Commands } from "./commands";
 import type { PickedFiles } from "./picked-files";
 import type { FilePreparation } from "./use-file-preparation";
 import type { Outgoing } from "./use-outgoing";
 import { namedIn, type Writing, writingIn } from "./writing";
 
-/** The service refuses a message with a longer text. */
-export const LONGEST_TEXT = 100_000;
 const TOO_LONG = "This message is too long. Shorten it, or send it as a file.";
 
 interface SendMessageOptions {
@@ -57,20 +57,29 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     const written = writing.take();
     const text = written.text.trim();
     picked.setAside();
+    const comeBack = () => {
+      picked.putBack(files);
+      writingIn(engine, conversationId, threadRoot).giveBack(written);
+    };
     const transfer = async (options: TextOptions) => {
-      const ready = await preparation.prepare(files, quality);
-      return getTransferManager(engine).start(conversationId, ready.map(outgoingFile), text, options);
+      const letGo = keepUnsentText(engine, { conversationId, text, files: files.map(({ name }) => name) });
+      try {
+        const ready = (await preparation.prepare(files, quality)).map(outgoingFile);
+        return await getTransferManager(engine).start(conversationId, ready, text, options, (outcome) => {
+          letGo();
+          if (outcome === "cancelled") comeBack();
+        });
+      } catch (error) {
+        letGo();
+        throw error;
+      }
     };
     const isSent = await outgoing.send((reply) => {
       const answer = { ...reply, ...namedIn(written) };
       return files.length > 0 ? handOver(transfer(answer)) : sendText(engine, conversationId, text, answer);
     });
-    if (isSent) {
-      picked.remove(files);
-      return;
-    }
-    picked.putBack(files);
-    writingIn(engine, conversationId, threadRoot).giveBack(written);
+    if (isSent) picked.remove(files);
+    else comeBack();
   };
 
   return async () => {

@@ -1,45 +1,51 @@
-import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { expect, it, onTestFinished, vi } from "vitest";
-import type { VoicePiece, VoiceRecording } from "./pieces";
+import { act, cleanup, fireEvent, screen } from "@testing-library/react";
+import { expect, it, vi } from "vitest";
+import { useVoiceDraft } from "../../media/voice/voice-drafts";
+import type { VoiceRecording } from "../../media/voice/voice-recorder";
+import { makeEngine } from "../../testing/engine";
+import { renderSignedIn } from "../../testing/signed-in";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
 
 /** A microphone that hears what the test says. */
-function microphone(recording: VoiceRecording | null) {
-  const heard = { reachLimit: () => {}, cancelled: false };
-  class VoiceRecorder {
+const microphone = vi.hoisted(() => ({
+  recording: null as VoiceRecording | null,
+  reachLimit: () => {},
+  cancelled: false,
+}));
+
+vi.mock("../../media/voice/voice-recorder", () => ({
+  VoiceRecorder: class {
     elapsedMs = 3000;
     constructor(onLimit: () => void) {
-      heard.reachLimit = onLimit;
+      microphone.reachLimit = onLimit;
     }
     start = async () => {};
-    stop = async () => recording;
+    stop = async () => microphone.recording;
     cancel = () => {
-      heard.cancelled = true;
+      microphone.cancelled = true;
     };
-  }
-  const voice: VoicePiece = {
-    VoiceRecorder,
-    pickVoiceRecordingMime: () => "audio/webm",
-    voiceMessageFileName: () => "voice.webm",
-    formatVoiceClock: (ms) => `${ms / 1000} s`,
-    longestRecording: 600_000,
-    voicePlayer: { toggle: vi.fn(), release: vi.fn() },
-    useVoicePlayer: () => ({ key: null, status: "idle" }),
-  };
-  return { voice, heard };
+  },
+}));
+
+interface BarProps {
+  onSend?: (recording: VoiceRecording) => Promise<boolean>;
+  onClose?: () => void;
+}
+
+function Bar({ onSend = async () => true, onClose = () => {} }: BarProps) {
+  return <VoiceRecorderBar {...useVoiceDraft("c1")} onSend={onSend} onClose={onClose} />;
 }
 
 const SPOKEN = { blob: new Blob(["la"]), mime: "audio/webm", durationMs: 3000 };
 const button = (name: string) => screen.findByRole("button", { name });
 
 it("keeps a recording that couldn't be sent, and closes after one that was", async () => {
-  const { voice, heard } = microphone(SPOKEN);
+  microphone.recording = SPOKEN;
   const onSend = vi.fn().mockResolvedValueOnce(false).mockResolvedValueOnce(true);
   const onClose = vi.fn();
-  render(<VoiceRecorderBar voice={voice} onSend={onSend} onClose={onClose} />);
-  onTestFinished(cleanup);
-  expect(await screen.findByText("3 s / 600 s")).toBeTruthy();
-  act(heard.reachLimit);
+  await renderSignedIn(<Bar onSend={onSend} onClose={onClose} />, await makeEngine());
+  expect(await screen.findByText("0:03 / 10:00")).toBeTruthy();
+  act(microphone.reachLimit);
   fireEvent.click(await button("Send voice message"));
   await vi.waitFor(() => expect(onSend).toHaveBeenCalledWith(SPOKEN));
   await vi.waitFor(async () =>
@@ -51,16 +57,33 @@ it("keeps a recording that couldn't be sent, and closes after one that was", asy
 });
 
 it("stops when the window is hidden, and says what was too short", async () => {
-  const { voice, heard } = microphone(null);
-  render(<VoiceRecorderBar voice={voice} onSend={vi.fn()} onClose={() => {}} />);
-  onTestFinished(cleanup);
-  await screen.findByText("3 s / 600 s");
+  Object.assign(microphone, { recording: null, cancelled: false });
+  await renderSignedIn(<Bar />, await makeEngine());
+  await screen.findByText("0:03 / 10:00");
   // It watches the window once it is drawn.
   await act(async () => {});
   vi.spyOn(document, "visibilityState", "get").mockReturnValue("hidden");
   await act(async () => void document.dispatchEvent(new Event("visibilitychange")));
   expect((await screen.findByRole("alert")).textContent).toBe("Too short to send. Hold on a little longer.");
-  expect(heard.cancelled).toBe(false);
+  expect(microphone.cancelled).toBe(false);
   cleanup();
-  expect(heard.cancelled).toBe(true);
+  expect(microphone.cancelled).toBe(true);
+});
+
+it("keeps what was said when its speaker looks into another conversation, unless they cancel it", async () => {
+  microphone.recording = SPOKEN;
+  const engine = await makeEngine();
+  const open = async () => {
+    cleanup();
+    await renderSignedIn(<Bar />, engine);
+  };
+  await open();
+  await screen.findByText("0:03 / 10:00");
+  await open();
+  await button("Send voice message");
+  await open();
+  fireEvent.click(await button("Delete voice message"));
+  fireEvent.click(await button("Cancel recording"));
+  await open();
+  await button("Cancel recording");
 });

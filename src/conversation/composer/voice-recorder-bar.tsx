@@ -2,33 +2,34 @@
 import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-react";
 import { useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
-import type { VoicePiece, VoiceRecording } from "./pieces";
+import type { VoiceDraftPlace } from "../../media/voice/voice-drafts";
+import { useVoicePlayer, voicePlayer } from "../../media/voice/voice-playback";
+import { VoiceRecorder, type VoiceRecording } from "../../media/voice/voice-recorder";
+import { formatVoiceClock, LONGEST_RECORDING } from "../../media/voice/voice-rules";
 import "./voice-recorder-bar.css";
 
 const CLOCK_TICK = 250;
 
-type Phase =
-  | { kind: "starting" | "recording" }
-  | { kind: "ready"; recording: VoiceRecording }
-  | { kind: "error"; text: string };
+type Phase = { kind: "starting" | "recording" } | { kind: "error"; text: string };
 
 /** In place of the button that was pressed before it, and is gone. Who writes elsewhere goes on there. */
 function takeFocus(button: HTMLButtonElement | null): void {
   if (document.activeElement === document.body) button?.focus();
 }
 
-interface VoiceRecorderBarProps {
-  voice: VoicePiece;
+interface VoiceRecorderBarProps extends VoiceDraftPlace {
   /** Answers whether it went out. */
   onSend: (recording: VoiceRecording) => Promise<boolean>;
   onClose: () => void;
 }
 
-export function VoiceRecorderBar({ voice, onSend, onClose }: VoiceRecorderBarProps) {
-  const { phase, elapsed, stop } = useRecording(voice);
-  if (phase.kind === "ready") {
-    return <HeardBar voice={voice} recording={phase.recording} onSend={onSend} onClose={onClose} />;
-  }
+export function VoiceRecorderBar(props: VoiceRecorderBarProps) {
+  const { draft } = props;
+  return draft ? <HeardBar {...props} {...draft} /> : <RecordingBar {...props} />;
+}
+
+function RecordingBar({ keep, onClose }: VoiceRecorderBarProps) {
+  const { phase, elapsed, stop, cancel } = useRecording((recording) => keep({ recording, isSending: false }));
   if (phase.kind === "error") {
     return (
       <div className="voice-recorder-bar">
@@ -40,10 +41,18 @@ export function VoiceRecorderBar({ voice, onSend, onClose }: VoiceRecorderBarPro
     );
   }
   const isStarting = phase.kind === "starting";
-  const clock = [elapsed, voice.longestRecording].map(voice.formatVoiceClock).join(" / ");
+  const clock = `${formatVoiceClock(elapsed)} / ${formatVoiceClock(LONGEST_RECORDING)}`;
   return (
     <div className="voice-recorder-bar">
-      <button type="button" className="icon-button" aria-label="Cancel recording" onClick={onClose}>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label="Cancel recording"
+        onClick={() => {
+          cancel();
+          onClose();
+        }}
+      >
         <X size={20} aria-hidden />
       </button>
       <span className="voice-recorder-bar-dot" />
@@ -67,10 +76,11 @@ export function VoiceRecorderBar({ voice, onSend, onClose }: VoiceRecorderBarPro
   );
 }
 
-function useRecording({ VoiceRecorder }: VoicePiece) {
+/** What was said until the user looks elsewhere is a recording, too. */
+function useRecording(onRecorded: (recording: VoiceRecording) => void) {
   const [phase, setPhase] = useState<Phase>({ kind: "starting" });
   const [, tick] = useReducer((ticks: number) => ticks + 1, 0);
-  const recorder = useRef<InstanceType<typeof VoiceRecorder>>(null);
+  const recorder = useRef<VoiceRecorder>(null);
   const isRecording = phase.kind === "recording";
 
   const stop = async () => {
@@ -79,10 +89,14 @@ function useRecording({ VoiceRecorder }: VoicePiece) {
     // The limit, the button and a hidden window may all ask for it.
     recorder.current = null;
     const recording = await running.stop();
-    const tooShort = "Too short to send. Hold on a little longer.";
-    setPhase(recording ? { kind: "ready", recording } : { kind: "error", text: tooShort });
+    if (recording) onRecorded(recording);
+    else setPhase({ kind: "error", text: "Too short to send. Hold on a little longer." });
   };
   const stopRecording = useEffectEvent(() => void stop());
+  const cancel = () => {
+    recorder.current?.cancel();
+    recorder.current = null;
+  };
 
   useEffect(() => {
     const made = new VoiceRecorder(() => stopRecording());
@@ -100,9 +114,10 @@ function useRecording({ VoiceRecorder }: VoicePiece) {
     void start();
     return () => {
       isOpen = false;
+      stopRecording();
       made.cancel();
     };
-  }, [VoiceRecorder]);
+  }, []);
 
   useEffect(() => {
     if (!isRecording) return;
@@ -116,19 +131,18 @@ function useRecording({ VoiceRecorder }: VoicePiece) {
       document.removeEventListener("visibilitychange", stopWhenHidden);
     };
   }, [isRecording]);
-  return { phase, elapsed: recorder.current?.elapsedMs ?? 0, stop: () => void stop() };
+  return { phase, elapsed: recorder.current?.elapsedMs ?? 0, stop: () => void stop(), cancel };
 }
 
 interface HeardBarProps extends VoiceRecorderBarProps {
   recording: VoiceRecording;
+  isSending: boolean;
 }
 
-function HeardBar({ voice, recording, onSend, onClose }: HeardBarProps) {
-  const { voicePlayer, useVoicePlayer, formatVoiceClock } = voice;
+function HeardBar({ recording, isSending, keep, onSend, onClose }: HeardBarProps) {
   const { blob, durationMs } = recording;
   const key = useId();
   const [url, setUrl] = useState<string | null>(null);
-  const [isSending, setSending] = useState(false);
   const player = useVoicePlayer();
   const isPlaying = player.key === key && player.status === "playing";
   useEffect(() => {
@@ -138,12 +152,16 @@ function HeardBar({ voice, recording, onSend, onClose }: HeardBarProps) {
       voicePlayer.release(key);
       URL.revokeObjectURL(made);
     };
-  }, [blob, key, voicePlayer]);
+  }, [blob, key]);
 
   const send = async () => {
-    setSending(true);
-    if (await onSend(recording)) onClose();
-    else setSending(false);
+    keep({ recording, isSending: true });
+    if (await onSend(recording)) close();
+    else keep({ recording, isSending: false });
+  };
+  const close = () => {
+    keep(null);
+    onClose();
   };
   const playLabel = `Play voice message, ${Math.round(durationMs / 1000)} seconds`;
   return (
@@ -153,7 +171,7 @@ function HeardBar({ voice, recording, onSend, onClose }: HeardBarProps) {
         className="icon-button"
         aria-label="Delete voice message"
         disabled={isSending}
-        onClick={onClose}
+        onClick={close}
       >
         <Trash2 size={20} aria-hidden />
       </button>

@@ -3,10 +3,10 @@ import { ArrowUp, AtSign, Mic } from "lucide-react";
 import type { KeyboardEvent } from "react";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useText } from "../../i18n/text";
+import { pickVoiceRecordingMime } from "../../media/voice/voice-rules";
 import { AttachMenu } from "./attach-menu";
 import { ExpressionButtons } from "./expression-buttons";
 import { MessageField } from "./message-field";
-import { PIECES } from "./pieces";
 import { typeInto } from "./type-into";
 import type { MessageForm, MessageFormProps } from "./use-message-form";
 
@@ -95,7 +95,7 @@ function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
   const { enterToSend } = usePreferences();
   const isBusy = preparation.running !== null;
   const isEmpty = !text.trim() && picked.files.length === 0;
-  const mayRecord = posting.abilities.voice && !threadRoot && PIECES.voice?.pickVoiceRecordingMime();
+  const mayRecord = posting.abilities.voice && !threadRoot && pickVoiceRecordingMime() !== null;
   if (isEmpty && !isBusy && mayRecord) {
     return (
       <button type="button" className="icon-button" aria-label={texts("composer_voice")} onClick={onRecord}>

@@ -3,6 +3,7 @@
  * looks into another conversation finds all of it again, and a message that can't be sent comes back to where it was
  * written, whatever is open there by then. The text alone is also kept as the conversation's draft.
  */
+
 import { useEffect, useSyncExternalStore } from "react";
 import { saveDraft } from "../../application/engine/drafts";
 import { type Engine, engineMemory } from "../../application/engine/engine";
@@ -10,11 +11,12 @@ import type { TextOptions } from "../../application/engine/messages/compose";
 import type { CustomExpressionRef } from "../../application/messages/message-payload";
 import { onRouteChange } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
+import { Listeners } from "../../application/state/listeners";
 import { extractCustomEmoji } from "../../media/expression-rules";
 import { collectRoleMentions, type MentionableRole } from "./mentions";
 
 /** However fast somebody types, no more than this is lost when the computer dies. */
-export const KEEP_DRAFT_AFTER = 200;
+const KEEP_DRAFT_AFTER = 200;
 
 /** What was taken out of a text field to be sent. */
 export interface Written {
@@ -38,22 +40,19 @@ export class Writing {
   /** By name. They stay for the messages after this one. */
   private readonly emoji = new Map<string, CustomExpressionRef>();
   private unkept: ReturnType<typeof setTimeout> | undefined;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
 
   constructor(
     public text: string,
     private readonly keep: (text: string) => void,
   ) {}
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  readonly subscribe = this.listeners.subscribe;
 
   change(text: string): void {
     this.text = text;
     this.unkept ??= setTimeout(this.flush, KEEP_DRAFT_AFTER);
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 
   /** Keeps at once what would be kept in a moment. */

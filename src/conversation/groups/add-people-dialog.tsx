@@ -1,23 +1,21 @@
 /** Adds people to a group or a channel, one by one. */
-import { Check } from "lucide-react";
-import { useRef, useState } from "react";
-import { searchUsers } from "../../application/api/people-api";
-import { errorMessageOr, failWith, ReadableError } from "../../application/readable-error";
+import { useState } from "react";
+import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import type { AsyncData } from "../../application/ui/async-data";
 import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
-import { SearchField } from "../../application/ui/search-field";
-import { SkeletonRows } from "../../application/ui/skeleton";
-import { useSettled } from "../../application/ui/use-settled";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
+import type { ChoiceEffect } from "../../application/ui/lists/choices";
 import { addMember } from "../../community/channels/groups-api";
-import { fetchCommunityMembers } from "../../community/members/members-api";
-import { type Person, PersonContent } from "./person";
+import {
+  PERSON,
+  type Person,
+  peopleGroup,
+  useEverybody,
+  useMembers,
+} from "../../community/pickers/person-choice";
 import { groupAddRefusal } from "./refusals";
-import "./add-people-dialog.css";
 
 const MOST_SHOWN = 30;
 
@@ -32,19 +30,16 @@ export interface AddPeopleDialogProps {
 export function AddPeopleDialog({ conversation, memberIds, onAdded, onClose }: AddPeopleDialogProps) {
   const engine = useEngine();
   const action = useAction();
-  const [typed, setTyped] = useState("");
   const [added, setAdded] = useState<readonly string[]>([]);
   const [adding, setAdding] = useState<string | null>(null);
-  const content = useRef<HTMLDivElement>(null);
-  const isChannel = conversation.type === "CHANNEL";
-  const search = usePeople(conversation, typed.trim());
-  const isNew = ({ id }: Person) => added.includes(id) || !memberIds.includes(id);
-  const people = search.data?.filter(isNew).slice(0, MOST_SHOWN) ?? [];
+  // A channel is for members of its community.
+  const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
+  const members = useMembers(orgId ?? "");
+  const everybody = useEverybody();
+  const isAdded = ({ id }: Person) => added.includes(id);
 
   const add = ({ id, displayName }: Person) => {
     setAdding(id);
-    // The pressed button goes away; the next name can be typed at once.
-    content.current?.querySelector("input")?.focus();
     void action.run(async () => {
       await addMember(engine, conversation.id, id).catch((error) => {
         const refusal = groupAddRefusal(error, () => displayName);
@@ -54,70 +49,40 @@ export function AddPeopleDialog({ conversation, memberIds, onAdded, onClose }: A
       onAdded();
     });
   };
-  const done = (
-    <button type="button" className="button" onClick={onClose}>
-      Done
-    </button>
-  );
+  const effect = (person: Person): ChoiceEffect => {
+    if (isAdded(person)) return { text: "Added", state: "done" };
+    return { text: action.busy && adding === person.id ? "Adding…" : "Add", state: "offered" };
+  };
   return (
     <ModalDialog
-      title={isChannel ? "Add people to this channel" : "Add people to this group"}
+      title={orgId ? "Add people to this channel" : "Add people to this group"}
       onClose={onClose}
-      footer={done}
+      footer={
+        <button type="button" className="button" onClick={onClose}>
+          Done
+        </button>
+      }
     >
-      <div ref={content} className="add-people-dialog">
-        <SearchField
-          label="Search people"
-          placeholder={isChannel ? "Search this community's members" : "Search by name or @username"}
-          value={typed}
-          onValue={setTyped}
-          data-autofocus
+      <div className="forms-step">
+        <ChoiceList
+          {...PERSON}
+          label="People"
+          searchLabel="Search people"
+          placeholder={orgId ? "Search this community's members" : "Search by name or @username"}
+          from={orgId ? members : everybody}
+          start={orgId ? undefined : NOBODY}
+          most={MOST_SHOWN}
+          isOffered={(person) => isAdded(person) || !memberIds.includes(person.id)}
+          isDisabled={() => action.busy}
+          empty={(words) => (words || orgId ? "Nobody to add here." : "Type a name or username.")}
+          error={action.error}
+          effect={effect}
+          onPick={(person) => !isAdded(person) && add(person)}
         />
-        <ErrorBanner text={action.error ?? search.error} />
-        {search.data === null && search.loading && <SkeletonRows of="people" />}
-        {search.data !== null && people.length === 0 && (
-          <p className="muted" role="status">
-            {typed.trim() || isChannel ? "Nobody to add here." : "Type a name or username."}
-          </p>
-        )}
-        <ul>
-          {people.map((person) => (
-            <li key={person.id} className="person-row">
-              <PersonContent person={person}>
-                {added.includes(person.id) ? (
-                  <span className="tag">
-                    <Check size={12} aria-hidden /> Added
-                  </span>
-                ) : (
-                  <button
-                    type="button"
-                    className="button secondary small"
-                    aria-label={`Add ${person.displayName}`}
-                    disabled={action.busy}
-                    onClick={() => add(person)}
-                  >
-                    {action.busy && adding === person.id ? "Adding…" : "Add"}
-                  </button>
-                )}
-              </PersonContent>
-            </li>
-          ))}
-        </ul>
         <p className="faint">New members see the conversation's earlier messages too.</p>
       </div>
     </ModalDialog>
   );
 }
 
-/** A channel is for members of its community. */
-function usePeople({ type, orgId }: Conversation, words: string): AsyncData<readonly Person[]> {
-  const engine = useEngine();
-  const settled = useSettled(words);
-  const community = type === "CHANNEL" ? orgId : null;
-  return useOnlineData<readonly Person[]>(() => {
-    const found = community
-      ? fetchCommunityMembers(engine, community, settled)
-      : searchUsers(engine, settled);
-    return found.catch(failWith("Couldn't search."));
-  }, [engine, community, settled]);
-}
+const NOBODY = peopleGroup([]);

@@ -5,7 +5,7 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { blockUser, unblockUser } from "../../people/privacy";
 import { useBlocked } from "../../people/profile/use-shown-profile";
 import { ConfirmedButton } from "./confirmed-button";
-import { DetailsCard } from "./details-card";
+import { SubjectCard } from "./subject-card";
 
 const describeBlock = describeWith("Couldn't block.");
 const describeUnblock = describeWith("Couldn't unblock.");
@@ -26,7 +26,7 @@ export function BlockCard({ userId, name }: { userId: string; name: string }) {
     setBlocked(false);
   };
   return (
-    <DetailsCard>
+    <SubjectCard>
       <ErrorBanner text={blocking.error ?? unblocking.error} />
       {isBlocked ? (
         <>
@@ -55,6 +55,6 @@ export function BlockCard({ userId, name }: { userId: string; name: string }) {
           onConfirm={block}
         />
       )}
-    </DetailsCard>
+    </SubjectCard>
   );
 }

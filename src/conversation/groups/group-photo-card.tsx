@@ -7,8 +7,8 @@ import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { GroupAvatar } from "../../application/ui/user-photos";
 import { prepareIconImage } from "../../community/settings/pictures";
-import { DetailsCard } from "./details-card";
 import { removeGroupPhoto, setGroupPhoto } from "./group-photo";
+import { SubjectCard } from "./subject-card";
 import "./group-photo-card.css";
 
 const describe = describeWith("Couldn't change the photo.");
@@ -28,7 +28,7 @@ export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
   if (!hasPhotos || !canManage) return null;
   const pick = async (file: File) => setGroupPhoto(engine, id, await prepareIconImage(file));
   return (
-    <DetailsCard>
+    <SubjectCard>
       <div className="group-photo-card-row">
         <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={52} />
         <input
@@ -68,6 +68,6 @@ export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
           Everyone in the group sees it. Like the group's name, it isn't end-to-end encrypted.
         </p>
       )}
-    </DetailsCard>
+    </SubjectCard>
   );
 }

@@ -59,7 +59,7 @@ test("a group isn't made with somebody who doesn't want it, and what was typed s
   screen.getByText("Give the group a name.");
   await userEvent.type(screen.getByLabelText("Group name"), "Crew");
   await userEvent.type(screen.getByLabelText("Find people"), "be{Enter}");
-  await userEvent.click(await screen.findByRole("button", { name: /@ben/ }));
+  await userEvent.click(await screen.findByRole("option", { name: /@ben/ }));
   // Nothing was sent yet.
   screen.getByText("Give the group a name.");
   expect(screen.queryByText("@far")).toBeNull();

@@ -1,26 +1,21 @@
 /** Brings a few people together in a conversation with a name. */
-import { Check, X } from "lucide-react";
 import { useState } from "react";
-import { searchUsers } from "../../application/api/people-api";
 import { navigateTo } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
 import { FormDialog } from "../../application/ui/form-dialog";
 import { TextField } from "../../application/ui/forms";
-import { SearchField } from "../../application/ui/search-field";
-import { useSettled } from "../../application/ui/use-settled";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
+import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { createGroup } from "../../community/channels/groups-api";
 import { newRequestId } from "../../community/org-api";
-import { type Person, PersonContent } from "./person";
+import { PERSON, type Person, peopleGroup, useEverybody } from "../../community/pickers/person-choice";
 import { groupAddRefusal } from "./refusals";
-import "./new-group-dialog.css";
 
 export const LONGEST_NAME = 60;
 /** With the one who makes the group they are fifty. */
 const MOST_PICKED = 49;
-const SEARCH_PAUSE_MS = 220;
 
 interface NewGroupDialogProps {
   /** Picked from the start. */
@@ -31,11 +26,11 @@ interface NewGroupDialogProps {
 export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialogProps) {
   const engine = useEngine();
   const action = useAction();
+  const everybody = useEverybody();
   const [requestId] = useState(newRequestId);
   const [name, setName] = useState("");
-  const [typed, setTyped] = useState("");
   const [picked, setPicked] = useState(initial);
-  const found = useFound(typed);
+  const isPicked = (person: Person) => picked.some(({ id }) => id === person.id);
 
   const toggle = (person: Person) => {
     const others = picked.filter(({ id }) => id !== person.id);
@@ -73,60 +68,24 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
         autoComplete="off"
         data-autofocus
       />
-      {picked.length > 0 && (
-        <ul className="new-group-dialog-picked" aria-label="People in the group">
-          {picked.map((person) => (
-            <li key={person.id}>
-              <button
-                type="button"
-                className="chip"
-                aria-label={`Remove ${person.displayName}`}
-                onClick={() => toggle(person)}
-              >
-                <span dir="auto">{person.displayName}</span>
-                <X size={12} aria-hidden />
-              </button>
-            </li>
-          ))}
-        </ul>
-      )}
-      <SearchField
-        label="Find people"
+      <ChosenChips label="People in the group" kind={PERSON} chosen={picked} onRemove={toggle} />
+      <ChoiceList
+        {...PERSON}
+        label="People found"
+        searchLabel="Find people"
         placeholder="Add people by name or @username"
-        value={typed}
-        onValue={setTyped}
-        // It would make the group while its people are still looked for.
-        onKeyDown={(event) => event.key === "Enter" && event.preventDefault()}
+        from={everybody}
+        start={NOBODY}
+        // Groups are made of people of this server.
+        isOffered={({ id, homeServer }) => id !== engine.device.userId && !homeServer}
+        empty={(words) => words && PERSON.empty(words)}
+        isChosen={isPicked}
+        multiple
+        clears
+        onPick={toggle}
       />
-      {found.length > 0 && (
-        <ul className="new-group-dialog-found" aria-label="People found">
-          {found.map((person) => {
-            const isPicked = picked.some(({ id }) => id === person.id);
-            return (
-              <li key={person.id}>
-                <button
-                  type="button"
-                  className="person-row"
-                  aria-pressed={isPicked}
-                  onClick={() => toggle(person)}
-                >
-                  <PersonContent person={person}>{isPicked && <Check size={16} aria-hidden />}</PersonContent>
-                </button>
-              </li>
-            );
-          })}
-        </ul>
-      )}
     </FormDialog>
   );
 }
 
-/** Groups are made of people of this server. */
-function useFound(typed: string): readonly Person[] {
-  const engine = useEngine();
-  const words = typed.trim();
-  const settled = useSettled(words, SEARCH_PAUSE_MS);
-  const { data } = useAsyncData(() => searchUsers(engine, settled).catch(() => []), [engine, settled]);
-  if (!words || !data) return [];
-  return data.filter(({ id, homeServer }) => id !== engine.device.userId && !homeServer);
-}
+const NOBODY = peopleGroup([]);

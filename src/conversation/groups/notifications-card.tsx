@@ -1,5 +1,5 @@
 /** How loudly a conversation calls the user, and the way out of a group. */
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { forgetConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
 import {
   effectiveNotifyLevel,
@@ -13,9 +13,9 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
-import { removeMember } from "../../community/channels/groups-api";
+import { removeFromConversation } from "../../community/channels/groups-api";
 import { ConfirmedButton } from "./confirmed-button";
-import { DetailsCard } from "./details-card";
+import { SubjectCard } from "./subject-card";
 
 const LEVELS: readonly { value: NotifyLevel; label: string }[] = [
   { value: "all", label: "All new messages" },
@@ -35,12 +35,12 @@ export function NotificationsCard({ conversation }: { conversation: Conversation
     effectiveNotifyLevel(nav[workspaceIdFor(conversation)], conversationId, categoryId),
   );
   const leave = async () => {
-    await removeMember(engine, conversationId, engine.device.userId);
+    await removeFromConversation(engine, conversationId, engine.device.userId);
     navigateTo({ section: "dms" }, true);
-    await refreshAfterChange(engine);
+    forgetConversation(engine, conversationId);
   };
   return (
-    <DetailsCard>
+    <SubjectCard>
       <SelectField
         label="Notifications"
         hint="Applies on all your devices. A mention of you still notifies when they're off."
@@ -63,6 +63,6 @@ export function NotificationsCard({ conversation }: { conversation: Conversation
           onConfirm={leave}
         />
       )}
-    </DetailsCard>
+    </SubjectCard>
   );
 }

@@ -4,7 +4,7 @@ import type { KnownUser } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
-import { removeMember } from "../../community/channels/groups-api";
+import { removeFromConversation } from "../../community/channels/groups-api";
 
 const describe = describeWith("Couldn't remove them.");
 
@@ -20,7 +20,7 @@ export function RemoveMemberDialog({ conversation, member, onRemoved, onClose }:
   const engine = useEngine();
   const action = useAction(describe);
   const remove = async () => {
-    await removeMember(engine, conversation.id, member.id);
+    await removeFromConversation(engine, conversation.id, member.id);
     onRemoved();
     onClose();
   };

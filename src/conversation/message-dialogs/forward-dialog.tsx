@@ -1,5 +1,6 @@
-import { Check, Link2 } from "lucide-react";
-import { useId, useState } from "react";
+import { Link2 } from "lucide-react";
+import { useCallback, useEffect, useId, useMemo, useState } from "react";
+import { catchUpOnConversations } from "../../application/engine/connection/places";
 import { postingStatusIn } from "../../application/engine/messages/compose";
 import { whenLive } from "../../application/engine/messages/live-message";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
@@ -10,12 +11,12 @@ import { shallowEqual, useAppState, useEngine } from "../../application/state/en
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, FormField } from "../../application/ui/forms";
-import { SearchField } from "../../application/ui/search-field";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
 import { currentTexts, useText } from "../../i18n/text";
-import type { MessageDialogProps } from "../message/message-dialogs";
 import { copyMessageLink, isShareableMessage } from "../message/message-link";
 import { forwardMessage, LONGEST_NOTE, MOST_TARGETS } from "./forward-message";
+import type { MessageDialogProps } from "./message-dialog";
 import "./message-dialogs.css";
 
 const MOST_SHOWN = 40;
@@ -24,14 +25,11 @@ function describeFailure(error: unknown): string {
   return errorMessageOr(error, currentTexts()("fwd_failed"));
 }
 
-/** The ids of those that the user may write to, newest activity first. */
-function findTargets(state: AppState, ownId: string, typed: string): string[] {
-  const words = typed.trim().toLowerCase();
+/** The ids of those that the user may write to, newest activity first. A voice channel shows no messages. */
+function findTargets(state: AppState): string[] {
   return Object.values(state.conversations)
-    .filter(({ id, archived }) => !archived && postingStatusIn(state, id)?.post)
-    .filter(({ id }) => conversationTitle(state, id, ownId).toLowerCase().includes(words))
+    .filter(({ id, archived, voice }) => !archived && !voice && postingStatusIn(state, id)?.post)
     .sort(byRecentActivity(state))
-    .slice(0, MOST_SHOWN)
     .map(({ id }) => id);
 }
 
@@ -39,11 +37,16 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   const engine = useEngine();
   const text = useText();
   const noteId = useId();
-  const [typed, setTyped] = useState("");
   const [note, setNote] = useState("");
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const sending = useAction(describeFailure);
-  const targets = useAppState((state) => findTargets(state, engine.device.userId, typed), shallowEqual);
+  const targets = useAppState(findTargets, shallowEqual);
+  useEffect(() => void catchUpOnConversations(engine), [engine]);
+  const groups = useMemo(() => [{ key: "conversations", title: null, items: targets }], [targets]);
+  const nameOf = useCallback(
+    (id: string) => conversationTitle(engine.state.get(), id, engine.device.userId),
+    [engine],
+  );
   const isFull = chosen.length >= MOST_TARGETS;
   const toggle = (id: string) =>
     setChosen(chosen.includes(id) ? chosen.filter((other) => other !== id) : [...chosen, id]);
@@ -95,19 +98,21 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
     >
       <div className="message-dialogs">
         <Forwarded message={message} />
-        <SearchField label={text("fwd_find")} value={typed} onValue={setTyped} data-autofocus />
-        {/* biome-ignore lint/a11y/useSemanticElements: these are toggles in a list, no form fields */}
-        <div role="group" className="message-dialogs-targets" aria-label={text("fwd_conversations")}>
-          {targets.map((id) => (
-            <Target
-              key={id}
-              id={id}
-              isChosen={chosen.includes(id)}
-              disabled={isFull && !chosen.includes(id)}
-              onToggle={() => toggle(id)}
-            />
-          ))}
-        </div>
+        <ChoiceList
+          label={text("fwd_conversations")}
+          searchLabel={text("fwd_find")}
+          from={groups}
+          most={MOST_SHOWN}
+          keyOf={same}
+          nameOf={nameOf}
+          look="person-row"
+          row={(id) => <Target id={id} />}
+          empty={() => "No conversation matches."}
+          isChosen={(id) => chosen.includes(id)}
+          multiple
+          isDisabled={(id) => isFull && !chosen.includes(id)}
+          onPick={toggle}
+        />
         <p className="muted" role="status">
           {text(isFull ? "fwd_full" : "fwd_choose", { n: MOST_TARGETS })}
         </p>
@@ -142,23 +147,17 @@ function Forwarded({ message: { text: words, attachments, deleted } }: { message
   );
 }
 
-interface TargetProps {
-  id: string;
-  isChosen: boolean;
-  disabled: boolean;
-  onToggle: () => void;
-}
+const same = (id: string) => id;
 
-function Target({ id, isChosen, disabled, onToggle }: TargetProps) {
+function Target({ id }: { id: string }) {
   const { device } = useEngine();
   const title = useAppState((state) => conversationTitle(state, id, device.userId));
   return (
-    <button type="button" className="list-row" aria-pressed={isChosen} disabled={disabled} onClick={onToggle}>
+    <>
       <ConversationIcon id={id} size={30} />
       <span className="list-row-name" dir="auto">
         {title}
       </span>
-      {isChosen && <Check size={16} aria-hidden />}
-    </button>
+    </>
   );
 }

@@ -29,6 +29,8 @@ test("a forwarded poll starts anew, and nobody speaks under a webhook's name", a
     origin: { place: "Windowsill Club", conversationId: "garden", messageId: "m" },
   });
   expect(Object.keys(forwardedContent(message, engine.state.get()) ?? {})).toEqual(["poll", "origin"]);
+  const ended = makeMessage("e", 100, { rich: { poll: { ...poll, endsAt: 160 } } as never });
+  expect(forwardedContent(ended, engine.state.get(), 1000)?.poll?.endsAt).toBe(1060);
   const direct = makeMessage("d", 5, {
     conversationId: "anna",
     rich: { origin: { place: "Elsewhere" } } as never,

@@ -3,6 +3,7 @@
 import type { Engine } from "../../application/engine/engine";
 import { sendText } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
+import type { PollDefinition } from "../../application/messages/message-payload";
 import type { ForwardOrigin, RichContent } from "../../application/messages/rich-content";
 import { ReadableError } from "../../application/readable-error";
 import type { AppState } from "../../application/state/app-state";
@@ -59,8 +60,12 @@ async function fetchFiles(engine: Engine, refs: readonly AttachmentRef[]): Promi
   return files;
 }
 
-/** A poll starts anew, and what only a bot or a webhook may post stays behind. */
-export function forwardedContent(message: LocalMessage, state: AppState): RichContent | undefined {
+/** What only a bot or a webhook may post stays behind. */
+export function forwardedContent(
+  message: LocalMessage,
+  state: AppState,
+  now = Date.now(),
+): RichContent | undefined {
   const {
     embeds,
     buttons,
@@ -73,8 +78,18 @@ export function forwardedContent(message: LocalMessage, state: AppState): RichCo
     origin,
     ...kept
   } = message.rich ?? {};
-  const content = { ...kept, origin: forwardOrigin(message, state) };
+  const poll = kept.poll && startAnew(kept.poll, message, now);
+  const content = { ...kept, ...(poll && { poll }), origin: forwardOrigin(message, state) };
   return Object.values(content).some((value) => value !== undefined) ? content : undefined;
+}
+
+/** It is open as long as it was the first time. */
+function startAnew(
+  { endsAt, ...poll }: PollDefinition,
+  { sortTs }: LocalMessage,
+  now: number,
+): PollDefinition {
+  return endsAt === undefined || endsAt <= sortTs ? poll : { ...poll, endsAt: now + endsAt - sortTs };
 }
 
 /** Only communities are named, never private conversations. */

@@ -1,7 +1,7 @@
 import { useAppState } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
-import type { MessageDialogProps } from "../message/message-dialogs";
+import type { MessageDialogProps } from "./message-dialog";
 import "./message-dialogs.css";
 
 const STATUS_LABELS: Readonly<Record<string, string>> = {

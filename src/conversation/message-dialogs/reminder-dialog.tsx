@@ -2,7 +2,7 @@ import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-pref
 import { later } from "../../application/preferences/workspace-prefs-sync";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import type { MessageDialogProps } from "../message/message-dialogs";
+import type { MessageDialogProps } from "./message-dialog";
 
 /** A message that brings a reminder is saved with it. */
 export default function ReminderDialog({ message, onClose }: MessageDialogProps) {

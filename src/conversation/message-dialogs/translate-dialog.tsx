@@ -13,8 +13,8 @@ import {
   TranslationError,
   translateOnDevice,
 } from "../../i18n/translate";
-import type { MessageDialogProps } from "../message/message-dialogs";
 import { useMessagePlace } from "../message/message-place";
+import type { MessageDialogProps } from "./message-dialog";
 import "./message-dialogs.css";
 
 export default function TranslateDialog(props: MessageDialogProps) {

@@ -2,16 +2,20 @@
 import { type FormEvent, type KeyboardEvent, useState } from "react";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { LONGEST_TEXT } from "../../application/messages/message-payload";
 import { useEngine } from "../../application/state/engine-context";
+import { CharacterMeter } from "../../media/drafts/character-meter";
 import { useMessagePlace } from "./message-place";
 
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
   const { edit } = useMessagePlace();
   const [text, setText] = useState(message.text);
+  const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
   const close = () => edit(null);
   const save = (event?: FormEvent) => {
     event?.preventDefault();
+    if (text.trim().length > LONGEST_TEXT) return;
     if (text.trim() && text.trim() !== message.text) void editMessage(engine, message, text);
     close();
   };
@@ -41,10 +45,11 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
       />
       <div className="inline-edit-foot">
         <small>Enter to save · Esc to cancel</small>
+        <CharacterMeter text={text} limit={LONGEST_TEXT} />
         <button type="button" className="button secondary small" onClick={close}>
           Cancel
         </button>
-        <button type="submit" className="button small" disabled={!text.trim()}>
+        <button type="submit" className="button small" disabled={!isSavable}>
           Save
         </button>
       </div>

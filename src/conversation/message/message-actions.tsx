@@ -3,6 +3,7 @@
  * a row costs no more than what it shows. The tools stand in the rows that are pointed at or have the focus.
  */
 import {
+  type ComponentType,
   type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
@@ -19,12 +20,13 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { isEditableTarget } from "../../application/ui/focus";
-import { detectContextTarget } from "./context-target";
-import { drawMessageDialog, type MessageDialogKind } from "./message-dialogs";
-import { type MenuRequest, MessageMenu } from "./message-menu";
+import type { MessageDialogProps } from "../message-dialogs/message-dialog";
+import { detectContextTarget } from "../message-menu/context-target";
+import { type MenuRequest, MessageMenu } from "../message-menu/message-menu";
 import { type MessagePlace, MessagePlaceProvider } from "./message-place";
 import { MessageTools } from "./message-tools";
 import { ReactionPicker } from "./reaction-picker";
+import { isTextMessage } from "./text-message";
 import { useLongPress } from "./use-long-press";
 import { useRowGestures } from "./use-row-gestures";
 
@@ -42,6 +44,11 @@ interface Opened {
   row: HTMLElement;
 }
 
+interface OpenedDialog {
+  message: LocalMessage;
+  Dialog: ComponentType<MessageDialogProps>;
+}
+
 export function MessageActions({ place, find, editing, children }: MessageActionsProps) {
   const engine = useEngine();
   const content = useRef<HTMLDivElement>(null);
@@ -49,7 +56,7 @@ export function MessageActions({ place, find, editing, children }: MessageAction
   const [focused, setFocused] = useState<HTMLElement | null>(null);
   const [menu, setMenu] = useState<(Opened & { request: MenuRequest }) | null>(null);
   const [picker, setPicker] = useState<(Opened & { anchor: HTMLElement }) | null>(null);
-  const [dialog, setDialog] = useState<{ message: LocalMessage; kind: MessageDialogKind } | null>(null);
+  const [dialog, setDialog] = useState<OpenedDialog | null>(null);
   const closeMenu = useCallback(() => setMenu(null), []);
   const { rights, reply } = place;
 
@@ -62,13 +69,18 @@ export function MessageActions({ place, find, editing, children }: MessageAction
   const isIdle = (message: LocalMessage | undefined): message is LocalMessage =>
     message !== undefined && message.id !== editing;
   const isText = (message: LocalMessage | undefined): message is LocalMessage =>
-    isIdle(message) && message.kind === "text" && !message.deleted;
+    isIdle(message) && isTextMessage(message);
 
   const openMenu = (pressed: Element, point: MenuRequest["point"], target = detectContextTarget(pressed)) => {
     const row = rowAt(pressed);
     const message = row ? messageOf(row) : undefined;
     if (!row || !isIdle(message) || message.kind === "call") return;
     setMenu({ message, row, request: { anchor: row, point, fromRow: true, target } });
+  };
+  const openDialog = ({ message, row }: Opened, Dialog: OpenedDialog["Dialog"]) => {
+    // The dialog gives the focus back to where it found it, and the tools beside the message are gone by then.
+    row.focus({ preventScroll: true });
+    setDialog({ message, Dialog });
   };
   const press = useLongPress((pressed) => openMenu(pressed, null));
   const gestures = useRowGestures({
@@ -159,7 +171,7 @@ export function MessageActions({ place, find, editing, children }: MessageAction
           return createPortal(
             <MessageTools
               message={message}
-              onForward={() => setDialog({ message, kind: "forward" })}
+              show={(Dialog) => openDialog({ message, row }, Dialog)}
               onMore={(anchor) =>
                 setMenu({ message, row, request: { anchor, point: null, fromRow: false, target: null } })
               }
@@ -173,7 +185,7 @@ export function MessageActions({ place, find, editing, children }: MessageAction
         <MessageMenu
           message={find(menu.message.id) ?? menu.message}
           request={menu.request}
-          onDialog={(kind) => setDialog({ message: menu.message, kind })}
+          show={(Dialog) => openDialog(menu, Dialog)}
           onClose={closeMenu}
         />
       )}
@@ -184,12 +196,13 @@ export function MessageActions({ place, find, editing, children }: MessageAction
           onClose={() => setPicker(null)}
         />
       )}
-      {dialog &&
-        drawMessageDialog(dialog.kind, {
-          message: find(dialog.message.id) ?? dialog.message,
+      {dialog && (
+        <dialog.Dialog
+          message={find(dialog.message.id) ?? dialog.message}
           // It may finish after the user has closed it and opened another one.
-          onClose: () => setDialog((open) => (open === dialog ? null : open)),
-        })}
+          onClose={() => setDialog((open) => (open === dialog ? null : open))}
+        />
+      )}
     </MessagePlaceProvider>
   );
 }

@@ -22,7 +22,6 @@ import { specialContent } from "./special-content";
 import "./message-body.css";
 
 export function MessageBody({ row }: { row: TimelineRow }) {
-  const { orgId } = useMessagePlace();
   const { message, speaker } = row;
   if (message.kind === "call") return <CallEntry message={message} speaker={speaker} />;
   if (message.kind === "undecryptable") {
@@ -39,9 +38,7 @@ export function MessageBody({ row }: { row: TimelineRow }) {
       {row.quoted && <Quote message={row.quoted} speaker={row.quotedSpeaker} />}
       {message.forwarded && <ForwardedHeader origin={message.rich?.origin} />}
       <Content row={row} />
-      {message.rich && (
-        <RichPostContent rich={message.rich} orgId={orgId} channelId={message.conversationId} />
-      )}
+      {message.rich && <RichPostContent rich={message.rich} />}
       <MessageFiles message={message} speaker={speaker} />
       {(message.rich?.link || message.text.includes("://")) && <MessageLinkCard message={message} />}
       <MessageProblem message={message} />

@@ -3,6 +3,7 @@ import type { Engine } from "../../application/engine/engine";
 import { whenLive } from "../../application/engine/messages/live-message";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { buildMessageLink } from "../../application/navigation/links";
+import { copyText } from "../../application/ui/clipboard";
 import { currentTexts } from "../../i18n/text";
 
 /** The others have it too. */
@@ -13,10 +14,7 @@ export function isShareableMessage({ deleted, status }: Pick<LocalMessage, "dele
 export async function copyMessageLink(engine: Engine, message: LocalMessage): Promise<void> {
   const live = await whenLive(engine, message);
   if (!live) return;
-  try {
-    await navigator.clipboard.writeText(buildMessageLink(live.conversationId, live.id));
-    engine.notice("info", currentTexts()("msg_link_copied"));
-  } catch {
-    engine.notice("error", "Couldn't copy the link.");
-  }
+  const isCopied = await copyText(buildMessageLink(live.conversationId, live.id));
+  if (isCopied) engine.notice("info", currentTexts()("msg_link_copied"));
+  else engine.notice("error", "Couldn't copy the link.");
 }

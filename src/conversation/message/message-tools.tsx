@@ -5,21 +5,23 @@ import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
+import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
+import { ForwardDialog } from "../message-menu/handing-on";
 import { ForwardArrow, ReplyArrow } from "./arrows";
-import { hasMessageDialog } from "./message-dialogs";
 import { useMessagePlace } from "./message-place";
 import { QUICK_REACTIONS } from "./quick-reactions";
+import { hasOwnWords } from "./text-message";
 import "./message-tools.css";
 
 const MOST_REACTIONS = 3;
 
 interface MessageToolsProps {
   message: LocalMessage;
-  onForward: () => void;
+  show: ShowMessageDialog;
   onMore: (button: HTMLElement) => void;
 }
 
-export function MessageTools({ message, onForward, onMore }: MessageToolsProps) {
+export function MessageTools({ message, show, onMore }: MessageToolsProps) {
   const engine = useEngine();
   const text = useText();
   const { rights, reply, openThread, edit, pickReaction } = useMessagePlace();
@@ -57,12 +59,10 @@ export function MessageTools({ message, onForward, onMore }: MessageToolsProps) 
             onClick={() => openThread(message)}
           />
         )}
-        {message.outgoing && rights.post && (
+        {hasOwnWords(message) && message.outgoing && rights.post && (
           <Tool icon={Pencil} label={text("msg_edit")} onClick={() => edit(message.id)} />
         )}
-        {hasMessageDialog("forward") && (
-          <Tool icon={ForwardArrow} label={text("msg_forward")} onClick={onForward} />
-        )}
+        <Tool icon={ForwardArrow} label={text("msg_forward")} onClick={() => show(ForwardDialog)} />
         <Tool icon={Ellipsis} label={text("msg_more")} onClick={(event) => onMore(event.currentTarget)} />
       </div>
     </div>

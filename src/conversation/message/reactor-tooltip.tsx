@@ -52,7 +52,7 @@ export function ReactorTooltip({ id, anchor, emoji, userIds }: ReactorTooltipPro
 type Box = Pick<DOMRect, "left" | "top" | "bottom" | "width">;
 
 /** Above the middle of the chip, or below it where there is no room; never past the window's sides. */
-export function placeTooltip(
+function placeTooltip(
   chip: Box,
   { offsetWidth: width, offsetHeight: height }: Pick<HTMLElement, "offsetWidth" | "offsetHeight">,
 ): { left: number; top: number } {

@@ -1,6 +1,7 @@
 /** One message in a list: who said it, when, and its first words. It leads to the place where it was said. */
 import type { ReactNode } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { senderNameOf } from "../../application/messages/sender-name";
 import { useAppState } from "../../application/state/engine-context";
 import { formatListTime, machineTime } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
@@ -17,8 +18,8 @@ interface MessageLinkProps {
 
 export function MessageLink({ message, onOpen, children, tool }: MessageLinkProps) {
   const text = useText();
-  const { outgoing, senderUserId, sortTs } = message;
-  const name = useAppState(({ users }) => users[senderUserId]?.displayName) || text("react_someone");
+  const { outgoing, sortTs } = message;
+  const name = useAppState(({ users }) => senderNameOf(message, users)) || text("react_someone");
   return (
     <li className="message-link">
       <button type="button" onClick={onOpen}>

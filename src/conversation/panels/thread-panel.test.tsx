@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { servePage } from "../../application/account/testing/served-page";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
-import { react } from "../../application/engine/messages/own-changes";
+import { deleteForEveryone, react } from "../../application/engine/messages/own-changes";
 import { isFollowed } from "../../application/engine/messages/threads";
 import { openConversation } from "../../application/engine/messages/windows";
 import { jumpToMessage } from "../../application/navigation/jump-to-message";
@@ -54,9 +54,15 @@ test("a thread goes on in its panel: what comes, what is written, and what is ol
   await jumpToMessage(ada, conversationId, first?.id ?? "");
   await thread.findByText("Lemon 1");
   expect(thread.queryByText("One more")).toBeNull();
-  await userEvent.click(thread.getByRole("button", { name: "Previous page" }));
+  await userEvent.type(thread.getByRole("textbox"), "That was the first{Enter}");
+  await thread.findByText("That was the first");
   await thread.findByText("One more");
   await userEvent.click(thread.getByRole("button", { name: "Follow" }));
   thread.getByRole("button", { name: "Following" });
   expect(isFollowed(ada, root)).toBe(true);
+
+  const question = await ada.store.message(root);
+  if (question) await deleteForEveryone(ada, question);
+  await thread.findByText("The first message was deleted, so nobody can reply in this thread any more.");
+  expect(thread.queryByRole("textbox")).toBeNull();
 });

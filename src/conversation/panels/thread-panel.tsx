@@ -6,11 +6,13 @@ import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
+import { ClosedNote } from "../composer/closed-notes";
 import { Composer } from "../composer/composer";
 import { useConversationTitle } from "../conversation-head";
 import { forumPostTitle } from "../forum-posts";
 import { MessagesSkeleton } from "../messages-skeleton";
 import { MessageList } from "../timeline/message-list";
+import { useOwnMessages } from "../timeline/use-own-messages";
 import { CollectionControls } from "./collections/collection-controls";
 import type { CollectionContent } from "./collections/message-collection";
 import { type MessageCollectionView, useMessageCollection } from "./collections/use-message-collection";
@@ -29,6 +31,8 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
   const collection = useMessageCollection({ conversationId: id, kind: "thread", rootId });
   const { page, supported } = collection;
   useWayToReply(rootId, collection);
+  const { newest } = collection;
+  useOwnMessages({ conversationId: id, threadRoot: rootId }, newest !== null, () => newest?.());
   const root = page?.root;
   const isPost = type === "CHANNEL" && format === "forum" && root;
   return (
@@ -126,14 +130,24 @@ function Thread({ conversation, title, rootId, page }: ThreadProps) {
         onLoadOlder={nothing}
         rights={rights}
       />
-      <Composer
-        conversation={conversation}
-        title={title}
-        threadRoot={rootId}
-        replyTo={null}
-        replyName=""
-        onCancelReply={nothing}
-      />
+      {root && !root.deleted ? (
+        <Composer
+          conversation={conversation}
+          title={title}
+          threadRoot={rootId}
+          replyTo={null}
+          replyName=""
+          onCancelReply={nothing}
+        />
+      ) : (
+        <ClosedNote
+          text={
+            root
+              ? "The first message was deleted, so nobody can reply in this thread any more."
+              : "You can't reply in this thread, because its first message isn't available to you."
+          }
+        />
+      )}
     </>
   );
 }

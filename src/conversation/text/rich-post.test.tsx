@@ -4,8 +4,7 @@ import type { RichContent } from "../../application/messages/rich-content";
 import { renderSignedIn } from "../../testing/signed-in";
 import { RichPostContent } from "./rich-post";
 
-const show = (rich: RichContent) =>
-  renderSignedIn(<RichPostContent rich={rich} orgId={null} channelId="c1" />);
+const show = (rich: RichContent) => renderSignedIn(<RichPostContent rich={rich} />);
 
 const MINUTE = 60_000;
 const giveaway = { id: "g1", winners: 2, ended: false, winnerIds: [] };
@@ -33,7 +32,7 @@ test("a picture that can't be loaded becomes a link to it", async () => {
   expect(screen.getByRole("link").textContent).toBe(" Picture · example.com");
 });
 
-test("nobody can press a ticket button outside a community", async () => {
+test("a button leads away, or shows what can't be done here", async () => {
   const button = { kind: "action", action: "open_ticket", panelId: null, label: "Help" } as const;
   await show({ buttons: [button, { kind: "link", url: "https://example.com", emoji: "📖" }] });
   expect(screen.getByRole<HTMLButtonElement>("button", { name: "Help" }).disabled).toBe(true);
@@ -64,8 +63,6 @@ test("winners are named as soon as they are known", async () => {
   await renderSignedIn(
     <RichPostContent
       rich={{ giveaway: { ...giveaway, ended: true, endsAt: 1e300, winnerIds: ["me", "u1"] } }}
-      orgId="o1"
-      channelId="c1"
     />,
     { answers },
   );

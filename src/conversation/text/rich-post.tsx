@@ -7,21 +7,10 @@ import { GiveawayStatus } from "./giveaway-status";
 import { displayHostname } from "./link-warning";
 import { InlineMarkdownText, MarkdownText } from "./markdown-text";
 import { SafeLink } from "./safe-link";
-import { CloseTicketDialog, OpenTicketDialog } from "./ticket-dialogs";
 import "./rich-post.css";
 
-interface PostPlace {
-  /** Null outside communities. */
-  orgId: string | null;
-  channelId: string;
-}
-
-interface RichPostContentProps extends PostPlace {
-  rich: RichContent;
-}
-
 /** Nothing for the messages of people. */
-export function RichPostContent({ rich, ...place }: RichPostContentProps) {
+export function RichPostContent({ rich }: { rich: RichContent }) {
   const { embeds = [], giveaway, buttons = [] } = rich;
   if (embeds.length === 0 && !giveaway && buttons.length === 0) return null;
   return (
@@ -31,7 +20,7 @@ export function RichPostContent({ rich, ...place }: RichPostContentProps) {
         <EmbedBox key={index} embed={embed} />
       ))}
       {giveaway && <GiveawayStatus giveaway={giveaway} />}
-      {buttons.length > 0 && <PostButtons buttons={buttons} {...place} />}
+      {buttons.length > 0 && <PostButtons buttons={buttons} />}
     </div>
   );
 }
@@ -100,23 +89,18 @@ function EmbedPicture({ address, className }: { address: string; className: stri
   );
 }
 
-interface PostButtonsProps extends PostPlace {
-  buttons: readonly MessageButton[];
-}
-
-export function PostButtons({ buttons, ...place }: PostButtonsProps) {
+function PostButtons({ buttons }: { buttons: readonly MessageButton[] }) {
   return (
     <div className="rich-post-buttons">
       {buttons.map((button, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the buttons of a post keep their places
-        <PostButton key={index} button={button} {...place} />
+        <PostButton key={index} button={button} />
       ))}
     </div>
   );
 }
 
-function PostButton({ button, orgId, channelId }: PostPlace & { button: MessageButton }) {
-  const [isOpen, setOpen] = useState(false);
+function PostButton({ button }: { button: MessageButton }) {
   const label = <span dir="auto">{buttonDisplayLabel(button)}</span>;
   if (button.kind === "link") {
     return (
@@ -126,25 +110,14 @@ function PostButton({ button, orgId, channelId }: PostPlace & { button: MessageB
       </SafeLink>
     );
   }
-  const isOpening = button.action === "open_ticket";
-  const hasDialog = (isOpening ? OpenTicketDialog : CloseTicketDialog) !== null;
-  const close = () => setOpen(false);
   return (
-    <>
-      <button
-        type="button"
-        className={isOpening ? "button small" : "button danger small"}
-        disabled={!orgId || !hasDialog}
-        onClick={() => setOpen(true)}
-      >
-        {label}
-      </button>
-      {isOpen && orgId && isOpening && OpenTicketDialog && (
-        <OpenTicketDialog orgId={orgId} panelId={button.panelId} onClose={close} />
-      )}
-      {isOpen && orgId && !isOpening && CloseTicketDialog && (
-        <CloseTicketDialog orgId={orgId} channelId={channelId} onClose={close} />
-      )}
-    </>
+    <button
+      type="button"
+      className={button.action === "open_ticket" ? "button small" : "button danger small"}
+      // Tickets are still opened and closed elsewhere.
+      disabled
+    >
+      {label}
+    </button>
   );
 }

@@ -195,6 +195,18 @@ test("a reader's chips do nothing but open the list of people", async () => {
   expect(within(screen.getByRole("dialog", { name: "Reactions" })).getByText("Anna")).toBeTruthy();
 });
 
+test("the focus comes back to the message when a dialog about it closes", async () => {
+  await show([makeMessage("1", 1)]);
+  const user = userEvent.setup();
+  act(() => rowOf("1").focus());
+  await user.click(screen.getByRole("button", { name: "More actions" }));
+  await user.click(screen.getByRole("menuitem", { name: "Forward…" }));
+  await screen.findByRole("dialog");
+  await user.keyboard("{Escape}");
+  expect(screen.queryByRole("dialog")).toBeNull();
+  expect(document.activeElement).toBe(rowOf("1"));
+});
+
 test("a dialog that finishes after it was closed leaves the one that is open by then", async () => {
   let finish = () => {};
   const copied = new Promise<void>((resolve) => {

@@ -28,6 +28,7 @@ import { createBlockPlan } from "./message-blocks";
 import { useSpeakers } from "./speakers";
 import { createRowPlan, NO_MARKS, type RowMarks, type TimelineRow } from "./timeline-rows";
 import { ConversationTyping } from "./typing-line";
+import { useOwnMessages } from "./use-own-messages";
 import { useScrollAnchor } from "./use-scroll-anchor";
 import "./message-list.css";
 
@@ -134,7 +135,7 @@ function useRows(props: MessageListProps, marks: RowMarks): readonly TimelineRow
   const speakers = useSpeakers(conversationId, items);
   const serverThreadCounts = useAppState((state) => state.serverThreadCounts[conversationId]) ?? NOTHING;
   const waiting = useAppState((state) => state.waiting);
-  const threadRev = useAppState((state) => state.threadRev);
+  const threadRev = useAppState((state) => state.threadRevs.get(conversationId));
   const timeFormat = useTimeFormat();
   // biome-ignore lint/correctness/useExhaustiveDependencies: threads may have changed with the number
   useEffect(() => void refreshThreadCounts(engine, conversationId), [engine, conversationId, threadRev]);
@@ -361,7 +362,7 @@ function LatestButton({ conversationId, unseen, onLoad, onLatest, onPressed }: L
     onLatest();
   };
   const press = () => void run(() => go().then(onPressed));
-  useOwnMessages(conversationId, onLoad !== undefined, () => void run(go));
+  useOwnMessages({ conversationId, threadRoot: null }, onLoad !== undefined, () => void run(go));
   const arrived = `${unseen} new ${unseen === 1 ? "message" : "messages"}`;
   const label = unseen > 0 ? arrived : "Jump to latest";
   return (
@@ -377,24 +378,6 @@ function LatestButton({ conversationId, unseen, onLoad, onLatest, onPressed }: L
       )}
     </>
   );
-}
-
-/** Whoever writes while an older stretch is shown wants to see what they have written. */
-function useOwnMessages(conversationId: string, isWatching: boolean, onWritten: () => void): void {
-  const { store } = useEngine();
-  const written = useEffectEvent(onWritten);
-  useEffect(() => {
-    if (!isWatching) return;
-    const since = Date.now();
-    const look = async (id: string) => {
-      const message = await store.message(id);
-      const isHere = message?.conversationId === conversationId && message.threadRootId === null;
-      if (isHere && message.status === "SENDING" && message.sentAt >= since) written();
-    };
-    return store.onMessagesWritten((ids) => {
-      for (const id of ids) void look(id);
-    });
-  }, [store, conversationId, isWatching]);
 }
 
 const failedToLoad = () => "Couldn't load the latest messages. Try again.";

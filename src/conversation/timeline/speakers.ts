@@ -37,18 +37,21 @@ export function useSpeakers(conversationId: string, messages: readonly LocalMess
 function createCast() {
   /** Everybody who has turned up so far. */
   const userIds = new Set<string>();
+  /** What webhooks call themselves, by the ids under which they speak. */
+  const webhooks = new Map<string, string>();
   let seen: readonly LocalMessage[] = [];
   let known: Speakers = new Map();
   return (ownId: string, messages: readonly LocalMessage[], nicknames: ReadonlyMap<string, string>) => {
-    for (const { senderUserId, mentions } of messages.slice(commonStart(seen, messages))) {
+    for (const { senderUserId, mentions, rich } of messages.slice(commonStart(seen, messages))) {
       userIds.add(senderUserId);
+      if (rich?.webhook) webhooks.set(senderUserId, rich.webhook.name);
       for (const id of mentions) userIds.add(id);
     }
     seen = messages;
     return selector(["users", "me"], (state): Speakers => {
       const speakers = new Map<string, Speaker>();
       for (const id of userIds) {
-        const speaker = describe(state, ownId, id, nicknames.get(id));
+        const speaker = describe(state, ownId, id, webhooks.get(id) ?? nicknames.get(id));
         const before = known.get(id);
         speakers.set(id, before && shallowEqual(before, speaker) ? before : speaker);
       }
@@ -64,13 +67,13 @@ function describe(
   { users, me }: Pick<AppState, "users" | "me">,
   ownId: string,
   id: string,
-  nickname: string | undefined,
+  ownName: string | undefined,
 ): Speaker {
   const user = users[id];
   const person = id === ownId && me ? me : user;
   return {
     id,
-    name: nickname || person?.displayName || "Unknown",
+    name: ownName || person?.displayName || "Unknown",
     username: person?.username ?? null,
     colorIndex: person?.avatarColor ?? 0,
     photoRev: user?.photoRev ?? null,

@@ -171,7 +171,7 @@ export function useScrollAnchor({ entries, detached, onReading }: ScrollAnchorOp
 }
 
 /** How many messages of others stand after the last one that was there. */
-export function arrivedSince(before: readonly ScrollEntry[], now: readonly ScrollEntry[]): number {
+function arrivedSince(before: readonly ScrollEntry[], now: readonly ScrollEntry[]): number {
   const last = before.at(-1)?.message.id;
   const place = now.findLastIndex(({ message }) => message.id === last);
   if (place < 0) return 0;

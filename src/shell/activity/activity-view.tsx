@@ -10,7 +10,7 @@ import {
   unreadCount,
 } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
-import { hasSettingsPage, type ScreenProps } from "../../application/navigation/screens";
+import type { ScreenProps } from "../../application/navigation/screens";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
@@ -22,6 +22,7 @@ import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
+import { markAllRead } from "../menus/reading";
 import { ActivityCard, ActivityRow } from "./activity-card";
 import { CommunityActivityCard } from "./community-activity-card";
 import "./activity-view.css";
@@ -53,15 +54,6 @@ export default function ActivityView({ community }: ScreenProps) {
     <main className="activity-view scroll" aria-label="Activity">
       <header>
         <h1>Activity</h1>
-        {hasSettingsPage("notifications") && (
-          <button
-            type="button"
-            className="button secondary small"
-            onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
-          >
-            Notification settings
-          </button>
-        )}
         <p className="muted">Mentions of you, and what changed in {community?.name ?? "your community"}.</p>
       </header>
       <Tabs label="Show" tabs={FILTERS} chosen={filter} onChoose={setFilter} />
@@ -120,9 +112,11 @@ function MentionRow({ id }: { id: string }) {
 function UnreadsCard() {
   const engine = useEngine();
   const groups = useAppState(groupUnreadConversations, (one, other) => keepUnchanged(one, other) === one);
-  const readAll = () => {
-    for (const id of groups.flatMap((group) => group.ids)) void markRead(engine, id);
-  };
+  const readAll = () =>
+    markAllRead(
+      engine,
+      groups.flatMap((group) => group.ids),
+    );
   return (
     <ActivityCard
       title="Unreads"

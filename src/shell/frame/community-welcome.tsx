@@ -68,7 +68,6 @@ interface DialogButtonProps {
 
 function DialogButton({ dialog, Icon, label, secondary }: DialogButtonProps) {
   const dialogs = useShellDialogs();
-  if (!dialogs.has(dialog.kind)) return null;
   return (
     <button
       type="button"

@@ -2,7 +2,6 @@
 import { Home, Inbox } from "lucide-react";
 import type { ReactNode } from "react";
 import { navigateTo, type RouteSection } from "../../application/navigation/routes";
-import { hasScreen } from "../../application/navigation/screens";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { UserPhotoAvatar } from "../../application/ui/user-photos";
@@ -26,13 +25,11 @@ export function PhoneTabBar({ section }: { section: RouteSection }) {
         <img src="/pipkin-96.webp" width={24} height={24} alt="" />
         <CountMark count={messages} kind="direct" over />
       </Tab>
-      {hasScreen("activity") && (
-        <Tab label={text("nav_activity")} current={section === "activity"} to="activity">
-          <Inbox size={22} aria-hidden />
-          <CountMark count={mentions} kind="mention" over />
-        </Tab>
-      )}
-      {hasScreen("settings") && me && (
+      <Tab label={text("nav_activity")} current={section === "activity"} to="activity">
+        <Inbox size={22} aria-hidden />
+        <CountMark count={mentions} kind="mention" over />
+      </Tab>
+      {me && (
         <Tab label={text("nav_you")} current={section === "settings" || section === "later"} to="settings">
           <UserPhotoAvatar
             userId={me.userId}

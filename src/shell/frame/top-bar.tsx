@@ -2,10 +2,14 @@
 import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
 import { laterBadgeCount } from "../../application/lists/conversation-lists";
 import { navigateTo, type RouteSection } from "../../application/navigation/routes";
-import { hasScreen } from "../../application/navigation/screens";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { usePreferences } from "../../application/preferences/prefs";
-import { comboKeyLabels, isApplePlatform, shortcutCombo } from "../../application/preferences/shortcuts";
+import {
+  comboKeyLabels,
+  isApplePlatform,
+  shortcutCombo,
+  spokenCombo,
+} from "../../application/preferences/shortcuts";
 import type { Org } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
@@ -53,24 +57,20 @@ export function TopBar({ section, community, isDrawerOpen, onMenu }: TopBarProps
       <strong className="top-bar-title" dir="auto">
         {named ?? text(titleKey(section))}
       </strong>
-      {dialogs.has("search") && (
-        <SearchButton
-          hint={named ? text("conv_search_in", { name: named }) : text("search_placeholder")}
-          onClick={() => dialogs.open({ kind: "search" })}
-        />
-      )}
-      {hasScreen("activity") && <ActivityButton />}
-      {hasScreen("later") && <LaterButton />}
-      {hasScreen("settings") && (
-        <button
-          type="button"
-          className="icon-button"
-          aria-label={text("nav_settings")}
-          onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
-        >
-          <SlidersHorizontal size={18} aria-hidden />
-        </button>
-      )}
+      <SearchButton
+        hint={named ? text("conv_search_in", { name: named }) : text("search_placeholder")}
+        onClick={() => dialogs.open({ kind: "search" })}
+      />
+      <ActivityButton />
+      <LaterButton />
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={text("nav_settings")}
+        onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
+      >
+        <SlidersHorizontal size={18} aria-hidden />
+      </button>
       <ProfileMenuButton />
     </header>
   );
@@ -78,14 +78,13 @@ export function TopBar({ section, community, isDrawerOpen, onMenu }: TopBarProps
 
 function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) {
   const combo = shortcutCombo(usePreferences().keybinds, "search");
-  const isApple = isApplePlatform();
-  const keys = comboKeyLabels(combo).join(isApple ? "" : " ");
+  const keys = comboKeyLabels(combo).join(isApplePlatform() ? "" : " ");
   return (
     <button
       type="button"
       className="top-bar-search"
       aria-label="Search Vantro"
-      aria-keyshortcuts={combo.replace("Mod", isApple ? "Meta" : "Control") || undefined}
+      aria-keyshortcuts={spokenCombo(combo)}
       onClick={onClick}
     >
       <Search size={14} aria-hidden />

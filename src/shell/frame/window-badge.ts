@@ -12,7 +12,8 @@ const DOT_RADIUS = 12;
 const plainIcons = new WeakMap<HTMLLinkElement, string>();
 const pictures = new Map<string, Promise<HTMLImageElement>>();
 
-export function useWindowBadge(): void {
+/** By itself: its counts change with every message, and the frame doesn't. */
+export function WindowBadge(): null {
   const counts = useAppState(titleCounts, shallowEqual);
   useEffect(() => {
     document.title = windowTitleText(counts);
@@ -25,6 +26,7 @@ export function useWindowBadge(): void {
     },
     [],
   );
+  return null;
 }
 
 function iconLinks(): NodeListOf<HTMLLinkElement> {

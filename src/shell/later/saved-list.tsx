@@ -1,7 +1,9 @@
 import { X } from "lucide-react";
 import { useState } from "react";
+import { findMessage } from "../../application/history/backup-copies";
 import { sectionOf } from "../../application/lists/conversation-lists";
 import { messagePreviewText } from "../../application/messages/message-preview";
+import { senderNameOf } from "../../application/messages/sender-name";
 import { navigateTo } from "../../application/navigation/routes";
 import {
   doneSavedItems,
@@ -75,8 +77,8 @@ function SavedItemRow({ item }: { item: SavedItem }) {
   const [isPicking, setPicking] = useState(false);
   const conversation = useAppState(({ conversations }) => conversations[conversationId]);
   const title = useAppState((state) => conversationTitle(state, conversationId, engine.device.userId));
-  const { data: message, loading } = useAsyncData(() => engine.store.message(messageId), [engine, messageId]);
-  const sender = useAppState(({ users }) => message && users[message.senderUserId]?.displayName);
+  const { data: message, loading } = useAsyncData(() => findMessage(engine, messageId), [engine, messageId]);
+  const sender = useAppState(({ users }) => message && senderNameOf(message, users));
 
   const place = conversation ? title : "A conversation you're no longer in";
   const from = message && (message.outgoing ? "You" : (sender ?? "Someone"));

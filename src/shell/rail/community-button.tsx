@@ -11,7 +11,7 @@ import { computeAccentStyle } from "../../community/settings/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
 import { communityPart, withLiveChannels } from "../lists/shown-conversations";
-import { useCommunityMenu } from "../sidebar/community/community-menu";
+import { useCommunityMenu } from "../menus/community-menu";
 
 interface CommunityButtonProps {
   orgId: string;

@@ -1,22 +1,21 @@
 /** The narrow column of places: home, who has written, and the user's communities in their own order. */
 import { Compass, Plus } from "lucide-react";
 import { useRef } from "react";
-import { markRead } from "../../application/engine/reading/reading";
 import { isDirectConversation, unreadCount } from "../../application/lists/conversation-lists";
 import { navigateTo, type RouteSection, routePath } from "../../application/navigation/routes";
 import { hasScreen } from "../../application/navigation/screens";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { usePreferences } from "../../application/preferences/prefs";
-import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, contextMenuHandlers, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { useDragReorder } from "../lists/drag-reorder";
 import { useListKeyboardNav } from "../lists/list-keyboard-nav";
 import { unreadDirectCount } from "../lists/shown-conversations";
+import { markAllRead } from "../menus/reading";
 import { CommunityButton } from "./community-button";
 import { DirectMessageBubbles } from "./direct-message-bubbles";
 import { FolderTile } from "./folder-tile";
@@ -76,28 +75,22 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
   const requests = useIncomingRequestCount();
   const unread = useAppState(unreadDirectCount) + requests;
   const name = text("rail_home");
-  const news = menu.anchor ? unreadDirectConversations(engine.state.get()) : [];
-  const readAll = () => {
-    for (const { id } of news) void markRead(engine, id);
-  };
-  const entries: MenuEntry[] = [
-    { label: "Mark all messages as read", disabled: news.length === 0, onSelect: readAll },
-  ];
-  if (dialogs.has("new")) {
-    entries.push("separator", {
-      label: "Start a conversation",
-      onSelect: () => dialogs.open({ kind: "new" }),
-    });
-  }
-  if (dialogs.has("newGroup")) {
-    entries.push({ label: "Create a group", onSelect: () => dialogs.open({ kind: "newGroup" }) });
-  }
-  if (hasScreen("settings")) {
-    entries.push("separator", {
+  const news = menu.anchor ? directIdsWithNews(engine.state.get()) : [];
+  const entries: MenuGroup = [
+    {
+      label: "Mark all messages as read",
+      disabled: news.length === 0,
+      onSelect: () => markAllRead(engine, news),
+    },
+    "separator",
+    { label: "Start a conversation", onSelect: () => dialogs.open({ kind: "new" }) },
+    { label: "Create a group", onSelect: () => dialogs.open({ kind: "newGroup" }) },
+    "separator",
+    {
       label: "Settings",
       onSelect: () => navigateTo({ section: "settings", settingsPage: "profile" }),
-    });
-  }
+    },
+  ];
   return (
     <>
       <a
@@ -111,46 +104,32 @@ function HomeButton({ isCurrent }: { isCurrent: boolean }) {
         <img src="/pipkin-96.webp" srcSet="/pipkin-192.webp 2x" alt="" draggable={false} />
         <CountMark count={unread} kind="direct" over />
       </a>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          point={menu.point}
-          label={name}
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
+      <AnchoredMenu menu={menu} label={name} entries={entries} />
     </>
   );
 }
 
 /** Also the quiet ones, which no mark counts. */
-function unreadDirectConversations(state: AppState): Conversation[] {
-  return Object.values(state.conversations).filter(
-    (conversation) => isDirectConversation(conversation) && unreadCount(state, conversation.id) > 0,
-  );
+function directIdsWithNews(state: AppState): string[] {
+  return Object.values(state.conversations)
+    .filter((conversation) => isDirectConversation(conversation) && unreadCount(state, conversation.id) > 0)
+    .map(({ id }) => id);
 }
 
 /** The ways to another community. */
 function useNewCommunityMenu(label: string) {
   const text = useText();
   const dialogs = useShellDialogs();
-  const { anchor, point, openAt, close } = useMenuAnchor();
-  const entries: MenuEntry[] = [];
-  if (dialogs.has("createWorkspace")) {
-    entries.push({ label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) });
-  }
-  if (dialogs.has("joinWorkspace")) {
-    entries.push({ label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) });
-  }
-  if (hasScreen("discover")) {
-    entries.push({ label: text("rail_discover"), onSelect: () => navigateTo({ section: "discover" }) });
-  }
-  const ui = anchor && (
-    <PopupMenu anchor={anchor} point={point} label={label} entries={entries} onClose={close} onDone={close} />
-  );
-  return { openAt, ui };
+  const menu = useMenuAnchor();
+  const entries: MenuGroup = [
+    { label: "Start a community", onSelect: () => dialogs.open({ kind: "createWorkspace" }) },
+    { label: "Join with a code", onSelect: () => dialogs.open({ kind: "joinWorkspace" }) },
+    hasScreen("discover") && {
+      label: text("rail_discover"),
+      onSelect: () => navigateTo({ section: "discover" }),
+    },
+  ];
+  return { openAt: menu.openAt, ui: <AnchoredMenu menu={menu} label={label} entries={entries} /> };
 }
 
 function NewCommunityButton() {
@@ -158,7 +137,6 @@ function NewCommunityButton() {
   const dialogs = useShellDialogs();
   const name = text("rail_create");
   const menu = useNewCommunityMenu(name);
-  if (!dialogs.has("createWorkspace")) return null;
   return (
     <>
       <button

@@ -7,7 +7,7 @@ import type { RailFolder } from "../../application/preferences/workspace-prefs";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { communityPart } from "../lists/shown-conversations";
 import { CommunityButton } from "./community-button";
@@ -77,21 +77,16 @@ export function FolderTile({ folder, selectedId, layout, onSave }: FolderTilePro
           ))}
         </ul>
       )}
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          point={menu.point}
-          label={name}
-          onClose={menu.close}
-          onDone={menu.close}
-          entries={[
-            { label: isOpen ? "Close folder" : "Open folder", onSelect: toggle },
-            { label: "Folder settings…", onSelect: () => setEditing(true) },
-            "separator",
-            { label: "Ungroup", onSelect: () => withFolders(others) },
-          ]}
-        />
-      )}
+      <AnchoredMenu
+        menu={menu}
+        label={name}
+        entries={[
+          { label: isOpen ? "Close folder" : "Open folder", onSelect: toggle },
+          { label: "Folder settings…", onSelect: () => setEditing(true) },
+          "separator",
+          { label: "Ungroup", onSelect: () => withFolders(others) },
+        ]}
+      />
       {isEditing && (
         <FolderDialog
           folder={folder}

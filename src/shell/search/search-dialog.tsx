@@ -151,7 +151,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
         )}
         {query && rows.length === 0 && (
           <p className="muted" role="status">
-            {isSearching ? "Searching…" : "Nothing found."}
+            {isSearching ? "Searching…" : ["Nothing found.", found.limits].filter(Boolean).join(" ")}
           </p>
         )}
       </div>

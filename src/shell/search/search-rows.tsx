@@ -7,6 +7,7 @@ import { byRecentActivity } from "../../application/lists/conversation-lists";
 import { conversationDisplayName } from "../../application/lists/conversation-names";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { messagePreviewText } from "../../application/messages/message-preview";
+import { senderNameOf } from "../../application/messages/sender-name";
 import { goToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo } from "../../application/navigation/routes";
 import type { Conversation } from "../../application/records/conversations";
@@ -103,7 +104,7 @@ function conversationRow(
       title,
       subtitle: joined ? org : `${org} · not joined: opens and joins`,
       open: async () => {
-        if (!joined && orgId) await joinCommunityChannel(engine, orgId, id);
+        if (!joined) await joinCommunityChannel(engine, id);
         open();
       },
     };
@@ -162,7 +163,7 @@ function messageRows(
       ) : (
         <UserAvatar
           userId={senderUserId}
-          name={sender?.displayName ?? "Someone"}
+          name={senderNameOf(message, state.users) ?? "Someone"}
           colorIndex={sender?.avatarColor ?? 0}
           photoRev={sender?.photoRev}
           size={28}
@@ -191,6 +192,6 @@ function fileRows(engine: Engine, state: AppState, messages: readonly LocalMessa
   });
 }
 
-function senderName({ outgoing, senderUserId }: LocalMessage, { users }: AppState): string {
-  return outgoing ? "You" : (users[senderUserId]?.displayName ?? "Someone");
+function senderName(message: LocalMessage, { users }: AppState): string {
+  return message.outgoing ? "You" : (senderNameOf(message, users) ?? "Someone");
 }

@@ -2,7 +2,8 @@
 import { useEffect, useState } from "react";
 import { searchUsers } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
-import { parseSearchQuery, searchMessages } from "../../application/lists/message-search";
+import { findMessages } from "../../application/history/backup-copies";
+import { NOTHING_FOUND, parseSearchQuery, searchMessages } from "../../application/lists/message-search";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { type DirectoryResults, type DirectoryType, searchDirectory } from "./directory-search";
@@ -17,11 +18,13 @@ const MOST_LOCAL = 100;
 export interface Found {
   directory: DirectoryResults;
   messages: readonly LocalMessage[];
+  /** Where the messages were searched, if not everywhere. */
+  limits: string | null;
   files: readonly LocalMessage[];
   pinned: readonly LocalMessage[];
 }
 
-const NOTHING: Found = { directory: {}, messages: [], files: [], pinned: [] };
+const NOTHING: Found = { ...NOTHING_FOUND, directory: {}, files: [], pinned: [] };
 
 interface Search {
   found: Found;
@@ -82,11 +85,11 @@ async function runSearch(
   const { text } = parseSearchQuery(query);
   const isAll = tab === "all";
   const among = (matches: (message: LocalMessage) => boolean) =>
-    engine.store.findMessages((message) => !message.deleted && matches(message), MOST_LOCAL);
+    findMessages(engine, (message) => !message.deleted && matches(message), MOST_LOCAL);
   const words = text.toLowerCase();
-  const [directory, messages, files, pinned] = await Promise.all([
+  const [directory, said, files, pinned] = await Promise.all([
     text ? findByName(engine, text, tab, withDirectory) : {},
-    query && (isAll || tab === "messages") ? searchMessages(engine, query) : [],
+    query && (isAll || tab === "messages") ? searchMessages(engine, query) : NOTHING_FOUND,
     tab === "files" || (isAll && text)
       ? among(({ attachments }) =>
           attachments.some(({ voice, name }) => !voice && name.toLowerCase().includes(words)),
@@ -96,7 +99,7 @@ async function runSearch(
       ? among((message) => message.pinned && message.text.toLowerCase().includes(words))
       : [],
   ]);
-  return { directory, messages, files, pinned };
+  return { ...said, directory, files, pinned };
 }
 
 /** What can't be asked for is left out; the rest is still worth showing. */

@@ -9,13 +9,14 @@ import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { hasCommunityChannels } from "../../application/state/server-features";
 import { contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
+import { useOwnDialog } from "../../application/ui/own-dialog";
 import { ConversationIcon } from "../../community/channels/conversation-title";
 import { formatListTime } from "../../i18n/dates";
 import { formatMemberCount } from "../../i18n/numbers";
 import { useText } from "../../i18n/text";
 import { UserDisplayName } from "../../people/look/user-name";
+import { ConversationArrangeMenu } from "../menus/arrange-menu";
 import { useShownRoute } from "../shown-route";
-import { ConversationArrangeMenu, NewSectionDialog } from "./arrange-menu";
 import { LiveCallBadge } from "./live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "./unread-marker";
 import "./conversation-row.css";
@@ -41,7 +42,7 @@ export const ConversationRow = memo(function ConversationRow({
   // Without a community, the list of people is all there is.
   const isAmongPeople = useAppState((state) => state.orgs.length === 0 && hasCommunityChannels(state));
   const menu = useMenuAnchor();
-  const [isNaming, setNaming] = useState(false);
+  const dialog = useOwnDialog();
   const conversation = useAppState((state) => state.conversations[id]);
   const summary = useAppState((state) => state.local[id]);
   const title = useAppState(({ users }) =>
@@ -104,13 +105,11 @@ export const ConversationRow = memo(function ConversationRow({
           conversation={conversation}
           title={title}
           inPlace={inPlace}
-          anchor={menu.anchor}
-          point={menu.point}
-          onNewSection={() => setNaming(true)}
-          onClose={menu.close}
+          menu={menu}
+          show={dialog.show}
         />
       )}
-      {isNaming && <NewSectionDialog conversationId={id} onClose={() => setNaming(false)} />}
+      {dialog.ui}
     </li>
   );
 });
@@ -146,7 +145,7 @@ function TwoLines({ conversation, title, children }: TwoLinesProps) {
         {lastActivityAt > 0 && <small dir="ltr">{formatListTime(lastActivityAt)}</small>}
       </span>
       <span>
-        {typer === null ? <Preview conversation={conversation} /> : <TypingLine name={typer} />}
+        {typer === null ? <Preview conversation={conversation} /> : <TyperLine name={typer} />}
         {children}
       </span>
     </span>
@@ -175,7 +174,7 @@ function useTyper(conversationId: string): string | null {
 
 const NOBODY: [string, number] = ["", 0];
 
-function TypingLine({ name }: { name: string }) {
+function TyperLine({ name }: { name: string }) {
   const text = useText();
   return (
     <span className="list-row-name conversation-row-typing" dir="auto">

@@ -3,7 +3,6 @@ import { Archive, MailQuestion, PenSquare, UserRoundSearch, Users, UsersRound } 
 import type { ReactNode } from "react";
 import { unreadCount } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
-import { hasScreen } from "../../application/navigation/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
@@ -32,7 +31,7 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
   return (
     <>
       <nav aria-label="People">
-        {hasFriends && hasScreen("friends") && (
+        {hasFriends && (
           <button
             type="button"
             className="list-row"
@@ -59,16 +58,14 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
       </nav>
       <div className="group-heading">
         {text("side_direct_messages")}
-        {dialogs.has("new") && (
-          <button
-            type="button"
-            className="icon-button"
-            aria-label={text("side_new_message")}
-            onClick={() => dialogs.open({ kind: "new" })}
-          >
-            <PenSquare size={16} aria-hidden />
-          </button>
-        )}
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={text("side_new_message")}
+          onClick={() => dialogs.open({ kind: "new" })}
+        >
+          <PenSquare size={16} aria-hidden />
+        </button>
       </div>
     </>
   );
@@ -93,10 +90,8 @@ interface DialogRowProps {
   label: string;
 }
 
-/** Not there as long as its dialog isn't. */
 export function DialogRow({ dialog, icon, label }: DialogRowProps) {
   const dialogs = useShellDialogs();
-  if (!dialogs.has(dialog.kind)) return null;
   return (
     <button type="button" className="list-row" onClick={() => dialogs.open(dialog)}>
       {icon}

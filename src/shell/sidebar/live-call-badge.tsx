@@ -46,7 +46,7 @@ function RunningTime({ since }: { since: number }) {
   return <span dir="ltr">· {formatRunningTime(now - since)}</span>;
 }
 
-export function formatRunningTime(milliseconds: number): string {
+function formatRunningTime(milliseconds: number): string {
   const whole = Math.max(0, Math.floor(milliseconds / 1000));
   const hours = Math.floor(whole / 3600);
   const minutes = Math.floor((whole % 3600) / 60);

@@ -9,7 +9,7 @@ import {
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
-import { PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menu";
 import { CollapsibleSection } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
 import { SectionNameDialog } from "./section-name-dialog";
@@ -89,23 +89,19 @@ function OwnSection({ section, unreadOnly }: { section: SectionView; unreadOnly:
           <p className="sidebar-note">Empty. Use a conversation's … menu to move it here.</p>
         )}
       </CollapsibleSection>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          label={`Section ${name}`}
-          onClose={menu.close}
-          onDone={menu.close}
-          entries={[
-            { label: "Rename…", icon: <Pencil size={16} />, onSelect: () => setRenaming(true) },
-            {
-              label: "Delete section",
-              icon: <Trash2 size={16} />,
-              danger: true,
-              onSelect: () => void changePreferences(engine, workspaceId, { op: "deleteSection", id }),
-            },
-          ]}
-        />
-      )}
+      <AnchoredMenu
+        menu={menu}
+        label={`Section ${name}`}
+        entries={[
+          { label: "Rename…", icon: Pencil, onSelect: () => setRenaming(true) },
+          {
+            label: "Delete section",
+            icon: Trash2,
+            danger: true,
+            onSelect: () => void changePreferences(engine, workspaceId, { op: "deleteSection", id }),
+          },
+        ]}
+      />
       {isRenaming && (
         <SectionNameDialog
           title="Rename section"

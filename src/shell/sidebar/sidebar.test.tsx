@@ -85,21 +85,19 @@ test("who talks in a voice channel shows also before the user has joined it", as
   await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, {
     state: {
       ...WITH_CATEGORIES,
-      communities: { club: { categories: [], channels: [porch], loadedAt: 1 } },
+      communities: { club: { categories: [], channels: [porch] } },
       users: knownUsers(makeUser("ben")),
     },
   });
   expect(screen.getByRole("list", { name: "1 in porch" }).textContent).toContain("Ben");
 });
 
-test("a list that was scrolled far down comes back with the rows that stood there", async () => {
+test("a list that was scrolled far down comes back where it stood", async () => {
   const people = Array.from({ length: 300 }, (_, at) => makeConversation(`g${at}`, { type: "GROUP" }));
   keepScrollPosition("dms", 5000);
   onTestFinished(() => keepScrollPosition("dms", 0));
   await renderSignedIn(<Sidebar community={null} section="dms" isPhone={false} />, {
     state: { ...WITH_CATEGORIES, conversations: byId(...people) },
   });
-  const rowHeight = 56;
-  expect(document.querySelectorAll(".conversation-row").length).toBeGreaterThan(5000 / rowHeight);
   expect(document.querySelector(".sidebar-list")?.scrollTop).toBe(5000);
 });

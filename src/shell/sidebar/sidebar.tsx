@@ -5,19 +5,18 @@ import type { RouteSection } from "../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { accentTintStyle, computeAccentStyle } from "../../community/settings/accent";
 import { useText } from "../../i18n/text";
 import { useCommunityThemes } from "../community-themes";
 import { useKeptFocus } from "../lists/kept-focus";
+import { useCommunityMenu } from "../menus/community-menu";
 import { useShownRoute } from "../shown-route";
 import { ChannelPanel } from "./community/channel-panel";
 import { CommunitySwitch, CommunityTop } from "./community/community-head";
-import { useCommunityMenu } from "./community/community-menu";
 import { ArchivedConversations, DirectMessageHub, DirectMessageList } from "./direct-messages";
 import { useListFilters } from "./list-filters";
-import { ListPlace } from "./long-list";
 import { OwnSections } from "./own-sections";
 import { keepScrollPosition, scrollPositionOf } from "./scroll-positions";
 import { WorkspaceLists } from "./workspace/workspace-lists";
@@ -50,15 +49,12 @@ function useIsLoading(): boolean {
 function usePeopleMenu(label: string) {
   const text = useText();
   const dialogs = useShellDialogs();
-  const { anchor, point, openAt, close } = useMenuAnchor();
-  const entries: MenuEntry[] = [
+  const menu = useMenuAnchor();
+  const entries = [
     { label: text("side_new_message"), onSelect: () => dialogs.open({ kind: "new" }) },
     { label: "New group", onSelect: () => dialogs.open({ kind: "newGroup" }) },
   ];
-  const ui = anchor && (
-    <PopupMenu anchor={anchor} point={point} label={label} entries={entries} onClose={close} onDone={close} />
-  );
-  return { openAt, ui };
+  return { openAt: menu.openAt, ui: <AnchoredMenu menu={menu} label={label} entries={entries} /> };
 }
 
 function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isPhone">) {
@@ -146,18 +142,17 @@ function CommunitySidebar({ org, section, isPhone }: CommunitySidebarProps) {
 function PhoneButtons({ isDirect = false }: { isDirect?: boolean }) {
   const text = useText();
   const dialogs = useShellDialogs();
-  const button = (dialog: ShellDialog, label: string, icon: ReactNode, title = label) =>
-    dialogs.has(dialog.kind) && (
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={label}
-        title={title}
-        onClick={() => dialogs.open(dialog)}
-      >
-        {icon}
-      </button>
-    );
+  const button = (dialog: ShellDialog, label: string, icon: ReactNode, title = label) => (
+    <button
+      type="button"
+      className="icon-button"
+      aria-label={label}
+      title={title}
+      onClick={() => dialogs.open(dialog)}
+    >
+      {icon}
+    </button>
+  );
   return (
     <>
       {button({ kind: "search" }, "Search Vantro", <Search size={18} aria-hidden />, "Search")}
@@ -199,7 +194,7 @@ function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListP
       }}
     >
       {top}
-      {isLoading ? <SkeletonRows count={8} /> : <ListPlace value={place}>{children}</ListPlace>}
+      {isLoading ? <SkeletonRows count={8} /> : children}
     </div>
   );
 }

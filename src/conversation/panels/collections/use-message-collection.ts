@@ -1,6 +1,8 @@
 /** Pages through a collection of messages, and follows every change of what it shows. */
 import { useEffect, useState } from "react";
 import { type HistoryCursor, messageCollection } from "../../../application/engine/messages/history";
+import { findMessages } from "../../../application/history/backup-copies";
+import type { LocalMessage } from "../../../application/messages/local-message";
 import { failWith } from "../../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
@@ -27,6 +29,8 @@ export interface MessageCollectionView {
   pageNumber: number;
   /** Towards newer messages; null on the first page. */
   previous: (() => void) | null;
+  /** Back to the first page; null there. */
+  newest: (() => void) | null;
   next: (() => void) | null;
   refresh: () => void;
 }
@@ -45,9 +49,10 @@ export function useMessageCollection({
   const [places, setPlaces] = useState<readonly HistoryCursor[]>([]);
   const [isAsked, setAsked] = useState(false);
   const before = places.at(-1) ?? null;
-  const changes = useAppState(
-    ({ collectionRev, threadRev }) => `${collectionRev} ${kind === "threads" ? threadRev : ""}`,
-  );
+  const changes = useAppState(({ collectionRevs, threadRevs }) => {
+    const threadRev = kind === "threads" && threadRevs.get(conversationId);
+    return `${collectionRevs.get(conversationId)} ${threadRev}`;
+  });
   const settledChanges = useSettled(changes, RELOAD_PAUSE_MS);
   const served = useOnlineData<Served>(async () => {
     if (!supported) return { before, page: null };
@@ -69,6 +74,7 @@ export function useMessageCollection({
     supported,
     pageNumber: places.length + 1,
     previous: before && (() => setPlaces(places.slice(0, -1))),
+    newest: before && (() => setPlaces([])),
     next: nextPlace ? () => setPlaces([...places, nextPlace]) : null,
     refresh: () => {
       setAsked(true);
@@ -102,7 +108,9 @@ function useMessageWrites(): number {
 
 /** What the device knows of, the newest first. */
 export function usePinnedMessages(conversationId: string) {
-  const { store } = useEngine();
+  const engine = useEngine();
   const writes = useMessageWrites();
-  return useAsyncData(() => store.pinnedMessages(conversationId), [store, conversationId, writes]).data ?? [];
+  const isPinned = ({ pinned, deleted }: LocalMessage) => pinned && !deleted;
+  const find = () => findMessages(engine, isPinned, Number.POSITIVE_INFINITY, conversationId);
+  return useAsyncData(find, [engine, conversationId, writes]).data ?? [];
 }

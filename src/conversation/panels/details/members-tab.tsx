@@ -5,13 +5,13 @@ import type { Conversation } from "../../../application/records/conversations";
 import type { KnownUser } from "../../../application/state/app-state";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ErrorBanner } from "../../../application/ui/forms";
+import { LongList } from "../../../application/ui/lists/long-list";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { UserAvatar } from "../../../people/look/user-avatar";
 import { UserDisplayName } from "../../../people/look/user-name";
 import { openProfileCard } from "../../../people/profile/open-profile";
 import { AddPeopleDialog } from "../../groups/add-people-dialog";
 import { RemoveMemberDialog } from "../../groups/remove-member-dialog";
-import { LongRows } from "../long-rows";
 import { CommunityOwnerBadge, writeTo } from "../members/member-row";
 import { type Membership, useConversationMembers } from "../members/use-conversation-members";
 import "./members-tab.css";
@@ -23,14 +23,16 @@ interface MembersTabProps {
 }
 
 export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
+  const { state } = useEngine();
   const { members, error, reload } = useConversationMembers(conversation);
   const [isAdding, setAdding] = useState(false);
   const { type, kind, orgId, memberCount, canManage } = conversation;
   // Any other channel is open: whoever is taken out can come in again.
   const mayRemove = canManage && (type === "GROUP" || kind === "PRIVATE");
   const [leaving, setLeaving] = useState<KnownUser | null>(null);
+  const nameOf = ({ id }: Membership) => state.get().users[id]?.displayName ?? "";
   const row = (member: Membership) => (
-    <MemberLine key={member.id} member={member} orgId={orgId} onRemove={mayRemove ? setLeaving : undefined} />
+    <MemberLine member={member} orgId={orgId} onRemove={mayRemove ? setLeaving : undefined} />
   );
   return (
     <section aria-label="Members">
@@ -49,7 +51,11 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
         )}
       </h3>
       <ErrorBanner text={error} />
-      {members ? <LongRows items={members} row={row} /> : !error && <SkeletonRows of="people" />}
+      {members ? (
+        <LongList label="People" items={members} keyOf={idOf} nameOf={nameOf} row={row} />
+      ) : (
+        !error && <SkeletonRows of="people" />
+      )}
       {isAdding && (
         <AddPeopleDialog
           conversation={conversation}
@@ -69,6 +75,8 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
     </section>
   );
 }
+
+const idOf = ({ id }: Membership) => id;
 
 interface MemberLineProps {
   member: Membership;

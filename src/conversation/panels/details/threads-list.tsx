@@ -1,6 +1,6 @@
 /** The threads of a conversation, the one answered last first. */
 import { useMemo, useState } from "react";
-import { filterThreadsByTitle, threadTitleOf } from "../../../application/messages/threads";
+import { filterThreadsByTitle, givenTitle, threadTitleOf } from "../../../application/messages/threads";
 import { navigateTo } from "../../../application/navigation/routes";
 import { useAppState } from "../../../application/state/engine-context";
 import { EmptyState } from "../../../application/ui/empty-state";
@@ -28,7 +28,7 @@ export function threadSummaries({ threads, messages }: CollectionContent): Threa
     const root = messages.find(({ id }) => id === rootId);
     const summary = { rootId, replies: replyCount, lastReplyTs };
     if (!root) return { ...summary, title: "Earlier thread", sender: null };
-    const title = threadTitleOf(root.rich?.title, root.text, root.attachments[0]?.name ?? "Attachment");
+    const title = threadTitleOf(givenTitle(root), root.text, root.attachments[0]?.name ?? "Attachment");
     const sender = { id: root.senderUserId, isMe: root.outgoing };
     return { ...summary, title: root.deleted ? "Deleted message" : title, sender };
   });

@@ -8,8 +8,8 @@ import type { GalleryFile } from "./gallery-items";
 import { saveByDownload, saveToFolder } from "./save-file";
 import { uniqueFileNames } from "./unique-names";
 
-export const MOST_FILES = 200;
-export const MOST_BYTES = 4 * 1024 ** 3;
+const MOST_FILES = 200;
+const MOST_BYTES = 4 * 1024 ** 3;
 
 export interface FileToSave {
   key: string;

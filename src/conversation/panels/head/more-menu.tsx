@@ -3,7 +3,7 @@ import { Ellipsis, Info, Pin, ShieldAlert, ShieldCheck } from "lucide-react";
 import { useState } from "react";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
 import type { Conversation } from "../../../application/records/conversations";
-import { PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, useMenuAnchor } from "../../../application/ui/menu";
 import { usePinnedMessages } from "../collections/use-message-collection";
 import { SecurityDialog } from "../security/security-dialog";
 import { useSecurityFacts } from "../security/security-notes";
@@ -36,10 +36,9 @@ export function ConversationMoreMenu({ conversation, route }: MoreMenuProps) {
         <Entries
           conversation={conversation}
           route={route}
-          anchor={menu.anchor}
+          menu={menu}
           hasChangedKey={hasChangedKey}
           onSecurity={() => setSecurityOpen(true)}
-          onClose={menu.close}
         />
       )}
       {isSecurityOpen && (
@@ -50,41 +49,38 @@ export function ConversationMoreMenu({ conversation, route }: MoreMenuProps) {
 }
 
 interface EntriesProps extends MoreMenuProps {
-  anchor: HTMLElement;
+  menu: MenuAnchor;
   hasChangedKey: boolean;
   onSecurity: () => void;
-  onClose: () => void;
 }
 
-function Entries({ conversation, route, anchor, hasChangedKey, onSecurity, onClose }: EntriesProps) {
+function Entries({ conversation, route, menu, hasChangedKey, onSecurity }: EntriesProps) {
   const { id: conversationId } = conversation;
   const pinned = usePinnedMessages(conversationId).length;
   const toggle = (panel: "pinned" | "details") =>
     navigateTo({ section: route.section, conversationId, panel: route.panel === panel ? null : panel });
   return (
-    <PopupMenu
-      anchor={anchor}
+    <AnchoredMenu
+      menu={menu}
       align="end"
       label="Conversation"
       entries={[
         {
           label: pinned > 0 ? `Pinned messages (${pinned})` : "Pinned messages",
-          icon: <Pin size={18} />,
+          icon: Pin,
           onSelect: () => toggle("pinned"),
         },
         {
           label: hasChangedKey ? "Encryption: a security key changed" : "Encryption",
-          icon: hasChangedKey ? <ShieldAlert size={18} /> : <ShieldCheck size={18} />,
+          icon: hasChangedKey ? ShieldAlert : ShieldCheck,
           onSelect: onSecurity,
         },
         {
           label: "Details, media and files",
-          icon: <Info size={18} />,
+          icon: Info,
           onSelect: () => toggle("details"),
         },
       ]}
-      onClose={onClose}
-      onDone={onClose}
     />
   );
 }

@@ -5,6 +5,7 @@ import {
   conversationMutedUntil,
   NOTIFY_LEVELS,
   type NotifyLevel,
+  type WorkspacePrefs,
   workspaceIdFor,
 } from "../../../application/preferences/workspace-prefs";
 import type { PrefOp } from "../../../application/preferences/workspace-prefs-changes";
@@ -12,7 +13,8 @@ import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { type MenuGroup, menuChoices } from "../../../application/ui/menu";
+import { MenuButton } from "../../../application/ui/menu-button";
 import { useRedrawAt } from "../../../application/ui/redraw-at";
 import { MUTE_DURATIONS } from "../../../community/channels/waits";
 import type { TextKey } from "../../../i18n/catalog/keys";
@@ -34,81 +36,92 @@ function formatMutedUntil(time: number): string {
 }
 
 export function ChannelNotificationBell({ channel }: { channel: Conversation }) {
-  const engine = useEngine();
   const text = useText();
-  const menu = useMenuAnchor();
-  const canTime = useServerFeature("channel-preferences");
-  const { id: conversationId, categoryId } = channel;
   const prefs = useAppState(({ nav }) => nav[workspaceIdFor(channel)]);
-  const own = prefs?.notify[conversationId] ?? null;
-  const mutedUntil = conversationMutedUntil(prefs, conversationId);
+  const mutedUntil = conversationMutedUntil(prefs, channel.id);
   useRedrawAt(mutedUntil);
-  const when = mutedUntil === null ? "" : formatMutedUntil(mutedUntil);
-  const isMuted = mutedUntil !== null || own === "none";
-
-  const change = (op: PrefOp) =>
-    arrange(engine, conversationId, op).catch((error) =>
-      engine.notice("error", errorMessageOr(error, text("bell_failed"))),
-    );
-  const entry = (label: string, op: () => PrefOp, checked?: boolean): MenuEntry => ({
-    label,
-    checked,
-    onSelect: () => void change(op()),
-  });
-  const setLevel = (level: NotifyLevel) => ({ op: "notify", conversationId, level, categoryId }) as const;
-  const reset = { op: "notifyReset", conversationId } as const;
-  const end = { op: "muteUntil", conversationId, until: null } as const;
-
-  const muting = isMuted
-    ? [
-        { heading: mutedUntil === null ? text("bell_muted_on") : text("bell_muted_until", { when }) },
-        entry(text("bell_unmute"), () => (mutedUntil === null ? reset : end)),
-      ]
-    : [
-        { heading: text("bell_mute") },
-        ...MUTE_DURATIONS.flatMap(({ ms }, at) => {
-          const label = text(DURATION_TEXTS[at] ?? "bell_until_on");
-          if (ms === null) return [entry(label, () => setLevel("none"))];
-          const until = () => ({ op: "muteUntil", conversationId, until: Date.now() + ms }) as const;
-          return canTime ? [entry(label, until)] : [];
-        }),
-      ];
-  const usual = text(LEVEL_TEXTS[categoryNotifyLevel(prefs, categoryId)]);
+  const isMuted = mutedUntil !== null || prefs?.notify[channel.id] === "none";
   const label =
     mutedUntil === null
       ? text(isMuted ? "bell_label_muted" : "bell_label")
-      : text("bell_label_muted_until", { when });
+      : text("bell_label_muted_until", { when: formatMutedUntil(mutedUntil) });
+  const muting = useMuteChoices(channel, isMuted, mutedUntil);
+  const levels = useLevelChoices(channel, prefs);
   return (
-    <>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={label}
-        title={label}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        {isMuted ? <BellOff size={18} aria-hidden /> : <Bell size={18} aria-hidden />}
-      </button>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          align="end"
-          label={text("bell_menu")}
-          entries={[
-            ...muting,
-            "separator",
-            { heading: text("bell_notifications") },
-            entry(text("bell_default", { level: usual }), () => reset, own === null),
-            ...NOTIFY_LEVELS.map((level) =>
-              entry(text(LEVEL_TEXTS[level]), () => setLevel(level), own === level),
-            ),
-          ]}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
-    </>
+    <MenuButton
+      label={text("bell_menu")}
+      buttonLabel={label}
+      title={label}
+      entries={[muting, "separator", levels]}
+    >
+      {isMuted ? <BellOff size={18} aria-hidden /> : <Bell size={18} aria-hidden />}
+    </MenuButton>
   );
+}
+
+function useChange({ id }: Conversation): (op: PrefOp) => void {
+  const engine = useEngine();
+  const text = useText();
+  return (op) =>
+    void arrange(engine, id, op).catch((error) =>
+      engine.notice("error", errorMessageOr(error, text("bell_failed"))),
+    );
+}
+
+function useMuteChoices(channel: Conversation, isMuted: boolean, mutedUntil: number | null): MenuGroup {
+  const text = useText();
+  const change = useChange(channel);
+  const canTime = useServerFeature("channel-preferences");
+  const { id: conversationId, categoryId } = channel;
+  if (isMuted) {
+    const unmute = () =>
+      change(
+        mutedUntil === null
+          ? { op: "notifyReset", conversationId }
+          : { op: "muteUntil", conversationId, until: null },
+      );
+    const heading =
+      mutedUntil === null
+        ? text("bell_muted_on")
+        : text("bell_muted_until", { when: formatMutedUntil(mutedUntil) });
+    return [{ heading }, { label: text("bell_unmute"), onSelect: unmute }];
+  }
+  const mute = (ms: number | null) =>
+    change(
+      ms === null
+        ? { op: "notify", conversationId, level: "none", categoryId }
+        : { op: "muteUntil", conversationId, until: Date.now() + ms },
+    );
+  return [
+    { heading: text("bell_mute") },
+    MUTE_DURATIONS.map(
+      ({ ms }, at) =>
+        (canTime || ms === null) && {
+          label: text(DURATION_TEXTS[at] ?? "bell_until_on"),
+          onSelect: () => mute(ms),
+        },
+    ),
+  ];
+}
+
+function useLevelChoices(channel: Conversation, prefs: WorkspacePrefs | undefined): MenuGroup {
+  const text = useText();
+  const change = useChange(channel);
+  const { id: conversationId, categoryId } = channel;
+  const own = prefs?.notify[conversationId] ?? null;
+  const usual = text(LEVEL_TEXTS[categoryNotifyLevel(prefs, categoryId)]);
+  return [
+    { heading: text("bell_notifications") },
+    {
+      label: text("bell_default", { level: usual }),
+      checked: own === null,
+      onSelect: () => change({ op: "notifyReset", conversationId }),
+    },
+    menuChoices(
+      NOTIFY_LEVELS,
+      own,
+      (level) => text(LEVEL_TEXTS[level]),
+      (level) => change({ op: "notify", conversationId, level, categoryId }),
+    ),
+  ];
 }

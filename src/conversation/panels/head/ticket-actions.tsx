@@ -1,12 +1,10 @@
-/** In the channel of a ticket: taking it on, and closing it. */
-import { useState } from "react";
+/** In the channel of a ticket: taking it on. */
 import { errorMessageOr } from "../../../application/readable-error";
 import type { Conversation } from "../../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { useOnlineData } from "../../../application/ui/online-data";
 import { fetchTickets, joinTicket } from "../../../community/channels/tickets-api";
-import { CloseTicketDialog } from "../../text/ticket-dialogs";
 
 /** The service names them so. */
 const TICKET_CHANNEL_NAME = /^ticket-\d+-/;
@@ -15,16 +13,15 @@ export function TicketChannelActions({ channel }: { channel: Conversation }) {
   const { orgId, archived, name } = channel;
   const hasTickets = useServerFeature("community-tickets");
   const isTicket = hasTickets && !archived && TICKET_CHANNEL_NAME.test(name ?? "");
-  return isTicket && orgId ? <Actions orgId={orgId} channelId={channel.id} /> : null;
+  return isTicket && orgId ? <JoinTicketButton orgId={orgId} channelId={channel.id} /> : null;
 }
 
-function Actions({ orgId, channelId }: { orgId: string; channelId: string }) {
+function JoinTicketButton({ orgId, channelId }: { orgId: string; channelId: string }) {
   const engine = useEngine();
   const { busy, run } = useAction();
-  const [isClosing, setClosing] = useState(false);
   const { data, reload } = useOnlineData(() => fetchTickets(engine, orgId), [engine, orgId]);
   const ticket = data?.find((one) => one.channelId === channelId);
-  if (!ticket) return null;
+  if (!ticket || ticket.joined) return null;
   const join = async () => {
     try {
       await joinTicket(engine, orgId, channelId);
@@ -34,37 +31,8 @@ function Actions({ orgId, channelId }: { orgId: string; channelId: string }) {
     }
   };
   return (
-    <>
-      {!ticket.joined && (
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={busy}
-          onClick={() => void run(join)}
-        >
-          Join
-        </button>
-      )}
-      {CloseTicketDialog && (
-        <button
-          type="button"
-          className="button secondary small"
-          title="Close this ticket"
-          onClick={() => setClosing(true)}
-        >
-          Close
-        </button>
-      )}
-      {CloseTicketDialog && isClosing && (
-        <CloseTicketDialog
-          orgId={orgId}
-          channelId={channelId}
-          onClose={() => {
-            setClosing(false);
-            reload();
-          }}
-        />
-      )}
-    </>
+    <button type="button" className="button secondary small" disabled={busy} onClick={() => void run(join)}>
+      Join
+    </button>
   );
 }

@@ -1,16 +1,16 @@
 /** The members of a group or a channel, in the groups of their community. */
-import { useMemo } from "react";
+import { useCallback, useMemo } from "react";
 import type { Conversation } from "../../../application/records/conversations";
 import type { KnownUser } from "../../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
+import { GroupedList, type RowGroup } from "../../../application/ui/lists/long-list";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/members/member-display";
 import type { MemberRecord } from "../../../community/org-records";
 import type { TextKey } from "../../../i18n/catalog/keys";
-import { useText } from "../../../i18n/text";
+import { type Translate, useText } from "../../../i18n/text";
 import { IdentityGlyph } from "../../../people/look/badges";
 import { namePaintStyle } from "../../../people/look/name-paint";
-import { LongRows } from "../long-rows";
 import { Panel, PanelBody } from "../panel";
 import type { PanelProps } from "../panel-place";
 import { groupMembers, holdsOwner, type Member, type MemberGroup, roleColors } from "./member-groups";
@@ -56,28 +56,28 @@ interface GroupsProps {
 }
 
 function Groups({ conversation, memberships }: GroupsProps) {
+  const text = useText();
   const orgId = conversation.type === "CHANNEL" ? conversation.orgId : null;
-  const display = useCommunityMemberDisplay(orgId, conversation.memberCount);
+  const display = useCommunityMemberDisplay(orgId);
   const people = useMemo(() => withBots(memberships, display.bots), [memberships, display]);
   const users = useAppState((state) => people.map(({ id }) => state.users[id]), shallowEqual);
   const groups = useMemo(() => {
     const members = people.flatMap((person, at) => describeMember(person, users[at], display));
-    return groupMembers(members, (userId) => display.roles.get(userId) ?? []);
-  }, [people, users, display]);
-  const row = (member: Member) => (
-    <MemberRow
-      key={member.id}
-      member={member}
-      colors={roleColors(display.roles.get(member.id) ?? [])}
-      orgId={orgId}
-    />
+    return groupMembers(members, (userId) => display.roles.get(userId) ?? []).map((group) =>
+      describeGroup(group, text),
+    );
+  }, [people, users, display, text]);
+  const row = useCallback(
+    (member: Member) => (
+      <MemberRow member={member} colors={roleColors(display.roles.get(member.id) ?? [])} orgId={orgId} />
+    ),
+    [display, orgId],
   );
-  return groups.map((group) => (
-    <Group key={group.key} group={group}>
-      <LongRows items={group.members} row={row} />
-    </Group>
-  ));
+  return <GroupedList groups={groups} keyOf={idOf} nameOf={nameOf} row={row} />;
 }
+
+const idOf = ({ id }: Member) => id;
+const nameOf = ({ displayName }: Member) => displayName;
 
 type Person = Membership | MemberRecord;
 
@@ -99,27 +99,24 @@ function describeMember(
   return [{ ...user, displayName: nicknames.get(id) ?? user.displayName, orgRole }];
 }
 
-function Group({ group, children }: { group: MemberGroup; children: React.ReactNode }) {
-  const text = useText();
+function describeGroup(group: MemberGroup, text: Translate): RowGroup<Member> {
   const { key, role, members } = group;
   const name = GROUP_NAMES[key];
   const label = role?.name ?? (name ? text(name) : key);
   const count = members.length.toLocaleString();
   const glyph = holdsOwner(group) ? "owner" : "role";
-  return (
-    <section aria-label={`${label}, ${count}`}>
-      <h3
-        className="group-heading member-list-panel-group"
-        style={namePaintStyle(role?.color ? [role.color] : null)}
-      >
-        {(role || key === "admin" || key === "bots") && (
-          <IdentityGlyph kind={key === "bots" ? "bot" : glyph} size={14} />
-        )}
-        <span dir="auto">
-          {label} — {count}
-        </span>
-      </h3>
-      {children}
-    </section>
+  const heading = (
+    <h3
+      className="group-heading member-list-panel-group"
+      style={namePaintStyle(role?.color ? [role.color] : null)}
+    >
+      {(role || key === "admin" || key === "bots") && (
+        <IdentityGlyph kind={key === "bots" ? "bot" : glyph} size={14} />
+      )}
+      <span dir="auto">
+        {label} — {count}
+      </span>
+    </h3>
   );
+  return { key, label: `${label}, ${count}`, heading, items: members };
 }

@@ -62,7 +62,7 @@ test("a community's bot stands in every channel, by its name there and as it is 
   await screen.findByRole("button", { name: "Gardener, bot: bot details" });
 });
 
-test("the members come with the connection, and again with a new record of the community", async () => {
+test("the members come with the connection, and again when something has changed in the community", async () => {
   const channel = makeConversation("c1", { type: "CHANNEL", orgId: "o1" });
   const ben = makeUser("ben", { online: true });
   const engine = await renderSignedIn(
@@ -83,7 +83,7 @@ test("the members come with the connection, and again with a new record of the c
   act(() => engine.state.update((state) => ({ ...state, connection: "online" })));
   await screen.findByRole("region", { name: "Online, 1" });
   answer("ADMIN");
-  act(() => engine.state.update((state) => ({ ...state, orgs: [makeOrg("o1")] })));
+  act(() => engine.state.update((state) => ({ ...state, communitiesRev: performance.now() })));
   await screen.findByRole("region", { name: "Admin, 1" });
 });
 

@@ -1,14 +1,24 @@
 /** Somebody in the list of members, in the colours of their role, with what can be done from there. */
 import { AtSign, Bot, Hash, MessageCircle, UserRound } from "lucide-react";
-import { useState } from "react";
+import { memo, useState } from "react";
 import { openDirectConversation } from "../../../application/engine/conversations";
 import type { Engine } from "../../../application/engine/engine";
 import { navigateTo } from "../../../application/navigation/routes";
 import { usePreferences } from "../../../application/preferences/prefs";
 import { errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
+import { keepUnchanged } from "../../../application/state/unchanged";
 import { nameToneClass } from "../../../application/ui/avatar";
-import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { copyAndTell } from "../../../application/ui/clipboard";
+import {
+  AnchoredMenu,
+  contextMenuHandlers,
+  type MenuAnchor,
+  type MenuGroup,
+  useMenuAnchor,
+} from "../../../application/ui/menu";
+import { type ShowDialog, useOwnDialog } from "../../../application/ui/own-dialog";
+import { useMemberEntries } from "../../../community/members/member-entries";
 import { BadgeMark, IdentityGlyph } from "../../../people/look/badges";
 import { StyledAvatar } from "../../../people/look/user-avatar";
 import { StyledName } from "../../../people/look/user-name";
@@ -25,8 +35,12 @@ interface MemberRowProps {
   orgId: string | null;
 }
 
-export function MemberRow({ member, colors, orgId }: MemberRowProps) {
+/** Each time somebody comes or goes, everybody is described anew, and nearly all as before. */
+export const MemberRow = memo(DrawnMemberRow, (shown, next) => keepUnchanged(shown, next) === shown);
+
+function DrawnMemberRow({ member, colors, orgId }: MemberRowProps) {
   const menu = useMenuAnchor();
+  const dialog = useOwnDialog();
   const [isBotOpen, setBotOpen] = useState(false);
   const { id, displayName, avatarColor, photoRev, avatarMedia, profileStyle, tag, bot = false } = member;
   const isHere = isOnline(member);
@@ -76,14 +90,9 @@ export function MemberRow({ member, colors, orgId }: MemberRowProps) {
         </span>
       </button>
       {menu.anchor && (
-        <MemberMenu
-          member={member}
-          anchor={menu.anchor}
-          point={menu.point}
-          onOpen={() => open(menu.anchor)}
-          onClose={menu.close}
-        />
+        <MemberMenu {...{ member, orgId, menu }} show={dialog.show} onOpen={() => open(menu.anchor)} />
       )}
+      {dialog.ui}
       {isBotOpen && <BotDetailsDialog bot={member} onClose={() => setBotOpen(false)} />}
     </>
   );
@@ -97,52 +106,50 @@ export function CommunityOwnerBadge() {
   );
 }
 
-interface MemberMenuProps {
-  member: Member;
-  anchor: HTMLElement;
-  point: { x: number; y: number } | null;
+interface MemberMenuProps extends Pick<MemberRowProps, "member" | "orgId"> {
+  menu: MenuAnchor;
+  show: ShowDialog;
   onOpen: () => void;
-  onClose: () => void;
 }
 
-function MemberMenu({ member, anchor, point, onOpen, onClose }: MemberMenuProps) {
+function MemberMenu({ member, orgId, menu, show, onOpen }: MemberMenuProps) {
   const engine = useEngine();
+  const act = (step: () => Promise<unknown>) => void actAndTell(engine, step);
+  const inCommunity = useMemberEntries(orgId, member.id, { show, act });
   const { builderMode } = usePreferences();
   const { id, displayName, username, bot } = member;
-  const entries: MenuEntry[] = [
+  const entries: MenuGroup = [
     bot
-      ? { label: "View bot details", icon: <Bot size={18} />, onSelect: onOpen }
-      : { label: "View profile", icon: <UserRound size={18} />, onSelect: onOpen },
-  ];
-  if (id !== engine.device.userId) {
-    entries.push({
+      ? { label: "View bot details", icon: Bot, onSelect: onOpen }
+      : { label: "View profile", icon: UserRound, onSelect: onOpen },
+    id !== engine.device.userId && {
       label: `Message ${displayName}`,
-      icon: <MessageCircle size={18} />,
+      icon: MessageCircle,
       onSelect: () => void writeTo(engine, id),
-    });
-  }
-  entries.push({
-    label: "Copy username",
-    icon: <AtSign size={18} />,
-    onSelect: () => void copy(engine, `@${username}`, "Username copied."),
-  });
-  if (builderMode) {
-    entries.push({
+    },
+    {
+      label: "Copy username",
+      icon: AtSign,
+      onSelect: () => void copyAndTell(engine, `@${username}`, "Username copied."),
+    },
+    builderMode && {
       label: "Copy user ID",
-      icon: <Hash size={18} />,
-      onSelect: () => void copy(engine, id, "User ID copied."),
-    });
+      icon: Hash,
+      onSelect: () => void copyAndTell(engine, id, "User ID copied."),
+    },
+    "separator",
+    inCommunity,
+  ];
+  return <AnchoredMenu menu={menu} label={displayName} entries={entries} />;
+}
+
+/** The list has no place for what went wrong. */
+async function actAndTell(engine: Engine, step: () => Promise<unknown>): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    engine.notice("error", errorMessageOr(error, "That didn't work. Try again."));
   }
-  return (
-    <PopupMenu
-      anchor={anchor}
-      point={point}
-      label={displayName}
-      entries={entries}
-      onClose={onClose}
-      onDone={onClose}
-    />
-  );
 }
 
 export async function writeTo(engine: Engine, userId: string): Promise<void> {
@@ -150,15 +157,5 @@ export async function writeTo(engine: Engine, userId: string): Promise<void> {
     navigateTo({ section: "dms", conversationId: await openDirectConversation(engine, userId) });
   } catch (error) {
     engine.notice("error", errorMessageOr(error, "Couldn't open the conversation."));
-  }
-}
-
-/** Nobody is told that something was copied when it wasn't. */
-async function copy(engine: Engine, text: string, done: string): Promise<void> {
-  try {
-    await navigator.clipboard.writeText(text);
-    engine.notice("info", done);
-  } catch {
-    engine.notice("error", "Couldn't copy that.");
   }
 }

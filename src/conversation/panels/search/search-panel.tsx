@@ -1,6 +1,7 @@
 /** Finds what was said in one conversation. */
 import { useEffect, useId, useState } from "react";
 import {
+  type FoundMessages,
   parseSearchQuery,
   type SearchQuery,
   searchMessages,
@@ -81,11 +82,10 @@ function isSearchable({ text, from, has, before, after }: SearchQuery): boolean 
   return hasFilter || text.length >= SHORTEST_WORDS;
 }
 
-interface Found {
+interface Found extends FoundMessages {
   /** What was asked. */
   typed: string;
   words: string;
-  messages: readonly LocalMessage[];
 }
 
 /** Null until there is an answer; what is overtaken by more typing is dropped, and mostly never asked. */
@@ -103,8 +103,8 @@ function useSearch(conversationId: string, typed: string) {
     let isCurrent = true;
     const search = async () => {
       try {
-        const messages = await searchMessages(engine, typed, conversationId);
-        if (isCurrent) setFound({ typed, words: query.text, messages });
+        const answer = await searchMessages(engine, typed, conversationId);
+        if (isCurrent) setFound({ ...answer, typed, words: query.text });
       } catch (failure) {
         if (isCurrent) setError(errorMessageOr(failure, "Couldn't search. Try again."));
       }
@@ -128,24 +128,30 @@ function Results({ conversationId, typed }: ResultsProps) {
   if (!isSearchable(parseSearchQuery(typed))) return <p className="panel-note">{HINT}</p>;
   if (error) return <ErrorBanner text={error} />;
   if (!found) return <SkeletonRows of="people" />;
-  const { words, messages } = found;
+  const { words, messages, limits } = found;
   if (messages.length === 0) {
     return (
-      <p className="panel-note" role="status">
-        {words ? `No messages here match “${found.typed}”.` : "No messages here match these filters."}
-      </p>
+      <div role="status">
+        <p className="panel-note">
+          {words ? `No messages here match “${found.typed}”.` : "No messages here match these filters."}
+        </p>
+        {limits && <p className="panel-note">{limits}</p>}
+      </div>
     );
   }
   return (
-    <FoundMessages key={found.typed} conversationId={conversationId} words={words} messages={messages} />
+    <>
+      <MessageLinks key={found.typed} conversationId={conversationId} words={words} messages={messages} />
+      {limits && <p className="panel-note">{limits}</p>}
+    </>
   );
 }
 
-function FoundMessages({
-  conversationId,
-  words,
-  messages,
-}: Omit<Found, "typed"> & { conversationId: string }) {
+interface MessageLinksProps extends Pick<Found, "words" | "messages"> {
+  conversationId: string;
+}
+
+function MessageLinks({ conversationId, words, messages }: MessageLinksProps) {
   const { warning, show } = useShowMessage(conversationId);
   return (
     <>

@@ -1,11 +1,12 @@
 /** A community's channels by category, as the user has arranged them, and as its managers may rearrange them. */
 import { ListFilter } from "lucide-react";
-import { useEffect, useRef } from "react";
+import { useRef } from "react";
 import { nextMuteEnd } from "../../../application/lists/conversation-lists";
-import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
+import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
+import { useOwnDialog } from "../../../application/ui/own-dialog";
 import { useRedrawAt } from "../../../application/ui/redraw-at";
-import { loadCommunityChannels } from "../../../community/channels/channel-lists";
+import { useCommunityChannels } from "../../../community/channels/channel-lists";
 import {
   buildChannelTree,
   type ChannelRow,
@@ -16,7 +17,6 @@ import {
 import { useOrgDetail } from "../../../community/permissions/access";
 import { useDragReorder } from "../../lists/drag-reorder";
 import { communityPart } from "../../lists/shown-conversations";
-import { useOwnDialog } from "../../own-dialog";
 import { useShownRoute } from "../../shown-route";
 import { useListFilters, usePlacedIds } from "../list-filters";
 import { CategorySection } from "./category-section";
@@ -30,7 +30,6 @@ const sameRows = (one: readonly ChannelRow[], other: readonly ChannelRow[]) =>
   keepUnchanged(one, other) === one;
 
 export function ChannelPanel({ orgId }: { orgId: string }) {
-  const engine = useEngine();
   const { conversationId } = useShownRoute();
   const { perms } = useOrgDetail(orgId);
   const dialog = useOwnDialog();
@@ -38,7 +37,7 @@ export function ChannelPanel({ orgId }: { orgId: string }) {
   const { moved, save: saveLayout } = useMovedLayouts(orgId);
   const canHide = useServerFeature("channel-preferences");
   useRedrawAt(useAppState((state) => nextMuteEnd(state, orgId)));
-  useEffect(() => void loadCommunityChannels(engine, orgId), [engine, orgId]);
+  useCommunityChannels(orgId);
 
   const known = {
     rows: useAppState((state) => listCommunityChannelRows(communityPart(state, orgId), orgId), sameRows),

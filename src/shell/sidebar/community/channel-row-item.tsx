@@ -5,16 +5,16 @@ import { navigateTo, routePath } from "../../../application/navigation/routes";
 import { errorMessageOr } from "../../../application/readable-error";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
-import { contextMenuHandlers, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menu";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import type { ChannelRow } from "../../../community/channels/channel-tree";
 import { joinCommunityChannel } from "../../../community/channels/channels-api";
 import { useText } from "../../../i18n/text";
 import { UserAvatar } from "../../../people/look/user-avatar";
+import { ChannelMenu } from "../../menus/channel-menu";
 import { useShownRoute } from "../../shown-route";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
 import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "../unread-marker";
-import { useChannelMenuEntries } from "./channel-menu";
 import type { PanelPlace } from "./place";
 
 const SHOWN_PEOPLE = 8;
@@ -40,7 +40,7 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
     event.preventDefault();
     void joining.run(async () => {
       try {
-        await joinCommunityChannel(engine, place.orgId, id);
+        await joinCommunityChannel(engine, id);
         navigateTo({ section: "home", conversationId: id });
       } catch (error) {
         engine.notice("error", errorMessageOr(error, "Couldn't open that channel."));
@@ -83,31 +83,9 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
       >
         <Ellipsis size={16} aria-hidden />
       </button>
-      {menu.anchor && (
-        <ChannelMenu row={row} place={place} anchor={menu.anchor} point={menu.point} onClose={menu.close} />
-      )}
+      {menu.anchor && <ChannelMenu row={row} place={place} menu={menu} />}
       {voice && row.liveCall && <VoicePeople id={id} name={name} />}
     </li>
-  );
-}
-
-interface ChannelMenuProps extends ChannelRowItemProps {
-  anchor: HTMLElement;
-  point: ReturnType<typeof useMenuAnchor>["point"];
-  onClose: () => void;
-}
-
-function ChannelMenu({ row, place, anchor, point, onClose }: ChannelMenuProps) {
-  const entries = useChannelMenuEntries(row, place);
-  return (
-    <PopupMenu
-      anchor={anchor}
-      point={point}
-      label={`#${row.name}`}
-      entries={entries}
-      onClose={onClose}
-      onDone={onClose}
-    />
   );
 }
 

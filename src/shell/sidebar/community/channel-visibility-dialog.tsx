@@ -2,7 +2,7 @@ import { changePreferences } from "../../../application/preferences/workspace-pr
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { ModalDialog } from "../../../application/ui/dialog";
-import { SwitchSetting } from "../../../application/ui/setting";
+import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { ArchivedChannels } from "../../../community/channels/archived-channels";
 import {
   buildChannelTree,

@@ -10,7 +10,7 @@ import { contextMenuHandlers } from "../../../application/ui/menu";
 import { usePhotoUrl } from "../../../application/ui/user-photos";
 import { useOrgDetail } from "../../../community/permissions/access";
 import { formatMemberCount } from "../../../i18n/numbers";
-import type { useCommunityMenu } from "./community-menu";
+import type { useCommunityMenu } from "../../menus/community-menu";
 
 interface CommunitySwitchProps {
   org: Org;
@@ -64,7 +64,7 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
           {!org.lobby?.enabled && <small>Hidden</small>}
         </button>
       )}
-      {hasLook && perms.canInvite && dialogs.has("addMembers") && (
+      {hasLook && perms.canInvite && (
         <button
           type="button"
           className="list-row"

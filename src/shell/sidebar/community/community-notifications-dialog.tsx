@@ -3,7 +3,7 @@ import { changePreferences } from "../../../application/preferences/workspace-pr
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ChoiceCards } from "../../../application/ui/choice-cards";
 import { ModalDialog } from "../../../application/ui/dialog";
-import { SwitchSetting } from "../../../application/ui/setting";
+import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "./notify-levels";
 
 interface CommunityNotificationsDialogProps {

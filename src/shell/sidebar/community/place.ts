@@ -1,6 +1,6 @@
+import type { ShowDialog } from "../../../application/ui/own-dialog";
 import type { ChannelGroup } from "../../../community/channels/channel-tree";
 import type { OrgPermissionSummary } from "../../../community/permissions/access";
-import type { DrawDialog } from "../../own-dialog";
 import type { SaveLayout } from "./moved-layout";
 
 /** Where a channel or category stands, as its menu needs to know it. */
@@ -9,6 +9,6 @@ export interface PanelPlace {
   /** Everything, also what isn't shown. */
   tree: readonly ChannelGroup[];
   perms: OrgPermissionSummary;
-  show: (draw: DrawDialog) => void;
+  show: ShowDialog;
   saveLayout: SaveLayout;
 }

@@ -2,9 +2,10 @@
 import { communityVoiceChannels } from "../../../application/lists/conversation-lists";
 import { routePath } from "../../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { isCallSupported } from "../../../calls/call-support";
+import { startCall } from "../../../calls/start-call";
 import { ConversationIcon } from "../../../community/channels/conversation-title";
 import { isInCall } from "../../../conversation/call-buttons";
-import { callControls } from "../../../conversation/call-controls";
 import { PersonAvatar } from "../../../people/person-summary";
 import { communityPart } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";
@@ -76,14 +77,14 @@ function JoinButton({ id, name }: { id: string; name: string }) {
   const engine = useEngine();
   const canCall = useAppState(({ server }) => server?.calling ?? false);
   const isBusy = useAppState(isInCall);
-  if (!canCall || !callControls?.supported()) return null;
+  if (!canCall || !isCallSupported()) return null;
   return (
     <button
       type="button"
       className="button small"
       aria-label={`Join ${name}`}
       disabled={isBusy}
-      onClick={() => callControls?.start(engine, id, false)}
+      onClick={() => void startCall(engine, id, false)}
     >
       Join
     </button>

@@ -1,17 +1,17 @@
 /** Where a community is chosen on a service without categories, which has no rows of its own for what can be done there. */
 import { ChevronsUpDown, PenSquare } from "lucide-react";
-import { markRead } from "../../../application/engine/reading/reading";
 import { communityUnreadChannelIds } from "../../../application/lists/conversation-lists";
 import { navigateTo } from "../../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import type { Org } from "../../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, type MenuGroup, useMenuAnchor } from "../../../application/ui/menu";
 import { CommunityAvatar } from "../../../application/ui/user-photos";
 import { openCommunity } from "../../../community/open-community";
 import { getRoleLabel } from "../../../community/roles/base-roles";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { useText } from "../../../i18n/text";
+import { markAllRead } from "../../menus/reading";
 
 export function WorkspaceSwitch({ org }: { org: Org | null }) {
   const text = useText();
@@ -50,52 +50,44 @@ export function WorkspaceSwitch({ org }: { org: Org | null }) {
       >
         <PenSquare size={18} aria-hidden />
       </button>
-      {menu.anchor && <WorkspacesMenu org={org} anchor={menu.anchor} onClose={menu.close} />}
+      {menu.anchor && <WorkspacesMenu org={org} menu={menu} />}
     </>
   );
 }
 
 interface WorkspacesMenuProps {
   org: Org | null;
-  anchor: HTMLElement;
-  onClose: () => void;
+  menu: MenuAnchor;
 }
 
-function WorkspacesMenu({ org, anchor, onClose }: WorkspacesMenuProps) {
+function WorkspacesMenu({ org, menu }: WorkspacesMenuProps) {
   const engine = useEngine();
   const dialogs = useShellDialogs();
   const orgs = useAppState((state) => state.orgs);
   const unread = useAppState((state) => communityUnreadChannelIds(state, org?.id ?? null), shallowEqual);
   const opening = (label: string, dialog: ShellDialog) => ({ label, onSelect: () => dialogs.open(dialog) });
 
-  const entries: MenuEntry[] = [{ heading: "Your communities" }];
-  if (orgs.length === 0) entries.push({ heading: "You're not in a community yet." });
-  for (const { id, name } of orgs) {
-    entries.push({ label: name, checked: id === org?.id, onSelect: () => openCommunity(id) });
-  }
-  entries.push("separator");
-  if (org) {
-    entries.push(
+  const entries: MenuGroup = [
+    { heading: "Your communities" },
+    orgs.length === 0 && { heading: "You're not in a community yet." },
+    orgs.map(({ id, name }) => ({
+      label: name,
+      checked: id === org?.id,
+      onSelect: () => openCommunity(id),
+    })),
+    "separator",
+    org && [
       { label: "Community settings", onSelect: () => navigateTo({ section: "workspace" }) },
       {
         label: "Invite people",
         onSelect: () => navigateTo({ section: "workspace", workspacePage: "invitations" }),
       },
       opening("Browse channels", { kind: "channels" }),
-    );
-    if (unread.length > 0) {
-      entries.push({
-        label: "Mark all as read",
-        onSelect: () => void Promise.all(unread.map((id) => markRead(engine, id))),
-      });
-    }
-    entries.push("separator");
-  }
-  entries.push(
+      unread.length > 0 && { label: "Mark all as read", onSelect: () => markAllRead(engine, unread) },
+    ],
+    "separator",
     opening("Create a community", { kind: "createWorkspace" }),
     opening("Join with a code", { kind: "joinWorkspace" }),
-  );
-  return (
-    <PopupMenu anchor={anchor} label="Workspaces" entries={entries} onClose={onClose} onDone={onClose} />
-  );
+  ];
+  return <AnchoredMenu menu={menu} label="Workspaces" entries={entries} />;
 }

@@ -2,27 +2,28 @@
 import { Copy, Download, ExternalLink, Image, Link } from "lucide-react";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
-import type { MenuEntry } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menu";
 import type { AttachmentRef } from "../../media/attachment-ref";
 import { saveAttachment } from "../../media/transfers/save-attachment";
 import { isVideoAttachment } from "../../media/views/attachment-kinds";
 import { copyAttachedImage, copyImageToClipboard } from "../../media/views/copy-image";
+import { copyAndSay } from "./handing-on";
 
 type MediaKind = "image" | "video" | "audio";
 
+interface MediaTarget {
+  kind: "media";
+  media: MediaKind;
+  address: string;
+  name: string;
+  /** Null for what shows all it has, such as a sticker. */
+  opener: HTMLElement | null;
+  /** The message's file that it shows, perhaps by a preview. */
+  fileId?: string;
+}
+
 export type ContextTarget =
-  | { kind: "selection"; text: string }
-  | {
-      kind: "media";
-      media: MediaKind;
-      address: string;
-      name: string;
-      /** Null for what shows all it has, such as a sticker. */
-      opener: HTMLElement | null;
-      /** The message's file that it shows, perhaps by a preview. */
-      fileId?: string;
-    }
-  | { kind: "link"; address: string; link: HTMLElement };
+  { kind: "selection"; text: string } | MediaTarget | { kind: "link"; address: string; link: HTMLElement };
 
 const MEDIA_KINDS: Readonly<Record<string, MediaKind>> = { IMG: "image", VIDEO: "video", AUDIO: "audio" };
 const MEDIA_NAMES: Readonly<Record<MediaKind, string>> = { image: "photo", video: "video", audio: "audio" };
@@ -58,44 +59,26 @@ export function buildContextMenuEntries(
   target: ContextTarget,
   engine: Engine,
   files: readonly AttachmentRef[],
-): MenuEntry[] {
-  const say = (text: string) => engine.notice("info", text);
-  const copy = async (text: string, done: string) => {
-    try {
-      await navigator.clipboard.writeText(text);
-      say(done);
-    } catch {
-      // Without the notice nobody takes it for copied.
-    }
-  };
+): MenuGroup {
+  if (target.kind === "media") return mediaEntries(target, engine, files);
+  const copy = (text: string, done: string) => void copyAndSay(engine, text, done);
   if (target.kind === "selection") {
-    return [
-      {
-        label: "Copy",
-        icon: <Copy size={18} />,
-        onSelect: () => void copy(target.text, "Copied."),
-      },
-      "separator",
-    ];
+    return [{ label: "Copy", icon: Copy, onSelect: () => copy(target.text, "Copied.") }];
   }
-  if (target.kind === "link") {
-    return [
-      // The link itself knows the app's own places, and which addresses to warn of.
-      { label: "Open link", icon: <ExternalLink size={18} />, onSelect: () => target.link.click() },
-      {
-        label: "Copy link",
-        icon: <Link size={18} />,
-        onSelect: () => void copy(target.address, "Link copied."),
-      },
-      "separator",
-    ];
-  }
+  return [
+    // The link itself knows the app's own places, and which addresses to warn of.
+    { label: "Open link", icon: ExternalLink, onSelect: () => target.link.click() },
+    { label: "Copy link", icon: Link, onSelect: () => copy(target.address, "Link copied.") },
+  ];
+}
+
+function mediaEntries(target: MediaTarget, engine: Engine, files: readonly AttachmentRef[]): MenuGroup {
+  const { opener, address, name } = target;
   const file = files.find(({ id }) => id === target.fileId);
   const media = file && isVideoAttachment(file) ? "video" : target.media;
   const isImage = media === "image";
-  const { opener } = target;
   const save = async () => {
-    if (!file) return download(target.address, target.name);
+    if (!file) return download(address, name);
     try {
       await saveAttachment(engine, file);
     } catch (error) {
@@ -105,20 +88,14 @@ export function buildContextMenuEntries(
     }
   };
   const copyImage = async () => {
-    const isCopied = await (file ? copyAttachedImage(engine, file) : copyImageToClipboard(target.address));
-    say(isCopied ? "Image copied." : "This browser can't copy images. Download it instead.");
+    const isCopied = await (file ? copyAttachedImage(engine, file) : copyImageToClipboard(address));
+    const failed = "This browser can't copy images. Download it instead.";
+    engine.notice("info", isCopied ? "Image copied." : failed);
   };
   return [
-    ...(isImage && opener
-      ? [{ label: "Open photo", icon: <Image size={18} />, onSelect: () => opener.click() }]
-      : []),
-    {
-      label: `Download ${MEDIA_NAMES[media]}`,
-      icon: <Download size={18} />,
-      onSelect: () => void save(),
-    },
-    ...(isImage ? [{ label: "Copy image", icon: <Copy size={18} />, onSelect: () => void copyImage() }] : []),
-    "separator",
+    isImage && opener !== null && { label: "Open photo", icon: Image, onSelect: () => opener.click() },
+    { label: `Download ${MEDIA_NAMES[media]}`, icon: Download, onSelect: () => void save() },
+    isImage && { label: "Copy image", icon: Copy, onSelect: () => void copyImage() },
   ];
 }
 

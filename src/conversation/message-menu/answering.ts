@@ -1,0 +1,23 @@
+import { MessageSquareText } from "lucide-react";
+import type { LocalMessage } from "../../application/messages/local-message";
+import type { MenuGroup } from "../../application/ui/menu";
+import { useText } from "../../i18n/text";
+import { ReplyArrow } from "../message/arrows";
+import { useMessagePlace } from "../message/message-place";
+import { isTextMessage } from "../message/text-message";
+
+export function useAnswerEntries(message: LocalMessage): MenuGroup {
+  const text = useText();
+  const { reply, openThread, rights } = useMessagePlace();
+  if (!isTextMessage(message)) return [];
+  return [
+    reply !== null &&
+      rights.post && { label: text("msg_reply"), icon: ReplyArrow, onSelect: () => reply(message) },
+    openThread !== null &&
+      message.threadRootId === null && {
+        label: text("msg_reply_thread"),
+        icon: MessageSquareText,
+        onSelect: () => openThread(message),
+      },
+  ];
+}

@@ -1,0 +1,53 @@
+/** What changes a message for everybody in its conversation. */
+import { Pencil, Pin, PinOff, Trash2 } from "lucide-react";
+import { setPinned } from "../../application/engine/messages/own-changes";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { useEngine } from "../../application/state/engine-context";
+import type { MenuGroup } from "../../application/ui/menu";
+import { useText } from "../../i18n/text";
+import { useMessagePlace } from "../message/message-place";
+import { hasOwnWords, isTextMessage } from "../message/text-message";
+import { DeleteDialog } from "../message-dialogs/delete-dialog";
+import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
+
+export function useEditEntries(message: LocalMessage): MenuGroup {
+  const text = useText();
+  const { rights, edit } = useMessagePlace();
+  return [
+    hasOwnWords(message) &&
+      message.outgoing &&
+      rights.post && { label: text("msg_edit"), icon: Pencil, onSelect: () => edit(message.id) },
+  ];
+}
+
+export function usePinEntries(message: LocalMessage): MenuGroup {
+  const engine = useEngine();
+  const text = useText();
+  const { moderate } = useMessagePlace().rights;
+  const { pinned } = message;
+  return [
+    isTextMessage(message) &&
+      moderate && {
+        label: text(pinned ? "msg_unpin" : "msg_pin"),
+        icon: pinned ? PinOff : Pin,
+        onSelect: () => void setPinned(engine, message, !pinned, moderate),
+      },
+  ];
+}
+
+/** One's own, and in communities also those of others for who keeps order there. */
+export function useDeleteEntries(message: LocalMessage, show: ShowMessageDialog): MenuGroup {
+  const text = useText();
+  const { orgId, rights } = useMessagePlace();
+  const isOffered = message.outgoing
+    ? rights.post && !message.deleted
+    : isTextMessage(message) && orgId !== null && rights.moderate;
+  return [
+    isOffered && {
+      label: text("msg_delete_all"),
+      icon: Trash2,
+      danger: true,
+      onSelect: () => show(DeleteDialog),
+    },
+  ];
+}

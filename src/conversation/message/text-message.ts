@@ -1,0 +1,12 @@
+import type { LocalMessage } from "../../application/messages/local-message";
+import { isRichOnly } from "../../application/messages/mentions";
+
+/** What somebody has said, and nobody has taken back. */
+export function isTextMessage({ kind, deleted }: Pick<LocalMessage, "kind" | "deleted">): boolean {
+  return kind === "text" && !deleted;
+}
+
+/** A poll or a sticker has a text as well, which only stands in for it. */
+export function hasOwnWords(message: LocalMessage): boolean {
+  return isTextMessage(message) && message.text !== "" && !isRichOnly(message.rich);
+}

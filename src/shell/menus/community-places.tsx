@@ -1,0 +1,29 @@
+/** Where a community is set up, for everybody or for the user. */
+import { ArrowUpDown, Settings, Shield } from "lucide-react";
+import { navigateTo } from "../../application/navigation/routes";
+import { updatePreferences } from "../../application/preferences/prefs";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
+import type { MenuGroup, MenuItem } from "../../application/ui/menu";
+import type { ShowDialog } from "../../application/ui/own-dialog";
+import ArrangeCommunitiesDialog from "../rail/arrange-communities-dialog";
+
+export function communitySettingsEntry(orgId: string): MenuItem {
+  const open = () => {
+    updatePreferences({ orgId });
+    navigateTo({ section: "workspace" });
+  };
+  return { label: "Community settings", icon: Settings, onSelect: open };
+}
+
+export const PRIVACY_ENTRY: MenuItem = {
+  label: "Privacy settings",
+  icon: Shield,
+  onSelect: () => navigateTo({ section: "settings", settingsPage: "security" }),
+};
+
+export function useArrangeEntries(show: ShowDialog): MenuGroup {
+  const hasOthers = useAppState(({ orgs }) => orgs.length > 1);
+  const isOffered = useServerFeature("community-preferences");
+  const arrange = () => show((onClose) => <ArrangeCommunitiesDialog onClose={onClose} />);
+  return [hasOthers && isOffered && { label: "Arrange communities…", icon: ArrowUpDown, onSelect: arrange }];
+}

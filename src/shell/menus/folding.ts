@@ -1,0 +1,23 @@
+import { ChevronsDownUp } from "lucide-react";
+import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
+import { useEngine } from "../../application/state/engine-context";
+import type { MenuGroup } from "../../application/ui/menu";
+import type { FilteredChannelGroup } from "../../community/channels/channel-tree";
+import type { PanelPlace } from "../sidebar/community/place";
+
+export function useFoldEntries(
+  { key, collapsed }: FilteredChannelGroup,
+  { orgId, tree }: PanelPlace,
+): MenuGroup {
+  const engine = useEngine();
+  const fold = (groupKey: string, next: boolean) =>
+    void changePreferences(engine, orgId, { op: "collapse", key: groupKey, collapsed: next });
+  const foldAll = () => {
+    const folded = engine.state.get().nav[orgId]?.collapsed ?? [];
+    for (const group of tree) if (!folded.includes(group.key)) fold(group.key, true);
+  };
+  return [
+    { label: collapsed ? "Expand" : "Collapse", onSelect: () => fold(key, !collapsed) },
+    { label: "Collapse all categories", icon: ChevronsDownUp, onSelect: foldAll },
+  ];
+}

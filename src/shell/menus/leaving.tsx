@@ -1,0 +1,11 @@
+import { LogOut } from "lucide-react";
+import type { Org } from "../../application/records/conversations";
+import type { MenuGroup } from "../../application/ui/menu";
+import type { ShowDialog } from "../../application/ui/own-dialog";
+import { LeaveCommunityDialog } from "../sidebar/community/leave-community-dialog";
+
+/** An owner can't leave. */
+export function leaveEntries({ id, name, myRole }: Org, show: ShowDialog): MenuGroup {
+  const leave = () => show((onClose) => <LeaveCommunityDialog orgId={id} name={name} onClose={onClose} />);
+  return [myRole !== "OWNER" && { label: "Leave community", icon: LogOut, danger: true, onSelect: leave }];
+}
