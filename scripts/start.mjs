@@ -3,6 +3,7 @@
  * `npm start`: prepares, builds, and opens the app against a service on this machine.
  *   --as NAME    another profile beside the usual one, so that two people can talk
  *   --inspect    opens the browser's debugging port for Playwright
+ *   --pretend-devices   calls get a made-up microphone and camera in place of the machine's
  *   --electron   runs the host on Electron, where its binary is installed
  */
 import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
@@ -45,7 +46,11 @@ await runCommand(async () => {
 
   console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
   const [command = "", ...words] = program;
-  const code = await run(command, [...words, ...(options.inspect ? ["--inspect"] : []), ...links], {
+  const flags = [
+    ...(options.inspect ? ["--inspect"] : []),
+    ...(options["pretend-devices"] ? ["--use-fake-device-for-media-stream"] : []),
+  ];
+  const code = await run(command, [...words, ...flags, ...links], {
     stdio: ["pipe", "inherit", "inherit"],
     env: { ...process.env, VANTRO_TEST_USER_DATA: profile, VANTRO_TEST_API_ORIGIN: service.origin },
   });
@@ -83,6 +88,7 @@ function readArguments() {
       options: {
         as: { type: "string", default: "me" },
         inspect: { type: "boolean" },
+        "pretend-devices": { type: "boolean" },
         electron: { type: "boolean" },
       },
     });
@@ -90,7 +96,9 @@ function readArguments() {
   } catch {
     // An unknown option gets the same answer as an unusable name.
   }
-  throw new SetupError("Usage: npm start -- [--as NAME] [--inspect]   (NAME: letters, digits, _ and -)");
+  throw new SetupError(
+    "Usage: npm start -- [--as NAME] [--inspect] [--pretend-devices]   (NAME: letters, digits, _ and -)",
+  );
 }
 
 function findElectron() {

@@ -3,14 +3,17 @@ import userEvent from "@testing-library/user-event";
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { newPerson } from "../../../service/testing/people";
+import { makeMessage } from "../../testing/local-message";
 import { ApiClient } from "../api/api";
 import type { ClientEngine } from "../engine/client-engine";
+import { noteUnsent } from "../engine/messages/keep-waiting";
 import { INITIAL_APP_STATE, type OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { EngineProvider } from "../state/engine-context";
 import { addSavedAccount } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
 import { AccountActionsProvider, useAccountActions } from "./account-actions";
+import { UnsentMessagesError } from "./errors";
 import { servePage } from "./testing/served-page";
 
 const page = servePage();
@@ -45,7 +48,7 @@ async function showApp(name: string) {
     session: { forget: async () => {} },
     snapshots: { flush: async () => {} },
     state: new AppStateStore({ ...INITIAL_APP_STATE, me }),
-    handOver: async () => {},
+    handOver: vi.fn(async () => {}),
     setSigningOut: vi.fn(),
     notice: vi.fn(),
     stop: vi.fn(),
@@ -88,6 +91,21 @@ test("a sign-out that the service couldn't confirm can be insisted on", async ()
   await press("Sign out anyway");
   await waitFor(() => expect(onSignedOut).toHaveBeenCalledOnce());
   expect(stop).toHaveBeenCalledOnce();
+});
+
+test("whoever logs out while messages wait is told that they would be lost", async () => {
+  const engine = await showApp("Yan");
+  engine.handOver.mockRejectedValue(new UnsentMessagesError());
+  const waiting = makeMessage("m", 1, { outgoing: true, serverTs: null, status: "SENDING" });
+  await engine.store.putMessage(waiting);
+  noteUnsent(engine as unknown as ClientEngine, waiting.id);
+  await press("Leave");
+  await screen.findByText(/But 1 message that hasn't been sent yet would be lost\.$/);
+  await press("Log out");
+  expect((await screen.findByRole("alert")).textContent).toBe(
+    "Some of your messages haven't been sent yet. Try again later, or sign out anyway and lose them.",
+  );
+  expect(onSignedOut).not.toHaveBeenCalled();
 });
 
 test("the saved accounts keep their places and the open one its newest name", async () => {

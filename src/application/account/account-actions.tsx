@@ -1,5 +1,6 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { unsentMessages } from "../engine/messages/keep-waiting";
 import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
@@ -44,8 +45,9 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const [accounts, setAccounts] = useSavedAccounts();
   const displayName = useAppState((state) => state.me?.displayName);
   const [dialog, setDialog] = useState<AccountDialog | null>(null);
-  /** The service may still list this device. */
-  const [unconfirmed, setUnconfirmed] = useState(false);
+  /** What it means to log out although that has failed. */
+  const [consequence, setConsequence] = useState<string | null>(null);
+  const [unsent, setUnsent] = useState(0);
   // On success either one ends with the page, and until then nothing else may be started.
   const switching = useAction(switchErrorText);
   const signingOut = useAction(signOutErrorText);
@@ -55,8 +57,9 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const open = (next: AccountDialog) => {
     switching.setError(null);
     signingOut.setError(null);
-    setUnconfirmed(false);
+    setConsequence(null);
     setDialog(next);
+    if (next === "logout") void unsentMessages(engine).then(({ length }) => setUnsent(length));
   };
   const close = () => {
     if (!busy) setDialog(null);
@@ -78,9 +81,9 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const logOut = () =>
     signingOut.run(async () => {
       try {
-        await signOutDevice(engine, unconfirmed);
+        await signOutDevice(engine, consequence !== null);
       } catch (failure) {
-        setUnconfirmed(failure instanceof SignOutUnconfirmedError);
+        setConsequence(failure instanceof SignOutUnconfirmedError ? failure.consequence : null);
         throw failure;
       }
       await onSignedOut();
@@ -109,15 +112,21 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       {dialog === "logout" && (
         <LogOutDialog
           displayName={displayName}
-          note="Your chats stay on Vantro and return when you sign in again."
+          note={`Your chats stay on Vantro and return when you sign in again.${unsentText(unsent)}`}
           action={signingOut}
-          unconfirmed={unconfirmed}
+          consequence={consequence}
           onLogOut={logOut}
           onClose={close}
         />
       )}
     </AccountActionsContext>
   );
+}
+
+function unsentText(count: number): string {
+  if (count === 0) return "";
+  const messages = count === 1 ? "1 message that hasn't" : `${count} messages that haven't`;
+  return ` But ${messages} been sent yet would be lost.`;
 }
 
 function switchErrorText(failure: unknown): string {

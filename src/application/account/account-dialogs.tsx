@@ -62,19 +62,13 @@ interface LogOutDialogProps {
   /** What becomes of the account. */
   note: string;
   action: Action;
-  /** The service couldn't confirm that it has forgotten this device. */
-  unconfirmed?: boolean;
+  /** Logging out has failed, and this is what it means to do it all the same. */
+  consequence?: string | null;
   onLogOut: () => void;
   onClose: () => void;
 }
 
-export function LogOutDialog({
-  displayName,
-  note,
-  action,
-  unconfirmed = false,
-  ...props
-}: LogOutDialogProps) {
+export function LogOutDialog({ displayName, note, action, consequence = null, ...props }: LogOutDialogProps) {
   const { busy, error } = action;
   const footer = (
     <>
@@ -88,7 +82,7 @@ export function LogOutDialog({
         Stay signed in
       </button>
       <button type="button" className="button danger" disabled={busy} onClick={props.onLogOut}>
-        {busy ? "Signing out…" : unconfirmed ? "Sign out anyway" : "Log out"}
+        {busy ? "Signing out…" : consequence ? "Sign out anyway" : "Log out"}
       </button>
     </>
   );
@@ -97,14 +91,11 @@ export function LogOutDialog({
       <div className="account-dialogs-body">
         <p>Log out of {displayName || "this account"} on this browser? Your other accounts stay signed in.</p>
         <p className="muted">{note}</p>
-        <ErrorBanner text={error && unconfirmed ? `${withoutFullStop(error)}. ${UNCONFIRMED}` : error} />
+        <ErrorBanner text={error && consequence ? `${withoutFullStop(error)}. ${consequence}` : error} />
       </div>
     </ModalDialog>
   );
 }
-
-const UNCONFIRMED =
-  "The server couldn't confirm removal. Try again later, or sign out anyway and remove this browser from Devices elsewhere.";
 
 function withoutFullStop(sentence: string): string {
   return sentence.replace(/\.$/, "");

@@ -13,7 +13,9 @@ import { login } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
 import { signInWithDeviceProof } from "../api/device-proof";
 import { listAccountDevices } from "../api/devices-api";
+import type { Engine } from "../engine/engine";
 import { addDeviceWithKeyBackup, addDeviceWithSeed, createIdentityAndRegister } from "./enrolment";
+import { FIRST_KEY_BACKUP } from "./first-key-backup";
 import { pollPairing, startPairing } from "./phone-link";
 import { SetupGrantSession } from "./setup-session";
 
@@ -107,11 +109,15 @@ test("when the page went away before it stored its device, the next sign-in star
   expect((await signIn(person)).account.identity?.identityKey).toBe(device.identityKey);
 });
 
-test("a key backup that didn't reach the service is sent again", async () => {
+test("a key backup that didn't reach the service is sent until it does, also by the account that has opened", async () => {
   const person = await signUp(service, "Berit");
   const { session, account } = await signIn(person);
-  service.trouble({ kind: "refuse", path: "/v2/account/key-backup", method: "PUT", status: 503, code: "x" });
-  await createIdentityAndRegister(session, account, "First", person.password);
+  const path = "/v2/account/key-backup";
+  service.trouble({ kind: "refuse", path, method: "PUT", times: 2, status: 503, code: "x" });
+  const { device } = await createIdentityAndRegister(session, account, "First", person.password);
+  await backupSent();
+  const engine = { api: session.api, device, live: new AbortController().signal } as unknown as Engine;
+  FIRST_KEY_BACKUP.goLive?.(engine);
   await vi.waitUntil(async () => (await keyBackupStatus(session)).exists, { timeout: 5000, interval: 200 });
 });
 

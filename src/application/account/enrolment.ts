@@ -9,17 +9,17 @@ import {
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
 } from "../../crypto/device-keys";
-import { type KeyBackupBlob, sealKeyBackup } from "../../crypto/key-backup";
+import { sealKeyBackup } from "../../crypto/key-backup";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import { deriveHistoryKeys, deriveRemindersKey } from "../../crypto/seed-keys";
 import { SIGNING_TEXTS, signText } from "../../crypto/signed-texts";
-import { saveKeyBackup } from "../api/account-key-backup-api";
 import { challenge } from "../api/account-sign-in-api";
-import { ApiError, type ApiOwner } from "../api/api";
+import type { ApiOwner } from "../api/api";
 import { enroll } from "../api/devices-api";
 import type { Account } from "../records/account";
 import type { DeviceRecord } from "./device-record";
 import { DeviceSetupError } from "./errors";
+import { sendFirstBackup } from "./first-key-backup";
 import { saveKeyBackupIfMissing, unlockKeyBackup } from "./key-unlock";
 
 /** A device that the service knows from now on. Keep it until it is stored: its keys exist nowhere else. */
@@ -49,28 +49,10 @@ export async function createIdentityAndRegister(
     const keys = await generateDeviceKeys();
     const backup = password ? await sealKeyBackup(password, account.id, seed) : null;
     const device = await enrollDevice(session, account, seed, identityKey, keys, deviceName, "register");
-    // Nobody waits for it, because the device has to be stored at once. Its failure doesn't undo the set-up.
-    if (backup && password) void saveFirstBackup(session, password, backup);
+    if (backup && password) sendFirstBackup({ session, accountId: account.id, password, backup });
     return { device, recoveryCode };
   } finally {
     seed.fill(0);
-  }
-}
-
-const BACKUP_RETRIES_MS = [1000, 5000, 15_000, 30_000];
-
-/** The seed is overwritten by now: without this backup, only the recovery key opens the account on another device. */
-async function saveFirstBackup(session: ApiOwner, password: string, backup: KeyBackupBlob): Promise<void> {
-  const save = () =>
-    saveKeyBackup(session, password, backup).then(
-      () => true,
-      (error) => !(error instanceof ApiError && error.isTransient),
-    );
-  let isSettled = await save();
-  for (const pause of BACKUP_RETRIES_MS) {
-    if (isSettled) return;
-    await new Promise((resolve) => setTimeout(resolve, pause));
-    isSettled = await save();
   }
 }
 

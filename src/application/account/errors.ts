@@ -19,7 +19,26 @@ export class PasskeyCancelled extends ReadableError {
   }
 }
 
+/** They are on this device alone. */
+export class UnsentMessagesError extends ReadableError {
+  override readonly name = "UnsentMessagesError";
+
+  constructor() {
+    super("Some of your messages haven't been sent yet");
+  }
+}
+
 /** The server may still list this device. The message is the reason. */
 export class SignOutUnconfirmedError extends ReadableError {
   override readonly name = "SignOutUnconfirmedError";
+  /** What it means to sign out all the same. */
+  readonly consequence: string;
+
+  constructor(reason: string, cause: unknown) {
+    super(reason, { cause });
+    this.consequence =
+      cause instanceof UnsentMessagesError
+        ? "Try again later, or sign out anyway and lose them."
+        : "The server couldn't confirm removal. Try again later, or sign out anyway and remove this browser from Devices elsewhere.";
+  }
 }

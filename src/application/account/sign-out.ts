@@ -28,19 +28,34 @@ export interface SignedInEngine extends ApiOwner {
 export async function signOutDevice(engine: SignedInEngine, force = false): Promise<void> {
   if (!force) {
     await engine.handOver().catch((error) => {
-      throw new SignOutUnconfirmedError(reasonOf(error));
+      throw new SignOutUnconfirmedError(reasonOf(error), error);
     });
   }
   engine.setSigningOut(true);
   try {
-    await Promise.race([removeDevice(engine, engine.device.deviceId), failAfter(LONGEST_WAIT_MS)]);
+    await Promise.race([removeThisDevice(engine), failAfter(LONGEST_WAIT_MS)]);
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
-      throw new SignOutUnconfirmedError(reasonOf(error));
+      throw new SignOutUnconfirmedError(reasonOf(error), error);
     }
   }
   await eraseAccountHere(engine);
+}
+
+const ASK_AGAIN_AFTER_MS = [500, 2000];
+
+/** When only the answer was lost, the service says on the next try that it doesn't know this device any more. */
+async function removeThisDevice(engine: SignedInEngine): Promise<void> {
+  for (const pause of ASK_AGAIN_AFTER_MS) {
+    try {
+      return await removeDevice(engine, engine.device.deviceId);
+    } catch (error) {
+      if (!(error instanceof ApiError && error.isUnreachable)) throw error;
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+  }
+  await removeDevice(engine, engine.device.deviceId);
 }
 
 /** Nobody has to stay because the service has stopped answering. */

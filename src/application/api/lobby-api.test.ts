@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { ApiError } from "./api";
 import {
@@ -39,7 +39,7 @@ test("an edit that came second says so, and only a saved one loads the communiti
   expect(refreshes()).toBe(0);
   engine.answers["PUT /v1/orgs/org/lobby/settings"] = document();
   expect((await save()).rev).toBe(3);
-  expect(refreshes()).toBe(1);
+  await vi.waitFor(() => expect(refreshes()).toBe(1));
 });
 
 test("the feed's address is that of the service", async () => {

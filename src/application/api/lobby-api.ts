@@ -1,6 +1,6 @@
 /** Reading and changing a community's lobby. */
 import * as v from "valibot";
-import { refreshAfterChange } from "../engine/connection/refresh";
+import { refreshCommunities } from "../engine/connection/places";
 import type { Engine } from "../engine/engine";
 import { rememberLobbySeen } from "../navigation/community-places";
 import { ReadableError } from "../readable-error";
@@ -39,7 +39,7 @@ export async function saveLobbySettings(
   const place = path`/v1/orgs/${communityId}/lobby/settings`;
   const saved = await engine.api.json("PUT", place, LobbySettingsDocument, { body }).catch(tellStale);
   // The communities' own records say whether there is a lobby to open.
-  void refreshAfterChange(engine);
+  void refreshCommunities(engine);
   return saved;
 }
 

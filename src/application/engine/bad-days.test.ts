@@ -6,7 +6,7 @@ import type { LocalMessage } from "../messages/local-message";
 import { showNotification } from "../notifications/show-notification";
 import { updatePreferences } from "../preferences/prefs";
 import { MessagePage } from "../records/messages";
-import { openDirectConversation } from "./conversations";
+import { ensureConversation, openDirectConversation } from "./conversations";
 import type { Engine } from "./engine";
 import { retryMessage, sendText } from "./messages/compose";
 import { outboxSettled } from "./messages/outbox";
@@ -28,7 +28,10 @@ async function talking(...names: string[]) {
   for (const name of names) people.push(await liveAccount(page.service, name));
   const [one, other] = people as [LivePerson, LivePerson];
   const id = await openDirectConversation(one.engine, other.userId);
-  for (const { engine } of people) await openConversation(engine, id);
+  for (const { engine } of people) {
+    await ensureConversation(engine, id);
+    await openConversation(engine, id);
+  }
   return { one, other, id };
 }
 
@@ -224,7 +227,8 @@ test("500 messages arrive at once: all of them, in order, with one notice and th
     expect(received.map(({ text }) => text)).toEqual(texts);
   });
   await soon(() => expect(back.state.get().local[id]).toMatchObject({ unread: 500, lastPreview: "499" }));
-  expect(Math.max(...counts)).toBe(500);
+  // The listeners hear of it a moment later.
+  await soon(() => expect(Math.max(...counts)).toBe(500));
   await soon(() => expect(vi.mocked(showNotification).mock.calls.map(([{ body }]) => body)).toEqual(["499"]));
 });
 

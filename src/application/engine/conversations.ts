@@ -1,22 +1,29 @@
 /** The conversations of the account: fetched one by one where the list hasn't brought them, opened and joined. */
 import { ApiError } from "../api/api";
-import { fetchConversationMembers, requestToJoin } from "../api/conversation-api";
 import { path } from "../api/path";
 import { Conversation } from "../records/conversations";
-import type { UserSummary } from "../records/people";
 import { record } from "../records/reading";
 import type { AppState } from "../state/app-state";
-import { addPeople, removeCommunity } from "../state/state-changes";
+import { addPeople } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
-import { refreshAfterChange, refreshAll } from "./connection/refresh";
-import { SharedLoads } from "./connection/shared-load";
+import { loadChannels } from "./connection/places";
+import { conversationChanges } from "./connection/record-changes";
+import { SharedLoad, SharedLoads, TOLD_TOGETHER_MS } from "./connection/shared-load";
+import { untilAnswered } from "./connection/until-answered";
+import { conversationMembers } from "./conversation-members";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 
 const ConversationAnswer = record({ conversation: Conversation });
 
-const fetches = engineMemory(() => new SharedLoads<Conversation | null>());
-/** The members of conversations that came without a whole list. */
-const members = engineMemory(() => new Map<string, Promise<UserSummary[]>>());
+/** So many channels of one community are asked for together. */
+const SEVERAL = 3;
+
+const memory = engineMemory((engine) => ({
+  fetches: new SharedLoads<Conversation | null>(),
+  /** They have changed, and are asked for in a moment. */
+  changed: new Set<string>(),
+  reload: new SharedLoad(() => loadChanged(engine), TOLD_TOGETHER_MS),
+}));
 
 /** Null for a conversation that the user can't see. */
 export async function ensureConversation(engine: Engine, id: string): Promise<Conversation | null> {
@@ -24,21 +31,28 @@ export async function ensureConversation(engine: Engine, id: string): Promise<Co
 }
 
 export function fetchConversation(engine: Engine, id: string): Promise<Conversation | null> {
-  return fetches(engine).join(id, async () => {
-    try {
-      const { conversation } = await engine.api.json(
-        "GET",
-        path`/v1/conversations/${id}`,
-        ConversationAnswer,
+  return memory(engine).fetches.join(id, async () => {
+    for (;;) {
+      const began = performance.now();
+      const conversation = await askFor(engine, id);
+      // It has changed while the service was answering.
+      if (conversationChanges(engine).hasSince(began, id)) continue;
+      memory(engine).changed.delete(id);
+      engine.state.update((state) =>
+        conversation ? withConversation(state, conversation) : withoutConversation(state, id),
       );
-      engine.state.update((state) => withConversation(state, conversation));
       return conversation;
-    } catch (error) {
-      if (!(error instanceof ApiError) || (error.status !== 404 && error.status !== 403)) throw error;
-      engine.state.update((state) => withoutConversation(state, id));
-      return null;
     }
   });
+}
+
+async function askFor({ api }: Engine, id: string): Promise<Conversation | null> {
+  try {
+    return (await api.json("GET", path`/v1/conversations/${id}`, ConversationAnswer)).conversation;
+  } catch (error) {
+    if (error instanceof ApiError && (error.status === 404 || error.status === 403)) return null;
+    throw error;
+  }
 }
 
 function withConversation(state: AppState, conversation: Conversation): AppState {
@@ -55,6 +69,55 @@ function withoutConversation(state: AppState, id: string): AppState {
   return { ...state, conversations };
 }
 
+/** The user has ended it, or left it. */
+export function forgetConversation(engine: Engine, id: string): void {
+  conversationChanges(engine).note(id);
+  engine.state.update((state) => withoutConversation(state, id));
+}
+
+/**
+ * Carries out a change that is answered with the conversation, which shows at once. When others have changed it at the
+ * same moment, it is asked for again.
+ */
+export async function changeConversation(
+  engine: Engine,
+  change: () => Promise<Conversation>,
+): Promise<Conversation> {
+  const began = performance.now();
+  const conversation = await change();
+  if (conversationChanges(engine).hasSince(began, conversation.id)) {
+    await conversationChanged(engine, conversation.id);
+  } else {
+    conversationChanges(engine).note(conversation.id);
+    engine.state.update((state) => withConversation(state, conversation));
+  }
+  return conversation;
+}
+
+/** Never fails: it stays as it was. */
+export async function conversationChanged(engine: Engine, id: string): Promise<void> {
+  conversationChanges(engine).note(id);
+  const { changed, reload } = memory(engine);
+  changed.add(id);
+  await reload.again().catch(() => {});
+}
+
+async function loadChanged(engine: Engine): Promise<void> {
+  const { changed } = memory(engine);
+  const { conversations } = engine.state.get();
+  const communities = new Map<string | null, string[]>();
+  for (const id of changed) {
+    const orgId = conversations[id]?.orgId ?? null;
+    communities.set(orgId, [...(communities.get(orgId) ?? []), id]);
+  }
+  changed.clear();
+  const loads = [...communities].flatMap(([orgId, ids]): (() => Promise<unknown>)[] => {
+    if (orgId !== null && ids.length >= SEVERAL) return [() => loadChannels(engine, orgId)];
+    return ids.map((id) => () => fetchConversation(engine, id));
+  });
+  await Promise.all(loads.map((load) => untilAnswered(engine, load)));
+}
+
 /** Answers the id also when the conversation has become invisible to the user meanwhile. */
 export async function openDirectConversation(engine: Engine, userId: string): Promise<string> {
   const { conversation } = await engine.api.json("POST", "/v1/conversations/dm", ConversationAnswer, {
@@ -64,38 +127,12 @@ export async function openDirectConversation(engine: Engine, userId: string): Pr
   return conversation.id;
 }
 
-export async function joinConversation(engine: Engine, conversationId: string): Promise<void> {
-  await requestToJoin(engine, conversationId);
-  await refreshAfterChange(engine);
-}
-
-export async function membersOf(engine: Engine, conversationId: string): Promise<readonly UserSummary[]> {
-  const conversation = engine.state.get().conversations[conversationId];
-  if (conversation?.members && conversation.memberCount <= conversation.members.length) {
-    return conversation.members;
-  }
-  const known = members(engine).get(conversationId);
-  if (known) return known;
-  const fetched = fetchConversationMembers(engine, conversationId);
-  members(engine).set(conversationId, fetched);
-  // The next one who asks tries again.
-  fetched.catch(() => members(engine).delete(conversationId));
-  return fetched;
-}
-
 export const CONVERSATIONS: EngineArea = {
   frames: {
-    // The queue's items behind it must not wait for the refresh.
-    hello: (engine) => void refreshAll(engine),
-    "conv.updated": async (engine, { conversationId }) => {
-      members(engine).delete(conversationId);
+    "conv.updated": (engine, { conversationId }) => {
+      conversationMembers(engine).markStale(conversationId);
       engine.directory.invalidateConversation(conversationId);
-      await fetchConversation(engine, conversationId);
+      void conversationChanged(engine, conversationId);
     },
-    "org.updated": (engine) => {
-      members(engine).clear();
-      return refreshAfterChange(engine);
-    },
-    "org.deleted": ({ state }, { orgId }) => state.update((current) => removeCommunity(current, orgId)),
   },
 };

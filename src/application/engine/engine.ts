@@ -8,6 +8,7 @@ import type { DeviceRecord } from "../account/device-record";
 import type { IdentityDirectory } from "../account/identity-directory";
 import type { ApiClient } from "../api/api";
 import type { MessagePayload } from "../messages/message-payload";
+import type { Conversation } from "../records/conversations";
 import type { ExperimentClient } from "../signals";
 import type { Notice } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
@@ -15,6 +16,7 @@ import type { LocalStore } from "../storage/local-store";
 import type { SnapshotKeeper } from "../storage/snapshot";
 import type { RealtimeSocket } from "./connection/realtime-socket";
 import type { ServerFrame } from "./connection/server-frames";
+import type { OutboxRecord } from "./messages/outbox-record";
 
 export interface Engine {
   readonly state: AppStateStore;
@@ -47,11 +49,15 @@ export interface EngineArea {
   goLive?(engine: Engine): void;
   /** The account's metadata has just come from the service. */
   refreshed?(engine: Engine): void;
+  /** The user is in conversations that this device didn't know. */
+  entered?(engine: Engine, conversations: readonly Conversation[]): void;
   /**
    * The account is about to leave this device. What exists nowhere else goes to the service first; where that can't be,
    * this fails.
    */
   handOver?(engine: Engine): Promise<void>;
+  /** The service has refused a change that the user sees as done. When this fails, both are tried again. */
+  refused?(engine: Engine, change: OutboxRecord, refusal: unknown): Promise<void>;
   /** Frames are handled one after another, so a handler that waits holds up the next frame. */
   frames?: FrameHandlers;
   /** Changes told among devices that aren't about a message. */

@@ -2,7 +2,7 @@
 import type { Engine } from "./engine";
 import { changeMessage } from "./messages/message-status";
 import { kickOutbox } from "./messages/outbox";
-import { releaseHeld } from "./messages/receive";
+import { tryHeld } from "./messages/receive";
 
 /** Does nothing when no key waits to be accepted. */
 export async function acceptIdentity(engine: Engine, userId: string): Promise<void> {
@@ -17,7 +17,7 @@ export async function acceptIdentity(engine: Engine, userId: string): Promise<vo
       message.status === "HELD" ? { ...message, status: "SENDING", errorText: null } : null,
     );
   }
-  await releaseHeld(engine, userId);
+  await tryHeld(engine);
   const identityAlerts = await store.changedPins();
   engine.state.update((state) => ({ ...state, identityAlerts }));
   kickOutbox(engine);

@@ -15,7 +15,7 @@ import { ReadableError } from "../readable-error";
 import { integer, record } from "../records/reading";
 import type { HistoryState } from "../state/app-state";
 import { type SealedItem, sealMessage } from "./history-items";
-import { backedUp, historyCursor, moveHistoryCursor } from "./read-backup";
+import { knownBackup } from "./read-backup";
 
 const MOST_ITEMS = 150;
 const LARGEST_ITEM = 64 * 1024;
@@ -159,20 +159,21 @@ export class HistoryBackupUploader {
   private async sealChanged(id: string): Promise<Upload | null> {
     const message = await this.engine.store.message(id);
     if (!message || !isWorthKeeping(message)) return null;
-    const before = backedUp(this.engine).get(id);
-    if (before === message || (before && contentOf(before) === contentOf(message))) return null;
+    const before = knownBackup(this.engine).messages.get(id);
+    if (before && !isNews(before, message)) return null;
     return { message, item: await sealMessage(this.keys, message) };
   }
 
   private async send(uploads: readonly Upload[]): Promise<void> {
     const { engine } = this;
-    const cursor = await historyCursor(engine);
+    const known = knownBackup(engine);
+    const { cursor } = known;
     const body = { items: uploads.map(({ item }) => item) };
     const answer = await engine.api.json("PUT", "/v1/history/items", UploadAnswer, { body });
     // Otherwise another device was in between, and this one hasn't seen its items.
-    if (answer.seq - answer.items === cursor) await moveHistoryCursor(engine, answer.seq);
+    if (answer.seq - answer.items === cursor) known.cursor = answer.seq;
     for (const { message } of uploads) {
-      backedUp(engine).set(message.id, message);
+      known.messages.set(message.id, message);
       this.noteFiles(message);
     }
     this.tell({ lastUploadAt: Date.now() });
@@ -218,6 +219,18 @@ export class HistoryBackupUploader {
 
 function isWorthKeeping({ kind, status }: LocalMessage): boolean {
   return kind !== "undecryptable" && status !== "SENDING" && status !== "FAILED" && status !== "HELD";
+}
+
+/** What the service only mentions comes without what others have made of it, of which the backup knows more. */
+function isNews(before: LocalMessage, message: LocalMessage): boolean {
+  const content = contentOf(message);
+  return content !== contentOf(before) && content !== contentOf(asSaid(before));
+}
+
+function asSaid(message: LocalMessage): LocalMessage {
+  const { votes, votePrivacy, pollClosed, ...rich } = message.rich ?? {};
+  const said = Object.keys(rich).length > 0 ? rich : null;
+  return { ...message, reactions: {}, pinned: false, rich: said };
 }
 
 /** Who has got and read a message isn't worth an upload of its own. */

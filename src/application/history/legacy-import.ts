@@ -3,17 +3,20 @@
  * them itself. That is done once on each browser, and then the old database is emptied.
  */
 import * as v from "valibot";
+import { ApiError } from "../api/api";
 import { saveDraft } from "../engine/drafts";
 import type { Engine } from "../engine/engine";
 import { payloadOfMessage } from "../engine/messages/compose";
+import { fetchHistory } from "../engine/messages/history";
 import { keepWaiting, noteUnsent } from "../engine/messages/keep-waiting";
-import type { LocalMessage } from "../messages/local-message";
+import { isPassing } from "../engine/messages/receive";
+import { compareMessages, type LocalMessage } from "../messages/local-message";
 import { type SentPayload, serializeMessagePayload } from "../messages/message-payload";
 import { restoreMessage, StoredMessage, storeMessage } from "../messages/stored-message";
 import { integer, isJsonObject, record } from "../records/reading";
 import { answerOf, completionOf } from "../storage/database";
 import { clearMediaCache } from "../storage/media-cache";
-import { isHistoryOff, readBackup } from "./read-backup";
+import { knownBackup } from "./read-backup";
 
 const IMPORTED_KEY = "legacy.imported";
 const MOST_ITEMS = 150;
@@ -21,12 +24,17 @@ const OLD_STORES = ["messages", "conversations", "outbox", "pins", "held", "pend
 
 const ImportAnswer = record({ added: integer, skipped: integer });
 
-/** Answers how many messages and changes the service hadn't had. A failure leaves everything to the next start. */
+/**
+ * Answers how many messages and changes the service hadn't had. A failure leaves the rest to the next start. The backup
+ * is read by then.
+ */
 export async function importLegacyMessages(engine: Engine): Promise<number> {
   const { store } = engine;
-  if (await store.getValue(IMPORTED_KEY)) return 0;
+  const reached = await store.getValue(IMPORTED_KEY);
+  if (reached === true) return 0;
   const old = (await readOld(engine, "messages")).flatMap(readMessage);
-  const added = (await send(engine, old)) + (await sendBackup(engine));
+  const messages = new Map([...(await backupToSend(engine)), ...old].map((message) => [message.id, message]));
+  const added = await send(engine, [...messages.values()], typeof reached === "number" ? reached : null);
   if (engine.live.aborted) return added;
   await keepUnsent(engine, old);
   await emptyOldDatabase(engine);
@@ -35,14 +43,24 @@ export async function importLegacyMessages(engine: Engine): Promise<number> {
   return added;
 }
 
-async function sendBackup(engine: Engine): Promise<number> {
-  let added = 0;
+/** The newest go first: whoever finds the oldest one at the service knows that it has all of them. */
+async function backupToSend(engine: Engine): Promise<LocalMessage[]> {
+  const { conversations } = engine.state.get();
+  const sent = [...knownBackup(engine).messages.values()].filter(
+    (message) => isSent(message) && Object.hasOwn(conversations, message.conversationId),
+  );
+  const [oldest] = sent.sort(compareMessages);
+  return oldest && !(await hasMessage(engine, oldest)) ? sent : [];
+}
+
+async function hasMessage(engine: Engine, { id, conversationId }: LocalMessage): Promise<boolean> {
   try {
-    for await (const { messages } of readBackup(engine, 0)) added += await send(engine, messages);
+    await fetchHistory(engine, conversationId, { around: id });
+    return true;
   } catch (error) {
-    if (!isHistoryOff(error)) throw error;
+    if (error instanceof ApiError && isPassing(error)) throw error;
+    return false;
   }
-  return added;
 }
 
 function readOld({ store }: Engine, name: string): Promise<unknown[]> {
@@ -57,14 +75,29 @@ function readMessage(old: unknown): LocalMessage[] {
   return message ? [message] : [];
 }
 
-async function send(engine: Engine, messages: readonly LocalMessage[]): Promise<number> {
-  const items = messages.filter(isSent).flatMap(importItems);
+/** `reached` is the server time down to which an earlier start has sent them. */
+async function send(
+  engine: Engine,
+  messages: readonly LocalMessage[],
+  reached: number | null,
+): Promise<number> {
+  const items = messages
+    .filter(isSent)
+    .sort((one, other) => timeOf(other) - timeOf(one))
+    .filter((message) => reached === null || timeOf(message) <= reached)
+    .flatMap(importItems);
   let added = 0;
   for (let start = 0; start < items.length && !engine.live.aborted; start += MOST_ITEMS) {
-    const body = { items: items.slice(start, start + MOST_ITEMS) };
+    const batch = items.slice(start, start + MOST_ITEMS);
+    const body = { items: batch };
     added += (await engine.api.json("POST", "/v2/messages/import", ImportAnswer, { body })).added;
+    await engine.store.setValue(IMPORTED_KEY, batch.at(-1)?.serverTs);
   }
   return added;
+}
+
+function timeOf({ serverTs, sortTs }: LocalMessage): number {
+  return serverTs ?? sortTs;
 }
 
 /** What never reached anybody must not look as if it had. */
@@ -83,9 +116,9 @@ interface ImportItem {
 }
 
 /** The message, and what others have made of it. */
-function importItems(message: LocalMessage): ImportItem[] {
-  const { id, conversationId, senderUserId, sortTs, reactions, rich, pinned } = message;
-  const serverTs = message.serverTs ?? sortTs;
+export function importItems(message: LocalMessage): ImportItem[] {
+  const { id, conversationId, senderUserId, reactions, rich, pinned } = message;
+  const serverTs = timeOf(message);
   const base = { conversationId, sentAt: message.sentAt || serverTs, serverTs };
   const change = (suffix: string, userId: string, payload: SentPayload): ImportItem => ({
     ...base,

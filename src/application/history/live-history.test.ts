@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import type { HistoryKeys } from "../../crypto/seed-keys";
+import { makeMessage } from "../../testing/local-message";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import { CONVERSATIONS, openDirectConversation } from "../engine/conversations";
@@ -7,20 +9,26 @@ import { sendText } from "../engine/messages/compose";
 import { OUTBOX, outboxSettled } from "../engine/messages/outbox";
 import { deleteForEveryone, editMessage, react } from "../engine/messages/own-changes";
 import { RECEIVING } from "../engine/messages/receive";
+import { threadActivity } from "../engine/messages/threads";
 import { WAITING } from "../engine/messages/waiting";
 import { openConversation, WINDOWS } from "../engine/messages/windows";
 import { SUMMARIES } from "../engine/reading/summary-sync";
+import { searchMessages } from "../lists/message-search";
 import type { LocalMessage } from "../messages/local-message";
 import { HistoryBackupPage } from "../records/messages";
+import { findMessages } from "./backup-copies";
+import { sealMessage } from "./history-items";
+import { importItems } from "./legacy-import";
 import { HISTORY } from "./live-history";
 
 const page = servePage();
 const TALKING = [WAITING, CONVERSATIONS, WINDOWS, SUMMARIES, OUTBOX, RECEIVING];
 
 const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 20_000, interval: 20 });
-const isDone = ({ state }: Engine) => soon(() => expect(state.get().history.status).toBe("done"));
-const found = async ({ store }: Engine, text: string) =>
-  (await store.searchMessages(text)).map((message) => message.text);
+const isDone = ({ state }: Engine) =>
+  soon(() => expect(state.get().history).toMatchObject({ status: "done", backup: { mode: "on" } }));
+const found = async (engine: Engine, text: string) =>
+  (await searchMessages(engine, text)).messages.map((message) => message.text);
 
 async function someoneWriting(name: string, friend: string) {
   const person = await liveAccount(page.service, name, [...TALKING, HISTORY]);
@@ -59,6 +67,62 @@ test("what was said is found again after a start and on another device, and the 
   // Nothing has changed, so nothing goes up again.
   await second.engine.handOver();
   expect((await backup(person)).next).toBe(3);
+});
+
+test("a backup that is older than an edit and a deletion brings neither the old words nor the deleted ones back", async () => {
+  const { person, id, write, message } = await someoneWriting("Eve", "Fay");
+  await write("plan one", "plan two", "plan three", "bye");
+  await person.engine.handOver();
+  await editMessage(person.engine, message("plan one"), "idea one");
+  await deleteForEveryone(person.engine, message("plan two"));
+  await deleteForEveryone(person.engine, message("bye"));
+  await outboxSettled(person.engine);
+
+  const restarted = await person.restart();
+  await isDone(restarted);
+  expect(restarted.state.get().history.restored).toBeGreaterThan(2);
+  expect(restarted.state.get().local[id]?.lastPreview).toBe("plan three");
+  expect([await found(restarted, "plan"), await found(restarted, "idea")]).toEqual([
+    ["plan three"],
+    ["idea one"],
+  ]);
+  // And now the backup has learned of it.
+  await restarted.handOver();
+  page.service.trouble({ kind: "refuse", path: "/v2/conversations", times: 100, status: 503, code: "down" });
+  const second = await person.secondDevice();
+  await isDone(second.engine);
+  expect(await found(second.engine, "plan")).toEqual(["plan three"]);
+});
+
+test("a fresh device has the whole backup, however long, and sends none of it back", async () => {
+  const { person, other, id } = await someoneWriting("Gil", "Hal");
+  const { api, device } = person.engine;
+  const file = { id: "f", name: "recipe.pdf", mime: "", size: 1, key: "k", nonce: "n", sha256: "h" };
+  const said = { conversationId: id, senderUserId: other.userId, senderDeviceId: "" };
+  const own = { ...said, senderUserId: person.userId, outgoing: true };
+  const messages = [
+    makeMessage("lemon-cake", 1, { ...own, text: "Lemon cake", attachments: [file], pinned: true }),
+    makeMessage("lemon-answer", 2, { ...said, text: "With sugar?", threadRootId: "lemon-cake" }),
+    ...Array.from({ length: 2100 }, (_, at) => makeMessage(`message-${at}`, at + 3, said)),
+  ];
+  for (let start = 0; start < messages.length; start += 140) {
+    const part = messages.slice(start, start + 140);
+    await api.call("POST", "/v2/messages/import", { body: { items: part.flatMap(importItems) } });
+    const items = await Promise.all(
+      part.map((message) => sealMessage(device.history as HistoryKeys, message)),
+    );
+    await api.call("PUT", "/v1/history/items", { body: { items } });
+  }
+
+  const requests = vi.spyOn(globalThis, "fetch");
+  const { engine } = await person.secondDevice();
+  await isDone(engine);
+  await engine.handOver();
+  const sent = requests.mock.calls.map(([place, { method } = {}]) => `${method} ${place}`);
+  expect(sent.filter((route) => /PUT|import/.test(route))).toEqual([]);
+  expect(await found(engine, "has:file")).toEqual(["Lemon cake"]);
+  expect(await findMessages(engine, ({ pinned }) => pinned, 10)).toMatchObject([{ id: "lemon-cake" }]);
+  expect(await threadActivity(engine)).toMatchObject([{ rootId: "lemon-cake", replies: 1, unseen: 1 }]);
 });
 
 test("where no backup can be had, signing out waits for it, and what is refused for good doesn't hold it up", async () => {

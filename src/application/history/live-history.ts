@@ -15,7 +15,7 @@ import { syncSummaries } from "../engine/reading/summary-sync";
 import { errorMessageOr, ReadableError } from "../readable-error";
 import type { HistoryState } from "../state/app-state";
 import { HistoryBackupUploader } from "./history-backup";
-import { restoreHistory } from "./history-restore";
+import { followChanges, restoreHistory } from "./history-restore";
 import { importLegacyMessages } from "./legacy-import";
 import { isHistoryOff } from "./read-backup";
 
@@ -29,29 +29,40 @@ async function beginHistory(engine: Engine): Promise<void> {
   await syncSummaries(engine);
   const { conversationId } = readingPlace(engine);
   if (conversationId) await firstPage(engine, conversationId);
-  try {
-    if ((await importLegacyMessages(engine)) > 0) void syncSummaries(engine);
-  } catch (error) {
-    // The next start does what can't be done now.
-    if (!(error instanceof ApiError)) console.error("Old messages couldn't be handed over", error);
-  }
   await runHistory(engine);
 }
 
 export async function runHistory(engine: Engine): Promise<void> {
-  if (!engine.device.history || engine.live.aborted) return;
+  if (engine.live.aborted) return;
+  const status = engine.device.history ? await restore(engine) : "done";
+  if (status !== "unsupported") await startBackup(engine);
+  // With a backup that isn't read, some of what only the account has would be left out for good.
+  if (status !== "error") await handOverOld(engine);
+}
+
+async function restore(engine: Engine): Promise<"done" | "unsupported" | "error"> {
   setHistory(engine, { status: "running", error: null });
   try {
     await restoreHistory(engine, (progress) => setHistory(engine, progress));
     setHistory(engine, { status: "done" });
+    return "done";
   } catch (error) {
     if (isHistoryOff(error)) {
       setHistory(engine, { status: "unsupported" });
-      return;
+      return "unsupported";
     }
     setHistory(engine, { status: "error", error: errorMessageOr(error, "Couldn't restore history") });
+    return "error";
   }
-  await startBackup(engine);
+}
+
+/** The next start goes on with what can't be handed over now. */
+async function handOverOld(engine: Engine): Promise<void> {
+  try {
+    if ((await importLegacyMessages(engine)) > 0) void syncSummaries(engine);
+  } catch (error) {
+    if (!(error instanceof ApiError)) console.error("Old messages couldn't be handed over", error);
+  }
 }
 
 async function startBackup(engine: Engine): Promise<void> {
@@ -102,6 +113,7 @@ function setBackup(engine: Engine, change: Partial<HistoryState["backup"]>): voi
 }
 
 export const HISTORY: EngineArea = {
+  frames: { queue: (engine) => void followChanges(engine) },
   refreshed: (engine) => void memory(engine).beginning.join(),
   handOver: flushBackup,
 };

@@ -54,5 +54,37 @@ test("messages are found by the name of somebody whom this device hasn't met", a
       "GET /v1/users/anna": { user: anna },
     },
   });
-  expect(await searchMessages(engine, "from:anna report")).toMatchObject([{ id: "m" }]);
+  expect(await searchMessages(engine, "from:anna report")).toMatchObject({
+    messages: [{ id: "m" }],
+    limits: null,
+  });
+});
+
+test("a search that couldn't look everywhere says where it has looked", async () => {
+  const said = {
+    conversationId: "c",
+    senderUserId: "me",
+    senderDeviceId: "",
+    cls: "message",
+    mentionAll: false,
+  };
+  const messages = Array.from({ length: 100 }, (_, at) => {
+    return {
+      ...said,
+      id: `m${at}`,
+      payload: { type: "text", text: "The plan" },
+      sentAt: 9e11,
+      serverTs: 9e11 + at,
+    };
+  });
+  const engine = await makeEngine({
+    state: { conversations: byId(makeConversation("c")) },
+    answers: { "GET /v2/messages/search": { messages } },
+  });
+  const limits = async (typed: string) => (await searchMessages(engine, typed)).limits;
+  expect(await limits("plan")).toBeNull();
+  expect(await limits("plan before:1990-01-01")).toMatch(/^Only the newest 100 messages with “plan”/);
+  expect(await limits("has:file")).toMatch(/^Only messages that have reached this device/);
+  delete engine.answers["GET /v2/messages/search"];
+  expect(await limits("plan")).toMatch(/^The server couldn't be asked/);
 });

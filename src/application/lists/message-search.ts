@@ -7,6 +7,7 @@ import { path } from "../api/path";
 import { ensureUsers } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
 import { ingest } from "../engine/messages/receive";
+import { findMessages } from "../history/backup-copies";
 import type { LocalMessage } from "../messages/local-message";
 import { mediaKindOf } from "../messages/message-preview";
 import { ServerMessage } from "../records/messages";
@@ -14,6 +15,7 @@ import { record } from "../records/reading";
 import type { KnownUser } from "../state/app-state";
 
 const LONGEST_QUERY = 200;
+const MOST_ANSWERED = 100;
 const MOST_FOUND = 50;
 const MOST_FOUND_IN_CONVERSATION = 100;
 const DAY = 24 * 60 * 60_000;
@@ -98,32 +100,57 @@ function holds({ attachments, text }: LocalMessage, wanted: Kind): boolean {
 
 const SearchAnswer = record({ messages: v.array(ServerMessage) });
 
-/** Newest first. Without the service it finds what the device has. */
+export interface FoundMessages {
+  /** Newest first. */
+  messages: readonly LocalMessage[];
+  /** What was searched, where that isn't everything. */
+  limits: string | null;
+}
+
+export const NOTHING_FOUND: FoundMessages = { messages: [], limits: null };
+
+/** Without words, or without the service, it finds what the device has. */
 export async function searchMessages(
   engine: Engine,
   typed: string,
   conversationId?: string,
-): Promise<LocalMessage[]> {
+): Promise<FoundMessages> {
   const query = parseSearchQuery(typed);
-  if (query.text !== "") await fetchMatches(engine, query.text, conversationId);
+  const count = query.text === "" ? null : await fetchMatches(engine, query.text, conversationId);
   const { users } = engine.state.get();
-  return engine.store.findMessages(
+  const messages = await findMessages(
+    engine,
     (message) => matchesSearchQuery(message, query, users[message.senderUserId]),
     conversationId ? MOST_FOUND_IN_CONVERSATION : MOST_FOUND,
     conversationId,
   );
+  return { messages, limits: limitsOf(query, count) };
 }
 
-async function fetchMatches(engine: Engine, text: string, conversationId?: string): Promise<void> {
+/** `count` is how many messages with the words the service has given; null when it wasn't or couldn't be asked. */
+function limitsOf({ text, from, has, before, after }: SearchQuery, count: number | null): string | null {
+  if (text === "")
+    return "Only messages that have reached this device were searched. Add a word to search them all.";
+  if (count === null)
+    return "The server couldn't be asked: only messages that have reached this device were searched.";
+  const hasFilter = from !== null || has.length > 0 || before !== null || after !== null;
+  if (count < MOST_ANSWERED || !hasFilter) return null;
+  return `Only the newest ${MOST_ANSWERED} messages with “${text}”, and those that have reached this device, were searched.`;
+}
+
+/** Answers how many there are, up to the most that the service gives; null when it can't be asked. */
+async function fetchMatches(engine: Engine, text: string, conversationId?: string): Promise<number | null> {
   const words = [...text].slice(0, LONGEST_QUERY).join("");
-  const place = path`/v2/messages/search?q=${words}&limit=${100}`;
+  const place = path`/v2/messages/search?q=${words}&limit=${MOST_ANSWERED}`;
   const within = conversationId ? path`&conversationId=${conversationId}` : "";
   const answer = await engine.api.json("GET", place + within, SearchAnswer).catch(() => null);
-  const messages = answer?.messages ?? [];
+  if (!answer) return null;
+  const { messages } = answer;
   for (const message of messages) await ingest(engine, message, { history: true });
   // Results show their senders, and `from:` looks at their names.
   await ensureUsers(
     engine,
     messages.map(({ senderUserId }) => senderUserId),
   );
+  return messages.length;
 }

@@ -11,6 +11,8 @@ import { cutText } from "./clean-text";
 
 /** However many files a message names, no more are kept. */
 export const RECORD_ATTACHMENT_LIMIT = 20;
+/** The service refuses a longer text. */
+export const LONGEST_TEXT = 100_000;
 const LONGEST_FILE_NAME = 200;
 const LONGEST_MENTIONED_ID = 64;
 
@@ -87,7 +89,7 @@ export type ClaimedOrigin = v.InferOutput<typeof ClaimedOrigin>;
 
 export const MessagePayload = record({
   type: text(40),
-  text: nullAsAbsent(text(100_000)),
+  text: nullAsAbsent(text(LONGEST_TEXT)),
   replyTo: nullAsAbsent(identifier),
   threadRoot: nullAsAbsent(identifier),
   mentions: nullAsAbsent(list(identifier, 500)),

@@ -13,6 +13,16 @@ export function threadTitleOf(title: string | undefined, text: string, fallback:
   return cutText(line, THREAD_TITLE_MAX) || fallback;
 }
 
+/** The title that a post was given. It is also the first line of its text: whoever edits that gives it another one. */
+export function givenTitle({
+  rich,
+  text,
+  editedAt,
+}: Pick<LocalMessage, "rich" | "text" | "editedAt">): string | undefined {
+  const isRenamed = editedAt !== null && text.split("\n", 1)[0]?.trim() !== rich?.title?.trim();
+  return isRenamed ? undefined : rich?.title;
+}
+
 export interface ThreadListEntry {
   rootId: string;
   title: string;
@@ -31,7 +41,7 @@ export function listThreadsFromMessages(messages: readonly LocalMessage[]): Thre
     if (!root || root.deleted) continue;
     threads.push({
       rootId,
-      title: threadTitleOf(root.rich?.title, root.text, root.attachments[0]?.name ?? "Attachment"),
+      title: threadTitleOf(givenTitle(root), root.text, root.attachments[0]?.name ?? "Attachment"),
       senderId: root.senderUserId,
       outgoing: root.outgoing,
       replies: replies.length,

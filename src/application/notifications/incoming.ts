@@ -4,6 +4,7 @@ import type { Engine } from "../engine/engine";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
+import { senderNameOf } from "../messages/sender-name";
 import { getPreferences } from "../preferences/prefs";
 import { effectiveNotifyLevel, notifiesAtLevel, workspaceIdFor } from "../preferences/workspace-prefs";
 import type { Conversation } from "../records/conversations";
@@ -21,7 +22,7 @@ export function notifyIncoming(
   const { users, me } = engine.state.get();
   if ((me?.notificationsPausedUntil ?? 0) > Date.now()) return;
   if (conversation && !isWorthNotice(engine, conversation, mention)) return;
-  const sender = users[message.senderUserId]?.displayName ?? "Someone";
+  const sender = senderNameOf(message, users) ?? "Someone";
   const place = conversation ? placeName(conversation, sender) : sender;
   const preview = messagePreviewText(message);
   showMessageNotice(

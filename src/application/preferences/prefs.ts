@@ -2,10 +2,12 @@
  * The preferences of this browser profile: read and checked once, replaced whole on every change, never changed in
  * place. Nothing here goes to the service. Applying them dresses the document root, which the stylesheets follow.
  */
+
 import { useSyncExternalStore } from "react";
 import { DEFAULT_SHARE_QUALITY, SHARE_QUALITIES, type ShareQuality } from "../../calls/share-quality";
 import { resolveUiLanguage, textDirection, UI_LANGUAGES, type UiLanguage } from "../../i18n/language";
 import { TRANSLATION_TARGETS, type TranslationTarget } from "../../i18n/translate";
+import { Listeners } from "../state/listeners";
 import { applyVibe, HEX_COLOUR } from "./vibe";
 
 const PREFERENCES_KEY = "lyrax.prefs.v1";
@@ -247,16 +249,13 @@ function loadPreferences(): AppPreferences {
 }
 
 let current = loadPreferences();
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 export function getPreferences(): AppPreferences {
   return current;
 }
 
-export function subscribePreferences(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribePreferences = listeners.subscribe;
 
 export function usePreferences(): AppPreferences {
   return useSyncExternalStore(subscribePreferences, getPreferences);
@@ -276,7 +275,7 @@ export function resetPreferences(): void {
 
 function applyAndNotify(): void {
   applyAppearance(current);
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 type Appearance = Pick<AppPreferences, "theme" | "palette" | "textSize" | "messageLayout" | "language"> &

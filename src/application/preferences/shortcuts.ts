@@ -90,6 +90,11 @@ export function comboKeyLabels(combo: string, apple = isApplePlatform()): string
   );
 }
 
+/** For `aria-keyshortcuts`; nothing where the user has taken the shortcut away. */
+export function spokenCombo(combo: string): string | undefined {
+  return combo.replace("Mod", isApplePlatform() ? "Meta" : "Control") || undefined;
+}
+
 /** A bare letter would fire while typing. */
 export function isAcceptableCombo(combo: string): boolean {
   return combo.includes("+") || /^F\d{1,2}$/.test(combo);

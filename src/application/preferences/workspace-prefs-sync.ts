@@ -136,5 +136,12 @@ export const PREFERENCES: EngineArea = {
     const communities = engine.state.get().orgs.map(({ id }) => id);
     void refreshPreferences(engine, [PERSONAL_WORKSPACE, ...communities]);
   },
+  entered(engine, conversations) {
+    const workspaces = new Set(conversations.map(workspaceIdFor));
+    void refreshPreferences(
+      engine,
+      [...workspaces].filter((id) => workspaceOf(engine, id).document === null),
+    );
+  },
   frames: { "prefs.updated": (engine, { workspaceId }) => refreshPreferences(engine, [workspaceId]) },
 };

@@ -2,9 +2,9 @@ import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { createIdentityAndRegister, type NewIdentity } from "../account/enrolment";
 import { StepHeading } from "../account/step-heading";
+import { useLeaveGuard } from "../navigation/leaving";
 import { useAction } from "../ui/action";
 import { Form, SubmitButton, TextLinkButton } from "../ui/forms";
-import { useLeaveGuard } from "./leave-guard";
 import type { SetupWayProps } from "./setup-way";
 
 interface CreateIdentityScreenProps extends Omit<SetupWayProps, "onEnrolled"> {

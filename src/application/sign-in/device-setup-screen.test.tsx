@@ -106,6 +106,25 @@ test("the key backup opens with the mailed code; coming back soon sends no secon
   await waitFor(() => expect(onEnrolled).toHaveBeenCalledOnce());
 });
 
+test("a code whose answer got lost is used up, and the way to a new one is in sight", async () => {
+  const person = await withKeyBackup("Lars");
+  await setUp(person);
+  await screen.findByText(/code we sent/);
+  const enterCode = async () => {
+    const field = screen.getByLabelText<HTMLInputElement>("Verification code");
+    await userEvent.clear(field);
+    await userEvent.type(field, `${mailedCode(page.service, person.email)}{Enter}`);
+  };
+  page.service.trouble({ kind: "cut", path: "/v2/account/key-backup/unlock" });
+  await enterCode();
+  await alertText();
+  await enterCode();
+  await press("Send a new code");
+  await waitFor(async () => expect(await isOff("Send a new code")).toBe(false));
+  await enterCode();
+  await waitFor(() => expect(onEnrolled).toHaveBeenCalledOnce());
+});
+
 test("a device that is ready after the person turned to another account isn't opened", async () => {
   const person = await withKeyBackup("Gone");
   const { unmount } = await setUp(person);

@@ -6,9 +6,9 @@ import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { StepHeading } from "../account/step-heading";
+import { useLeaveGuard } from "../navigation/leaving";
 import { useAction } from "../ui/action";
 import { ErrorBanner, TextLinkButton } from "../ui/forms";
-import { useLeaveGuard } from "./leave-guard";
 import { RecoveryKeyReveal } from "./recovery-key-reveal";
 
 interface NewRecoveryKeyProps {

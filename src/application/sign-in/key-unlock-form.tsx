@@ -34,8 +34,18 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
     const { device } = await addDeviceWithKeyBackup(creds, account, releaseCode, secret, deviceName);
     await onEnrolled(device);
   };
-  const requestCode = () =>
+  /** Whatever has failed, the next step may be another code: also when only an answer got lost. */
+  const attempt = (step: () => Promise<void>) =>
     action.run(async () => {
+      try {
+        await step();
+      } catch (error) {
+        setTroubleOpen(true);
+        throw error;
+      }
+    });
+  const requestCode = () =>
+    attempt(async () => {
       const answer = await startKeyUnlock(creds);
       const answered = answer.delivery ?? "email";
       if (answered === "email") rememberKeyUnlockCodeSent(email);
@@ -56,7 +66,7 @@ export function KeyUnlockForm(props: KeyUnlockFormProps) {
   };
   const complete = (!needsCode || digitsOnly(code).length === 6) && knownPassword !== "";
   return (
-    <Form onSubmit={() => action.run(() => unlock(needsCode ? code : null, knownPassword))}>
+    <Form onSubmit={() => attempt(() => unlock(needsCode ? code : null, knownPassword))}>
       <p role="status">{status()}</p>
       {needsCode && (
         <TextField

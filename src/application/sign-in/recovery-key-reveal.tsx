@@ -3,8 +3,8 @@ import { Download, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { StepHeading } from "../account/step-heading";
+import { useLeaveGuard } from "../navigation/leaving";
 import { CopyTextButton } from "./copy-text-button";
-import { useLeaveGuard } from "./leave-guard";
 import "./recovery-key-reveal.css";
 
 const COPIED_FOR_MS = 1500;

@@ -14,8 +14,8 @@ import type { FlowStep, SetupStep } from "./flow-step";
 export interface SetupResults {
   /** Fails when this computer has no room for an account. */
   onPrepare: () => Promise<void>;
-  /** Stores a new account's first device, before its recovery key is shown. */
-  onSave: (device: DeviceRecord, grant: SessionGrant) => Promise<void>;
+  /** Stores a new account's first device, and its recovery key until that has been shown and kept. */
+  onSave: (device: DeviceRecord, grant: SessionGrant, recoveryCode: string) => Promise<void>;
   /** Takes the device that is set up; the app replaces the flow. May be tried again when it fails. */
   onReady: (device: DeviceRecord, grant: SessionGrant) => Promise<void>;
 }
@@ -44,7 +44,7 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
       <NewRecoveryKey
         code={code}
         storingProblem={problem}
-        onStore={() => onSave(device, grant)}
+        onStore={() => onSave(device, grant, code)}
         onOpen={() => onReady(device, grant)}
       />
     );
@@ -55,7 +55,7 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
   // Also when the person has gone back meanwhile: nobody can make this key again.
   const showKey = async ({ device, recoveryCode }: NewIdentity) => {
     const { grant } = creds;
-    const problem = await onSave(device, grant).then(() => null, authErrorText);
+    const problem = await onSave(device, grant, recoveryCode).then(() => null, authErrorText);
     // Until a request of this device has come, another browser could still replace the new identity.
     if (problem === null) keyBackupStatus(creds).catch(() => {});
     goAnyway({ k: "recoveryKey", device, grant, code: recoveryCode, problem });

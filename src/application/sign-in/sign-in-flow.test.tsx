@@ -23,7 +23,7 @@ import { SignInFlow } from "./sign-in-flow";
 const page = servePage();
 const user = userEvent.setup({ delay: null });
 const onPrepare = vi.fn(async () => {});
-const onSave = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant) => {});
+const onSave = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant, _recoveryCode: string) => {});
 const onReady = vi.fn(async (_device: DeviceRecord, _grant: SessionGrant) => {});
 
 function show(savedAccounts: SavedAccount[] = [], onUseSavedAccount?: (database: string) => Promise<void>) {
@@ -83,7 +83,8 @@ describe("a new account", () => {
     await fill("Code", `${code.slice(0, 3)} ${code.slice(3)}{Enter}`);
     await press("Set up encryption");
     await heading("Save your recovery key");
-    const [device, grant] = onSave.mock.lastCall ?? [];
+    const [device, grant, recoveryCode] = onSave.mock.lastCall ?? [];
+    expect(screen.getByLabelText("Recovery key").textContent).toBe(recoveryCode?.replaceAll("-", ""));
     expect(device?.account).toEqual({ id: grant?.account.id, email });
     await user.click(screen.getByRole("checkbox"));
     await press("Open Vantro");

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../service/testing/client";
 import type { Person } from "../../../service/testing/people";
 import { NamedLocks } from "../../testing/named-locks";
+import { keepRecoveryKey, keptRecoveryKey } from "../account/kept-recovery-key";
 import { saveNewDevice } from "../account/saved-accounts";
 import { newDeviceHere } from "../account/testing/new-device";
 import { servePage } from "../account/testing/served-page";
@@ -14,8 +15,26 @@ import { AppRoot } from "./app-root";
 
 const page = servePage();
 const locks = new NamedLocks();
+/** How many lines to the service the page has opened, and those that it keeps: an engine that runs keeps one. */
+let opened = 0;
+const kept = new Set<WebSocket>();
+class CountedSocket extends WebSocket {
+  constructor(url: string) {
+    super(url);
+    opened += 1;
+    kept.add(this);
+    this.addEventListener("close", () => kept.delete(this));
+  }
+  override close(code?: number, reason?: string): void {
+    kept.delete(this);
+    super.close(code, reason);
+  }
+}
 
 beforeEach(() => {
+  opened = 0;
+  kept.clear();
+  vi.stubGlobal("WebSocket", CountedSocket);
   vi.stubGlobal("indexedDB", new IDBFactory());
   vi.stubGlobal("isSecureContext", true);
   Object.defineProperty(navigator, "locks", { value: locks, configurable: true });
@@ -41,41 +60,41 @@ const heading = (name: string) => screen.findByRole("heading", { name });
 const openElsewhere = () =>
   void locks.request("lyrax-web-device", { steal: true }, () => new Promise(() => {})).catch(() => {});
 
-/** How often an engine asks for the account's metadata when the network comes back. */
-async function refreshesOnReturn(): Promise<number> {
-  const requests = vi.spyOn(globalThis, "fetch");
+/** Every engine that runs opens its line anew as soon as the network comes back, and before the event has ended. */
+async function runningEngines(count: number): Promise<void> {
+  await waitFor(() => expect(kept.size).toBe(count));
   act(() => void window.dispatchEvent(new Event("online")));
-  await new Promise((resolve) => setTimeout(resolve, 30));
-  const count = requests.mock.calls.filter(([url]) => String(url).endsWith("/v1/users/me")).length;
-  requests.mockRestore();
-  return count;
+  expect(kept.size).toBe(count);
 }
 
 test("the device moves between pages, and never has two engines", async () => {
   await setUp("Ada");
   render(<AppRoot />);
   await isOpen("Ada");
+  await runningEngines(1);
   openElsewhere();
   await heading("Vantro is open in another tab");
-  expect(await refreshesOnReturn()).toBe(0);
+  await runningEngines(0);
   await press("Use Vantro here");
   await isOpen("Ada");
-  await waitFor(async () => expect(await refreshesOnReturn()).toBe(1), { timeout: 20_000 });
+  await runningEngines(1);
 });
 
 test("a start that another page overtakes goes no further", async () => {
   await setUp("Bea");
-  const opened = vi.spyOn(LocalStore, "open").mockImplementationOnce(async (name) => {
+  const stores = vi.spyOn(LocalStore, "open").mockImplementationOnce(async (name) => {
     openElsewhere();
     await new Promise((resolve) => setTimeout(resolve, 10));
     return LocalStore.open(name);
   });
   render(<AppRoot />);
   await heading("Vantro is open in another tab");
-  await waitFor(() => expect(opened).toHaveBeenCalledTimes(2));
-  expect(await refreshesOnReturn()).toBe(0);
+  await waitFor(() => expect(stores).toHaveBeenCalledTimes(2));
   await press("Use Vantro here");
   await isOpen("Bea");
+  // The first start would have got here before the second one.
+  await waitFor(() => expect(opened).toBeGreaterThan(0));
+  expect(opened).toBe(1);
 });
 
 test("without network the account opens, and catches up later", async () => {
@@ -86,6 +105,25 @@ test("without network the account opens, and catches up later", async () => {
   offline.mockRestore();
   act(() => void window.dispatchEvent(new Event("online")));
   await isOpen("Cleo");
+});
+
+test("a recovery key that its owner hadn't stored when the app went away is shown again, and then never more", async () => {
+  const { device } = await setUp("Jan");
+  await keepRecoveryKey(await LocalStore.open(), device.userId, "ABCD-EF23");
+  const restart = async () => {
+    cleanup();
+    render(<AppRoot />);
+  };
+  await restart();
+  await heading("Save your recovery key");
+  await restart();
+  expect((await screen.findByLabelText("Recovery key")).textContent).toBe("ABCDEF23");
+  await userEvent.click(screen.getByRole("checkbox"));
+  await press("Open Vantro");
+  await isOpen("Jan");
+  await restart();
+  await isOpen("Jan");
+  expect(await keptRecoveryKey(await LocalStore.open(), device.userId)).toBeNull();
 });
 
 test("an account that was removed elsewhere is erased here, and the person told; the others stay", async () => {
@@ -102,8 +140,9 @@ test("an account that was removed elsewhere is erased here, and the person told;
   expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain("dora");
   await press("Link this browser again");
   await isOpen("Eve");
+  await runningEngines(1);
   unmount();
-  expect(await refreshesOnReturn()).toBe(0);
+  await runningEngines(0);
 });
 
 test("keys that can't be read are kept, and lock out neither their own account nor the others", async () => {

@@ -2,11 +2,13 @@
  * In a browser the page may run for days while the service deploys newer ones. It notices, says so, and reloads by
  * itself when that disturbs nobody. Inside the desktop app none of this runs: the whole package updates at once.
  */
+
 import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import { isAppBusy } from "../busy";
 import { isFlowUnderWay } from "../sign-in/flow-under-way";
+import { Listeners } from "../state/listeners";
 import "./update-notice.css";
 
 declare global {
@@ -25,7 +27,7 @@ const SHELL_CACHE = "vantro-shell-v1";
 const TRANSPORT_HEADERS = ["content-encoding", "content-length", "transfer-encoding"];
 
 let newBuildReady = false;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 function buildIdFromHtml(html: string): string | null {
   return usableBuildId(/"buildId"\s*:\s*"([^"]{1,100})"/.exec(html)?.[1]);
@@ -87,7 +89,7 @@ async function cacheShell(html: string, received: Headers): Promise<void> {
 
 function announceNewBuild(): void {
   newBuildReady = true;
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 function reloadIfIdle(): void {
@@ -117,13 +119,8 @@ function reloadPage(): void {
   window.location.reload();
 }
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
 function useNewBuildReady(): boolean {
-  return useSyncExternalStore(subscribe, () => newBuildReady);
+  return useSyncExternalStore(listeners.subscribe, () => newBuildReady);
 }
 
 export function NewBuildBanner() {

@@ -1,9 +1,10 @@
 /** The app of the account that is open, the way back into it when its session has ended, and how it is left. */
-import { useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import { AREAS } from "../../shell/areas";
 import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/device-record";
+import { forgetRecoveryKey, keptRecoveryKey } from "../account/kept-recovery-key";
 import { signOutDevice } from "../account/sign-out";
 import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
@@ -14,6 +15,7 @@ import { clearReadingPositions, restartPage, setReturningFlag } from "../splash"
 import { EngineProvider } from "../state/engine-context";
 import { forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
+import { lazyPiece } from "../ui/lazy-piece";
 import { AddingAccountBar } from "./adding-account-bar";
 import { ReauthScreen } from "./reauth-screen";
 import { OpeningScreen } from "./status-screens";
@@ -40,9 +42,22 @@ function clearTraces(): void {
   setReturningFlag(false);
 }
 
+const UnstoredRecoveryKey = lazyPiece(() => import("../sign-in/unstored-recovery-key"));
+
+function useKeptRecoveryKey({ store, device: { userId } }: ClientEngine) {
+  const [code, setCode] = useState<string | null>(null);
+  useEffect(() => void keptRecoveryKey(store, userId).then(setCode), [store, userId]);
+  const forget = () => {
+    setCode(null);
+    void forgetRecoveryKey(store, userId);
+  };
+  return { code, forget };
+}
+
 export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRevoked }: OpenAccountProps) {
   const phase = useSyncExternalStore(engine.state.subscribe, () => engine.state.get().phase);
   const { store } = engine;
+  const recoveryKey = useKeptRecoveryKey(engine);
 
   const leave = useEffectEvent(async () => {
     clearTraces();
@@ -87,6 +102,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   }
   // What a revoked account has shown so far is nobody's to see while it is being erased.
   if (phase !== "ready") return <OpeningScreen />;
+  if (recoveryKey.code) return <UnstoredRecoveryKey code={recoveryKey.code} onStored={recoveryKey.forget} />;
   return (
     <EngineProvider engine={engine}>
       <AccountActionsProvider onSignedOut={finishSignOut}>

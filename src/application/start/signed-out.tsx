@@ -1,5 +1,6 @@
 /** The sign-in of a browser, or of one more account on it, and where it is kept. */
 import type { DeviceRecord } from "../account/device-record";
+import { forgetRecoveryKey, keepRecoveryKey } from "../account/kept-recovery-key";
 import { checkRoom, saveNewDevice } from "../account/saved-accounts";
 import type { SessionGrant } from "../records/account";
 import { SignInFlow } from "../sign-in/sign-in-flow";
@@ -23,9 +24,12 @@ export function SignedOut({ database, directory, onDirectory, onUseSavedAccount,
     device: DeviceRecord,
     grant: SessionGrant,
     use: (store: LocalStore) => Promise<void> | void,
+    recoveryCode?: string,
   ) => {
     const store = await LocalStore.open(database);
     try {
+      // First: from the device on, this browser opens the account without showing the key.
+      if (recoveryCode) await keepRecoveryKey(store, device.userId, recoveryCode);
       onDirectory(await saveNewDevice(store, device, grant));
       await use(store);
     } catch (error) {
@@ -45,8 +49,15 @@ export function SignedOut({ database, directory, onDirectory, onUseSavedAccount,
         savedAccounts={directory?.accounts ?? []}
         onUseSavedAccount={onUseSavedAccount}
         onPrepare={() => checkRoom(database)}
-        onSave={(device, grant) => save(device, grant, (store) => store.close())}
-        onReady={(device, grant) => save(device, grant, (store) => onOpen(device, grant, store))}
+        onSave={async (device, grant, recoveryCode) => {
+          await save(device, grant, (store) => store.close(), recoveryCode);
+        }}
+        onReady={(device, grant) =>
+          save(device, grant, async (store) => {
+            await forgetRecoveryKey(store, device.userId);
+            await onOpen(device, grant, store);
+          })
+        }
       />
     </>
   );

@@ -1,11 +1,13 @@
 /** Holds the current state and tells its listeners when another record takes its place. */
+
 import { type AppState, INITIAL_APP_STATE } from "./app-state";
+import { Listeners } from "./listeners";
 
 /** Nobody waits longer than this for what they have done themselves to show. */
 const LONGEST_HOLD_MS = 50;
 
 export class AppStateStore {
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
   private holds = 0;
   private isUntold = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -15,10 +17,7 @@ export class AppStateStore {
   // `get` and `subscribe` are handed on as plain functions, and hooks rely on their identity.
   readonly get = (): AppState => this.current;
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  readonly subscribe = this.listeners.subscribe;
 
   /** A change that answers the record it was given tells nobody. */
   update(change: (state: AppState) => AppState): void {
@@ -49,6 +48,6 @@ export class AppStateStore {
     clearTimeout(this.timer);
     this.timer = undefined;
     this.isUntold = false;
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 }

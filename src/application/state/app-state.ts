@@ -105,7 +105,6 @@ export interface CategoryRecord {
 export interface CommunityChannelList {
   categories: readonly CategoryRecord[];
   channels: readonly Conversation[];
-  loadedAt: number;
 }
 
 /** A bot's answer that only this user sees. */
@@ -163,15 +162,19 @@ export type AppState = Readonly<{
   identityAlerts: readonly IdentityPin[];
   /** By workspace. */
   nav: ById<WorkspacePrefs>;
-  /** Each `…Rev` grows when data changes that the state doesn't hold, so that its readers load again. */
+  /** Each `…Rev` grows when data has changed that the state doesn't hold, so that its readers load again. */
   threadRev: number;
-  collectionRev: number;
+  /** By conversation, like the next one. */
+  threadRevs: ReadonlyMap<string, number>;
+  collectionRevs: ReadonlyMap<string, number>;
   /** How many replies each thread has, by its first message. */
   serverThreadCounts: ById<ById<number>>;
   callLog: readonly CallLogEntry[];
   reminders: RemindersView;
   meetingsRev: number;
   communities: ById<CommunityChannelList>;
+  /** Of everything in communities that isn't in their records: what the user may do, roles, members, emoji. */
+  communitiesRev: number;
   moderationRev: number;
   connectionsRev: number;
   profilesRev: number;
@@ -181,6 +184,9 @@ export type AppState = Readonly<{
   history: HistoryState;
   notices: readonly Notice[];
 }>;
+
+/** Those that tell when it has changed, as a time of `performance.now()`. */
+export type Revision = "communitiesRev" | "connectionsRev" | "meetingsRev" | "moderationRev" | "profilesRev";
 
 export const INITIAL_APP_STATE: AppState = {
   phase: "loading",
@@ -200,12 +206,14 @@ export const INITIAL_APP_STATE: AppState = {
   identityAlerts: [],
   nav: {},
   threadRev: 0,
-  collectionRev: 0,
+  threadRevs: new Map(),
+  collectionRevs: new Map(),
   serverThreadCounts: {},
   callLog: [],
   reminders: { available: false, locked: false, items: [] },
   meetingsRev: 0,
   communities: {},
+  communitiesRev: 0,
   moderationRev: 0,
   connectionsRev: 0,
   profilesRev: 0,

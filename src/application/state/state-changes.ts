@@ -45,6 +45,11 @@ export function showMessage(state: AppState, message: LocalMessage): AppState {
   };
 }
 
+/** For a revision that is kept by conversation. */
+export function raised(revisions: ReadonlyMap<string, number>, id: string): ReadonlyMap<string, number> {
+  return new Map(revisions).set(id, (revisions.get(id) ?? 0) + 1);
+}
+
 export function applyTyping(
   state: AppState,
   conversationId: string,
@@ -77,7 +82,8 @@ export function removeCommunity(state: AppState, orgId: string): AppState {
   const others = conversations.filter(([, conversation]) => conversation.orgId !== orgId);
   const orgs = state.orgs.filter((org) => org.id !== orgId);
   if (orgs.length === state.orgs.length && others.length === conversations.length) return state;
-  return { ...state, orgs, conversations: Object.fromEntries(others) };
+  const communities = without(state.communities, orgId);
+  return { ...state, orgs, communities, conversations: Object.fromEntries(others) };
 }
 
 export function applyCallRecord(state: AppState, call: CallRecord): AppState {

@@ -8,6 +8,7 @@ export function keepUnchanged<Value>(known: unknown, next: Value): Value {
 
 function keep(known: unknown, next: unknown): unknown {
   if (Object.is(known, next) || !isContainer(known) || !isContainer(next)) return next;
+  if (next instanceof Map) return known instanceof Map ? keepMap(known, next) : next;
   if (Array.isArray(known) !== Array.isArray(next)) return next;
   const names = Object.keys(next);
   let isSame = names.length === Object.keys(known).length;
@@ -18,6 +19,14 @@ function keep(known: unknown, next: unknown): unknown {
     if (value !== before || !Object.hasOwn(known, name)) isSame = false;
     (kept as Record<string, unknown>)[name] = value;
   }
+  return isSame ? known : kept;
+}
+
+function keepMap(known: ReadonlyMap<unknown, unknown>, next: ReadonlyMap<unknown, unknown>): unknown {
+  const kept = new Map([...next].map(([key, value]) => [key, keep(known.get(key), value)]));
+  const isSame =
+    kept.size === known.size &&
+    [...kept].every(([key, value]) => known.has(key) && Object.is(known.get(key), value));
   return isSame ? known : kept;
 }
 

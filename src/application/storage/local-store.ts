@@ -29,8 +29,9 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "snapshot",
   "snapshotKey",
   "waiting",
+  "unsentTexts",
+  "recoveryKey",
   "reminders.shown",
-  "history.cursor",
 ]);
 
 type MessageTest = (message: LocalMessage) => boolean;
@@ -141,6 +142,10 @@ export class LocalStore {
     for (const message of messages) this.messages.put(message);
     const ids = messages.map(({ id }) => id);
     for (const listener of [...this.writeListeners]) listener(ids);
+  }
+
+  async removeMessage(id: string): Promise<void> {
+    this.messages.remove(id);
   }
 
   /** Answers whether the message was new. */
@@ -269,16 +274,17 @@ export class LocalStore {
     return [...this.heldItems.values()];
   }
 
-  async heldFrom(senderUserId: string): Promise<HeldItem[]> {
-    return [...this.heldItems.values()].filter((held) => held.senderUserId === senderUserId);
-  }
-
   async releaseHeld(queueId: number): Promise<void> {
     this.heldItems.delete(queueId);
   }
 
   async holdControl(control: HeldControl): Promise<void> {
     this.heldControls.set(control.id, control);
+  }
+
+  /** The ids of the messages for which changes wait. */
+  async awaitedMessages(): Promise<string[]> {
+    return [...this.heldControls.values()].map(({ target }) => target);
   }
 
   /** Hands out, once, the changes that wait for a message, in the order in which the service took them. */

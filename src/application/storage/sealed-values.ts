@@ -21,7 +21,7 @@ const SealedValue = record({
   data: storedBytes,
 });
 
-export type SealedName = "snapshot" | "waiting";
+export type SealedName = "snapshot" | "waiting" | "unsentTexts" | "recoveryKey";
 
 export class SealedValues {
   constructor(

@@ -1,13 +1,11 @@
 /** Frames that only say that something has changed: whoever shows it loads it again. */
-import type { AppState } from "../../state/app-state";
+import type { Revision } from "../../state/app-state";
 import { addBotReply, removeBotReply } from "../../state/state-changes";
 import type { Engine, EngineArea } from "../engine";
-import { refreshAfterChange } from "./refresh";
-
-type Revision = { [Name in keyof AppState]: AppState[Name] extends number ? Name : never }[keyof AppState];
+import { refreshCommunities } from "./places";
 
 export function bumpRevision({ state }: Engine, name: Revision): void {
-  state.update((current) => ({ ...current, [name]: current[name] + 1 }));
+  state.update((current) => ({ ...current, [name]: performance.now() }));
 }
 
 export function dismissBotReply({ state }: Engine, conversationId: string, interactionId: string): void {
@@ -20,7 +18,7 @@ export const CHANGE_NOTICES: EngineArea = {
     "org.reports": (engine) => bumpRevision(engine, "moderationRev"),
     "org.application": (engine) => {
       bumpRevision(engine, "moderationRev");
-      void refreshAfterChange(engine);
+      void refreshCommunities(engine);
     },
     "interaction.reply": ({ state }, { t, ...reply }) =>
       state.update((current) => addBotReply(current, reply)),

@@ -1,123 +1,113 @@
-/** Keeps the account's metadata in step with the service: itself, the user, their communities and conversations. */
-
-import * as v from "valibot";
+/** Brings everything about the account in step with the service: at the start, and whenever the line comes back. */
 import { ApiError } from "../../api/api";
 import { fetchServerInfo } from "../../api/server-api";
 import { errorMessageOr } from "../../readable-error";
-import { Conversation, Org } from "../../records/conversations";
-import { UserProfile } from "../../records/people";
-import { record } from "../../records/reading";
+import type { Conversation, Org } from "../../records/conversations";
 import type { ServerInfo } from "../../records/server";
-import type { AppState, KnownUser, OwnRecord } from "../../state/app-state";
+import type { AppState } from "../../state/app-state";
 import { hasServerFeature } from "../../state/server-features";
 import { mergeUserRecord } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
-import { type Engine, engineMemory } from "../engine";
+import { type Engine, type EngineArea, engineMemory } from "../engine";
+import { fetchOwnRecord } from "./own-user";
+import { conversationsAsked, fetchCommunities, fetchConversations } from "./places";
 import { updateSince } from "./presences";
+import { communityChanges, conversationChanges } from "./record-changes";
 import { SharedLoad } from "./shared-load";
+import { untilAnswered } from "./until-answered";
 
-const OwnProfileAnswer = record({ user: UserProfile });
-const OrgsAnswer = record({ orgs: v.array(Org) });
-const ConversationsAnswer = record({ conversations: v.array(Conversation) });
-
-const checkedIn = engineMemory(() => ({ live: null as AbortSignal | null }));
-const refreshes = engineMemory((engine) => new SharedLoad(() => refreshMetadata(engine)));
+const memory = engineMemory((engine) => ({
+  refreshing: new SharedLoad(() => refreshMetadata(engine)),
+  /** The time of being live for which the service was told that the user is there, and has greeted them. */
+  checkedIn: null as AbortSignal | null,
+  greeted: null as AbortSignal | null,
+}));
 
 /** Never fails: what can't be loaded stays as it was. */
 export function refreshAll(engine: Engine): Promise<void> {
-  return refreshes(engine).join();
-}
-
-/** After a change made on the service, which a refresh that is already under way may have missed. */
-export function refreshAfterChange(engine: Engine): Promise<void> {
-  return refreshes(engine).again();
+  return memory(engine).refreshing.join();
 }
 
 async function refreshMetadata(engine: Engine): Promise<void> {
   const { live } = engine;
-  try {
-    const began = performance.now();
-    const metadata = await fetchMetadata(engine);
-    if (live.aborted) return;
-    updateSince(engine, began, (state) => applyMetadata(state, metadata));
-    for (const area of engine.areas) area.refreshed?.(engine);
-    checkIn(engine);
-  } catch (error) {
-    // An ended session has a screen of its own, and being offline is shown by the connection.
-    const isTold = error instanceof ApiError && (error.isUnreachable || error.status === 401);
-    if (!isTold && !live.aborted) {
-      engine.notice("error", errorMessageOr(error, "Couldn't load your conversations."));
-    }
-  }
+  let isTold = false;
+  const fetch = () =>
+    fetchMetadata(engine).catch((error) => {
+      // An ended session has a screen of its own, and being offline is shown by the connection.
+      isTold ||= live.aborted || (error instanceof ApiError && (error.isUnreachable || error.status === 401));
+      if (!isTold) engine.notice("error", errorMessageOr(error, "Couldn't load your conversations."));
+      isTold = true;
+      throw error;
+    });
+  const metadata = await untilAnswered(engine, fetch).catch(() => null);
+  if (!metadata || live.aborted) return;
+  showMetadata(engine, metadata);
+  for (const area of engine.areas) area.refreshed?.(engine);
+  checkIn(engine);
 }
 
 /** Once each time that the account goes live: the service counts the days on which the user was there. */
 function checkIn(engine: Engine): void {
   const { state, api, live } = engine;
-  if (checkedIn(engine).live === live || !hasServerFeature(state.get(), "points")) return;
-  checkedIn(engine).live = live;
+  if (memory(engine).checkedIn === live || !hasServerFeature(state.get(), "points")) return;
+  memory(engine).checkedIn = live;
   // The next start tells it again.
   void api.call("POST", "/v2/points/checkin").catch(() => {});
 }
 
 interface Metadata {
+  /** When it was asked for. */
+  began: number;
   server: ServerInfo;
-  user: UserProfile;
-  orgs: Org[];
-  conversations: Conversation[];
+  orgs: readonly Org[];
+  conversations: readonly Conversation[];
 }
 
-async function fetchMetadata({ api }: Engine): Promise<Metadata> {
-  const [server, { user }, { orgs }, { conversations }] = await Promise.all([
-    fetchServerInfo(api),
-    api.json("GET", "/v1/users/me", OwnProfileAnswer),
-    api.json("GET", "/v1/orgs", OrgsAnswer),
-    api.json("GET", "/v1/conversations", ConversationsAnswer, { isLarge: true }),
+async function fetchMetadata(engine: Engine): Promise<Metadata> {
+  conversationsAsked(engine);
+  const began = performance.now();
+  const [server, orgs, conversations] = await Promise.all([
+    fetchServerInfo(engine.api),
+    fetchCommunities(engine),
+    fetchConversations(engine),
+    fetchOwnRecord(engine),
   ]);
-  return { server, user, orgs, conversations };
+  return { began, server, orgs, conversations };
 }
 
-export function applyMetadata(state: AppState, { server, user, orgs, conversations }: Metadata): AppState {
+function showMetadata(engine: Engine, metadata: Metadata): void {
+  const { began } = metadata;
+  updateSince(engine, began, (state) => {
+    const known = Object.values(state.conversations);
+    const conversations = conversationChanges(engine).newest(known, metadata.conversations, began);
+    const orgs = communityChanges(engine).newest(state.orgs, metadata.orgs, began);
+    return applyMetadata(state, { ...metadata, orgs, conversations });
+  });
+}
+
+export function applyMetadata(state: AppState, { began, server, orgs, conversations }: Metadata): AppState {
   const users = { ...state.users };
   for (const member of conversations.flatMap(({ members }) => members ?? [])) {
     users[member.id] = mergeUserRecord(member, users[member.id]);
   }
-  users[user.id] = ownUser(user);
   const byId = Object.fromEntries(conversations.map((conversation) => [conversation.id, conversation]));
+  // Nobody has told what changed while the line was down.
+  const later = (revision: number) => Math.max(revision, began);
+  const lists = Object.entries(state.communities).filter(([orgId]) => orgs.some(({ id }) => id === orgId));
   return {
     ...state,
     server: keepUnchanged(state.server, server),
     synced: true,
     users: keepUnchanged(state.users, users),
     calls: keepUnchanged(state.calls, callsOf(conversations)),
-    // Always new: what belongs to a community, but isn't in its record, loads again with it.
-    orgs,
+    orgs: keepUnchanged(state.orgs, orgs),
     conversations: keepUnchanged(state.conversations, byId),
-    me: state.me && keepUnchanged(state.me, withProfile(state.me, user)),
-  };
-}
-
-function ownUser(user: UserProfile): KnownUser {
-  const { id, username, displayName, avatarColor, statusText, photoRev } = user;
-  const { pronouns, avatarMedia, profileStyle, tag } = user;
-  const shown = { id, username, displayName, avatarColor, statusText, photoRev };
-  return { ...shown, online: true, pronouns, avatarMedia, profileStyle, tag };
-}
-
-function withProfile(me: OwnRecord, user: UserProfile): OwnRecord {
-  return {
-    ...me,
-    username: user.username,
-    displayName: user.displayName,
-    avatarColor: user.avatarColor,
-    statusText: user.statusText,
-    statusEmoji: user.statusEmoji,
-    statusExpiresAt: user.statusExpiresAt,
-    notificationsPausedUntil: user.notificationsPausedUntil,
-    presenceMode: user.presenceMode,
-    presenceUntil: user.presenceUntil,
-    pronouns: user.pronouns,
-    profileBanner: user.profileBanner,
+    communities: keepUnchanged(state.communities, Object.fromEntries(lists)),
+    communitiesRev: later(state.communitiesRev),
+    connectionsRev: later(state.connectionsRev),
+    moderationRev: later(state.moderationRev),
+    meetingsRev: later(state.meetingsRev),
+    profilesRev: later(state.profilesRev),
   };
 }
 
@@ -141,3 +131,15 @@ function callsOf(conversations: readonly Conversation[]): AppState["calls"] {
   }
   return calls;
 }
+
+/** The queue's items behind it must not wait for the refresh. */
+function heedHello(engine: Engine): void {
+  const { live } = engine;
+  const isFirst = memory(engine).greeted !== live;
+  memory(engine).greeted = live;
+  // The start has just asked. What was asked over an earlier line has missed what happened between the two.
+  if (isFirst) void refreshAll(engine);
+  else void memory(engine).refreshing.again();
+}
+
+export const REFRESHING: EngineArea = { frames: { hello: heedHello } };

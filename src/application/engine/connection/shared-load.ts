@@ -1,25 +1,34 @@
+/** A change is often told several times at once: by the answer to it, and by the service's frames. */
+export const TOLD_TOGETHER_MS = 50;
+
 /**
  * A load that never runs twice at the same time. `join` is for whoever only wants current data: it shares the load
- * that is under way. `again` is for whoever has just changed something: a load that began before the change may bring
- * the old data, so another one follows it.
+ * that is under way. `again` is for whoever has just changed something, or heard of a change: a load that began before
+ * it may bring the old data, so another one follows it. All who ask for it within the pause share it.
  */
 export class SharedLoad<Answer = void> {
   private running: Promise<Answer> | null = null;
   private next: Promise<Answer> | null = null;
 
-  constructor(private readonly load: () => Promise<Answer>) {}
+  constructor(
+    private readonly load: () => Promise<Answer>,
+    private readonly pauseMs = 0,
+  ) {}
 
   join(): Promise<Answer> {
     return this.next ?? this.running ?? this.run();
   }
 
   again(): Promise<Answer> {
-    if (!this.running) return this.run();
-    this.next ??= this.running.then(
-      () => this.run(),
-      () => this.run(),
-    );
+    if (!this.running && this.pauseMs === 0) return this.run();
+    this.next ??= this.follow();
     return this.next;
+  }
+
+  private async follow(): Promise<Answer> {
+    if (this.pauseMs > 0) await new Promise((resolve) => setTimeout(resolve, this.pauseMs));
+    await this.running?.catch(() => {});
+    return this.run();
   }
 
   private run(): Promise<Answer> {

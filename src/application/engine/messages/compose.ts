@@ -10,7 +10,7 @@ import { contactForPayload, forwardOriginForPayload } from "../../messages/rich/
 import type { RichContent } from "../../messages/rich-content";
 import type { Conversation } from "../../records/conversations";
 import type { AppState } from "../../state/app-state";
-import { membersOf } from "../conversations";
+import { membersOf } from "../conversation-members";
 import { type Engine, engineMemory } from "../engine";
 import { bumpSummary } from "../reading/conversation-summaries";
 import { SerialChains } from "../serial-chains";

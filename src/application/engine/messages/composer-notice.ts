@@ -1,5 +1,7 @@
 /** Why the last post to a conversation was refused, for its text field to show. */
+
 import { useSyncExternalStore } from "react";
+import { Listeners } from "../../state/listeners";
 
 export interface ComposerNotice {
   text: string;
@@ -7,23 +9,18 @@ export interface ComposerNotice {
 }
 
 const notices = new Map<string, ComposerNotice>();
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 export function setComposerNotice(conversationId: string, text: string): void {
   notices.set(conversationId, { text, at: Date.now() });
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 export function clearComposerNotice(conversationId: string): void {
   if (!notices.delete(conversationId)) return;
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 export function useComposerNotice(conversationId: string): ComposerNotice | null {
-  return useSyncExternalStore(subscribe, () => notices.get(conversationId) ?? null);
-}
-
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
+  return useSyncExternalStore(listeners.subscribe, () => notices.get(conversationId) ?? null);
 }

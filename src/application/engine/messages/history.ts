@@ -56,7 +56,7 @@ export function hasCollections({ state }: Engine): boolean {
 }
 
 /** The service answers newest first, and records must be there before what changes them. */
-async function ingestPage(
+export async function ingestPage(
   engine: Engine,
   messages: readonly ServerMessage[],
   changes: readonly ServerMessage[],

@@ -1,7 +1,7 @@
 /**
  * What only this device has: messages and changes on their way to the service, drafts, items that wait for the user's
- * word, the conversations that they have put away, and the threads that they follow and have seen. It lies sealed on the
- * disk, so that neither a quit nor a crash loses any of it.
+ * word, the conversations that they have put away or marked as unread, and the threads that they follow and have seen. It
+ * lies sealed on the disk, so that neither a quit nor a crash loses any of it.
  */
 import { utf8 } from "../../../crypto/bytes";
 import type { LocalMessage } from "../../messages/local-message";
@@ -22,6 +22,8 @@ export interface Waiting extends Partial<ReturnType<typeof rememberedThreads>> {
   drafts: Record<string, string>;
   /** By conversation, when it was put away. */
   archived?: Record<string, number>;
+  /** The conversations that the user wants to come back to. */
+  markedUnread?: string[];
   /** What the user has arranged. */
   preferences?: ReturnType<typeof pendingChanges>;
 }
@@ -55,6 +57,7 @@ async function saveWaiting(engine: Engine): Promise<void> {
     archived: Object.fromEntries(
       summaries.flatMap(({ id, archivedAt }) => (archivedAt ? [[id, archivedAt]] : [])),
     ),
+    markedUnread: summaries.flatMap(({ id, isMarkedUnread }) => (isMarkedUnread ? [id] : [])),
   };
   const sealed = new SealedValues(store, device.userId);
   const isEmpty = Object.values(waiting).every((part) => Object.keys(part).length === 0);
@@ -62,7 +65,8 @@ async function saveWaiting(engine: Engine): Promise<void> {
   else await sealed.write("waiting", utf8(JSON.stringify(waiting)));
 }
 
-async function unsentMessages(engine: Engine): Promise<LocalMessage[]> {
+/** They are on this device alone. */
+export async function unsentMessages(engine: Engine): Promise<LocalMessage[]> {
   const messages: LocalMessage[] = [];
   for (const id of unsent(engine)) {
     const message = await engine.store.message(id);

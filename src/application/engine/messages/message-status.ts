@@ -1,7 +1,8 @@
 /** Puts messages where they show, changes them one step after another, and keeps their status in step with the sending. */
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
+import { parseMessagePayload } from "../../messages/message-payload";
 import type { MessageWindow } from "../../state/app-state";
-import { showMessage } from "../../state/state-changes";
+import { raised, showMessage } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
@@ -12,7 +13,7 @@ export function show(engine: Engine, message: LocalMessage): void {
 }
 
 /** A message that was there before: whoever doesn't see it has scrolled elsewhere. */
-function showChange(engine: Engine, message: LocalMessage): void {
+export function showChange(engine: Engine, message: LocalMessage): void {
   showWhere(engine, message, ({ items }) => items.findLast(({ id }) => id === message.id) !== undefined);
 }
 
@@ -24,7 +25,9 @@ function showWhere(
   state.update((current) => {
     const window = current.messages[message.conversationId];
     const next = window && isInSight(window) ? showMessage(current, message) : current;
-    return message.threadRootId === null ? next : { ...next, threadRev: next.threadRev + 1 };
+    if (message.threadRootId === null) return next;
+    const threadRevs = raised(next.threadRevs, message.conversationId);
+    return { ...next, threadRev: next.threadRev + 1, threadRevs };
   });
 }
 
@@ -72,6 +75,13 @@ export async function markSent(engine: Engine, messageId: string, serverTs: numb
     return { ...message, serverTs, sortTs: serverTs, status, errorText: null };
   });
   await refreshPreview(engine, known.conversationId);
+}
+
+/** On all devices, an edit has the service's time. */
+export async function markEdited(engine: Engine, payloadJson: string, editedAt: number): Promise<void> {
+  const { type, target, text } = parseMessagePayload(payloadJson) ?? {};
+  if (type !== "edit" || !target) return;
+  await changeMessage(engine, target, (message) => (message.text === text ? { ...message, editedAt } : null));
 }
 
 /** Far enough that the next messages, too, find behind them what is still to be sent. */

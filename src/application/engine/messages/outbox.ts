@@ -2,17 +2,18 @@
  * Sends what waits, oldest first and one after another. What the service can't take now is tried again later; what it
  * refuses fails with the reason beside it.
  */
+import { UnsentMessagesError } from "../../account/errors";
 import { ApiError } from "../../api/api";
 import { parseMessagePayload } from "../../messages/message-payload";
 import { postingErrorText } from "../../messages/posting-rules";
-import { errorMessageOr, ReadableError } from "../../readable-error";
+import { errorMessageOr } from "../../readable-error";
 import { isJsonObject } from "../../records/reading";
 import type { AppState } from "../../state/app-state";
 import { SharedLoad } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { setComposerNotice } from "./composer-notice";
 import { keepWaiting, noteUnsent } from "./keep-waiting";
-import { markFailed, markSent } from "./message-status";
+import { markEdited, markFailed, markSent } from "./message-status";
 import { ownChangeBegins, ownChangeEnds } from "./newest-change";
 import type { OutboxRecord } from "./outbox-record";
 import { postOutgoingMessage } from "./post-message";
@@ -102,6 +103,7 @@ async function sendOne(engine: Engine, record: OutboxRecord): Promise<Outcome> {
     await engine.store.removeOutbox(record.messageId);
     ownChangeEnds(engine, record, serverTs);
     if (record.visible) await markSent(engine, record.messageId, serverTs);
+    else await markEdited(engine, record.payloadJson, serverTs);
     return "done";
   } catch (error) {
     // The session's end isn't the message's fault: it goes out after signing in again.
@@ -132,8 +134,15 @@ async function handleFailure(engine: Engine, record: OutboxRecord, error: unknow
       return "delayed";
     }
   }
-  await giveUp(engine, record, error);
-  return "done";
+  try {
+    await giveUp(engine, record, error);
+    return "done";
+  } catch (failure) {
+    if (!(failure instanceof ApiError)) throw failure;
+    ownChangeBegins(engine, record);
+    await putOff(engine, record, failure, { nextAttemptAt: Date.now() + OFFLINE_RETRY_MS });
+    return "delayed";
+  }
 }
 
 /** Unless it was deleted while it was being sent. */
@@ -158,12 +167,13 @@ export function slowModeNextAttempt({ details, retryAfterMs }: ApiError, now: nu
 
 async function giveUp(engine: Engine, record: OutboxRecord, error: unknown): Promise<void> {
   const { conversationId, messageId, visible } = record;
+  if (error instanceof ApiError) engine.state.update((state) => learnFrom(state, conversationId, error));
+  ownChangeEnds(engine, record);
+  if (!visible) for (const { refused } of engine.areas) await refused?.(engine, record, error);
+  await engine.store.removeOutbox(messageId);
+  if (!visible) return;
   const text = postingErrorText(error, Date.now());
   if (text) setComposerNotice(conversationId, text);
-  if (error instanceof ApiError) engine.state.update((state) => learnFrom(state, conversationId, error));
-  await engine.store.removeOutbox(messageId);
-  ownChangeEnds(engine, record);
-  if (!visible) return;
   await markFailed(engine, messageId, text ?? errorMessageOr(error, "Couldn't send this message"));
 }
 
@@ -217,7 +227,7 @@ export function reconnect(engine: Engine): void {
 async function sendRest(engine: Engine): Promise<void> {
   await outboxSettled(engine);
   const isWaiting = (await waitingRecords(engine)).some(({ visible }) => visible);
-  if (isWaiting) throw new ReadableError("Some of your messages haven't been sent yet");
+  if (isWaiting) throw new UnsentMessagesError();
 }
 
 export const OUTBOX: EngineArea = {

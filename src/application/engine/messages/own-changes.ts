@@ -8,7 +8,7 @@ import { parseMentions } from "../../messages/mentions";
 import { applyDelete, withPinned, withReaction } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
 import { applyVote, isPollClosed } from "../../messages/rich/polls";
-import { membersOf } from "../conversations";
+import { membersOf } from "../conversation-members";
 import type { Engine } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
 import { postingStatusIn } from "./compose";

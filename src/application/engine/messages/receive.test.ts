@@ -8,7 +8,7 @@ import { byId, knownUsers, makeConversation, makeUser } from "../../../testing/r
 import { ApiError } from "../../api/api";
 import type { ServerMessage } from "../../records/messages";
 import { acceptIdentity } from "../identity-alerts";
-import { ingest, RECEIVING } from "./receive";
+import { ingest, RECEIVING, tryHeld } from "./receive";
 import { WAITING } from "./waiting";
 import { openConversation } from "./windows";
 
@@ -83,11 +83,21 @@ test("what comes from a changed key waits on the disk for the user's word, and h
   engine.stop();
 
   const next = await setUp({ disk: engine.disk });
+  next.senderKey.mockResolvedValue({ kind: "changed" });
+  await tryHeld(next.engine);
   const pin = { userId: "anna", identityKey: "old", changedTo: "new", verified: false };
   await next.engine.store.putPin(pin);
   vi.spyOn(next.engine.directory, "acceptIdentity").mockResolvedValue(undefined);
+  // The user accepts the key, and just then the service can't be asked for it.
+  next.senderKey.mockRejectedValue(new ApiError(503, "busy", "Busy"));
   await acceptIdentity(next.engine, "anna");
-  expect(next.shown()).toEqual(["It's me"]);
+  expect(next.shown()).toEqual([]);
+  next.engine.stop();
+
+  const last = await setUp({ disk: engine.disk });
+  await tryHeld(last.engine);
+  expect(last.shown()).toEqual(["It's me"]);
+  expect(await last.engine.store.held()).toEqual([]);
 });
 
 test("an item that can never be handled is given up after three attempts, but not because of the network", async () => {

@@ -10,6 +10,8 @@ import { withDeliveredTo } from "../../messages/message-changes";
 import { parseMessagePayload, readMessagePayload, stripBotFields } from "../../messages/message-payload";
 import { QueueItem, QueueItemHeader, type ServerMessage } from "../../records/messages";
 import { integer, isJsonObject, record } from "../../records/reading";
+import { raised } from "../../state/state-changes";
+import { SharedLoad } from "../connection/shared-load";
 import { ensureConversation } from "../conversations";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { tellNews } from "../reading/news";
@@ -20,6 +22,8 @@ import { recordUndecryptable, recordUnsupported } from "./placeholders";
 
 /** An item that fails so often, and not because of the network, will never succeed. */
 export const RECEIVE_FAILURE_LIMIT = 3;
+
+const TRY_HELD_AFTER = 15_000;
 
 const failures = engineMemory(() => new Map<number, number>());
 
@@ -59,7 +63,7 @@ async function tryItem(engine: Engine, item: QueueItem): Promise<boolean> {
 }
 
 /** The service can't be asked now, which says nothing about the item. */
-function isPassing({ isTransient, isUnreachable, status }: ApiError): boolean {
+export function isPassing({ isTransient, isUnreachable, status }: ApiError): boolean {
   return isTransient || isUnreachable || status === 401;
 }
 
@@ -119,13 +123,29 @@ async function holdItem(engine: Engine, item: QueueItem): Promise<void> {
   engine.state.update((state) => ({ ...state, identityAlerts }));
 }
 
-/** After the user has accepted the sender's new key. What can't be handled yet stays held. */
-export async function releaseHeld(engine: Engine, senderUserId: string): Promise<void> {
-  for (const { queueId, item } of await engine.store.heldFrom(senderUserId)) {
-    if (await tryItem(engine, item)) await engine.store.releaseHeld(queueId);
+/** What can't be handled yet stays held. */
+async function releaseHeld(engine: Engine): Promise<void> {
+  const { store, live } = engine;
+  const waiting = await store.held();
+  if (waiting.length === 0) return;
+  let hasFailed = false;
+  for (const held of waiting) {
+    if (live.aborted) return;
+    const isDone = await tryItem(engine, held.item);
+    hasFailed ||= !isDone;
+    // While its sender's key isn't accepted, it is held anew.
+    if (isDone && (await store.held()).includes(held)) await store.releaseHeld(held.queueId);
   }
   await keepWaiting(engine);
   await tellNews(engine);
+  if (hasFailed) setTimeout(() => tryHeld(engine), TRY_HELD_AFTER);
+}
+
+const heldLoads = engineMemory((engine) => new SharedLoad(() => releaseHeld(engine)));
+
+/** The service has forgotten these items: nobody but this device can still bring them. */
+export async function tryHeld(engine: Engine): Promise<void> {
+  if (!engine.live.aborted) await heldLoads(engine).again();
 }
 
 const CHANGES_OF_COLLECTIONS = new Set(["text", "edit", "delete", "pin", "reaction", "vote", "poll_close"]);
@@ -163,7 +183,9 @@ export async function ingest(
   const outgoing = senderUserId === engine.device.userId;
   await applyPayload(engine, payload, { item, cls, outgoing, serverTs, mayReplace, history });
   if (!history && CHANGES_OF_COLLECTIONS.has(payload.type)) {
-    engine.state.update((state) => ({ ...state, collectionRev: state.collectionRev + 1 }));
+    engine.state.update((state) => {
+      return { ...state, collectionRevs: raised(state.collectionRevs, conversationId) };
+    });
   }
 }
 
@@ -195,6 +217,7 @@ async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: 
 }
 
 export const RECEIVING: EngineArea = {
+  refreshed: (engine) => void tryHeld(engine),
   frames: {
     queue: (engine, { items, backlog }) => receiveFrame(engine, items, backlog),
     "queue.drained": tellNews,

@@ -1,4 +1,6 @@
 /** The threads that the user takes part in, and how far they have seen them. */
+
+import { askFor, backupCopies } from "../../history/backup-copies";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { listThreadActivity, type ThreadActivityEntry } from "../../messages/threads";
 import type { Engine } from "../engine";
@@ -8,12 +10,24 @@ import { threadMemory } from "./thread-memory";
 const MOST_FOLLOWED = 500;
 
 export async function threadActivity(engine: Engine): Promise<ThreadActivityEntry[]> {
+  const { store } = engine;
+  const copies = backupCopies(engine);
   const { seen, followed } = threadMemory(engine);
-  const replies = await engine.store.threadReplies();
-  const rootIds = new Set(replies.flatMap(({ threadRootId }) => threadRootId ?? []));
-  const roots = await Promise.all([...rootIds].map((id) => engine.store.message(id)));
-  const known = roots.flatMap((root) => (root ? [[root.id, root] as const] : []));
-  return listThreadActivity(replies, new Map(known), seen, followed);
+  for (;;) {
+    const known = [...copies.threadReplies(), ...(await store.threadReplies())];
+    const replies = [...new Map(known.map((reply) => [reply.id, reply])).values()];
+    const roots = new Map<string, LocalMessage>();
+    for (const { threadRootId } of replies) {
+      const root = threadRootId && ((await store.message(threadRootId)) ?? copies.get(threadRootId));
+      if (root) roots.set(root.id, root);
+    }
+    const entries = listThreadActivity(replies, roots, seen, followed);
+    const listed = new Set(entries.map(({ rootId }) => rootId));
+    const shown = [...roots.values(), ...replies].filter((message) =>
+      listed.has(message.threadRootId ?? message.id),
+    );
+    if (!(await askFor(engine, shown))) return entries;
+  }
 }
 
 export function setFollowed(engine: Engine, rootId: string, on: boolean): void {

@@ -1,14 +1,13 @@
 /** Takes up again what the last life of the page has left on the disk. */
 import type { LocalMessage } from "../../messages/local-message";
-import { parseMessagePayload } from "../../messages/message-payload";
 import { restorePendingChanges } from "../../preferences/workspace-prefs-documents";
 import { isJsonObject } from "../../records/reading";
 import { SealedValues } from "../../storage/sealed-values";
 import type { Engine, EngineArea } from "../engine";
-import { publishSummaries, storeSummaryChange } from "../reading/conversation-summaries";
+import { MARKED_UNREAD, publishSummaries, storeSummaryChange } from "../reading/conversation-summaries";
 import { noteUnsent, type Waiting } from "./keep-waiting";
 import { ownChangeBegins } from "./newest-change";
-import type { OutboxRecord } from "./outbox-record";
+import { holdOwnChange } from "./refused-change";
 import { restoreThreads } from "./thread-memory";
 
 async function restoreWaiting(engine: Engine): Promise<void> {
@@ -28,33 +27,27 @@ async function restoreWaiting(engine: Engine): Promise<void> {
   for (const record of waiting.outbox) {
     // All of it is due: the time until now may have been an hour or a month.
     await store.putOutbox({ ...record, attempts: 0, nextAttemptAt: 0 });
-    await restoreOwnChange(engine, record);
+    ownChangeBegins(engine, record);
+    await holdOwnChange(engine, record);
   }
   for (const { item } of waiting.held) await store.hold(item);
   await restoreSummaries(engine, waiting);
 }
 
-async function restoreSummaries(engine: Engine, { drafts, archived = {} }: Waiting): Promise<void> {
+async function restoreSummaries(
+  engine: Engine,
+  { drafts, archived = {}, markedUnread = [] }: Waiting,
+): Promise<void> {
   const changes = [
     ...Object.entries(drafts).map(([id, draft]) => ({ id, change: { draft } })),
     ...Object.entries(archived).map(([id, archivedAt]) => ({ id, change: { archivedAt } })),
+    ...markedUnread.map((id) => ({ id, change: MARKED_UNREAD })),
   ];
   for (const { id, change } of changes) await storeSummaryChange(engine, id, () => change);
   await publishSummaries(
     engine,
     changes.map(({ id }) => id),
   );
-}
-
-/** The user has seen their change, so it shows again when its message comes. */
-async function restoreOwnChange(engine: Engine, record: OutboxRecord): Promise<void> {
-  ownChangeBegins(engine, record);
-  const { cls, messageId: id, conversationId, payloadJson, createdAt } = record;
-  const target = cls === "control" ? parseMessagePayload(payloadJson)?.target : undefined;
-  if (!target) return;
-  const times = { serverTs: createdAt, receivedAt: createdAt };
-  const senderUserId = engine.device.userId;
-  await engine.store.holdControl({ id, conversationId, target, senderUserId, payloadJson, ...times });
 }
 
 function isWaiting(value: unknown): value is Waiting {

@@ -1,6 +1,7 @@
 /** What this device remembers of each conversation beside the service's own record, and the changes to it. */
 import type { LocalMessage } from "../../messages/local-message";
 import { messagePreviewText } from "../../messages/message-preview";
+import { senderNameOf } from "../../messages/sender-name";
 import type { AppState } from "../../state/app-state";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";
@@ -27,6 +28,7 @@ export interface ConversationSummary {
 }
 
 export const NOTHING_UNREAD = { unread: 0, mentions: 0, isMarkedUnread: false };
+export const MARKED_UNREAD = { unread: 1, isMarkedUnread: true };
 
 const chains = engineMemory(() => new SerialChains());
 
@@ -144,7 +146,7 @@ function lastMessageFields({ state }: Engine, message: LocalMessage) {
   return {
     lastMessageId: message.id,
     lastPreview: messagePreviewText(message),
-    lastSenderName: message.outgoing ? "You" : (state.get().users[message.senderUserId]?.displayName ?? null),
+    lastSenderName: message.outgoing ? "You" : (senderNameOf(message, state.get().users) ?? null),
     lastActivityAt: message.sortTs,
   };
 }
@@ -186,11 +188,16 @@ export function readElsewhere(engine: Engine, conversationId: string, upTo: numb
   });
 }
 
-export function setUnreadLocally(engine: Engine, conversationId: string, unread: boolean): Promise<void> {
-  return updateSummary(engine, conversationId, (summary) => {
+export async function setUnreadLocally(
+  engine: Engine,
+  conversationId: string,
+  unread: boolean,
+): Promise<void> {
+  await updateSummary(engine, conversationId, (summary) => {
     if (!unread) return NOTHING_UNREAD;
-    return summary.unread === 0 ? { unread: 1, isMarkedUnread: true } : null;
+    return summary.unread === 0 ? MARKED_UNREAD : null;
   });
+  await keepWaiting(engine);
 }
 
 export async function setArchivedLocally(

@@ -5,6 +5,7 @@ import type { Conversation } from "../../records/conversations";
 import { hasServerFeature } from "../../state/server-features";
 import { type Engine, engineMemory } from "../engine";
 import { enqueueControl } from "../messages/controls";
+import { keepWaiting } from "../messages/keep-waiting";
 import { conversationSummary, NOTHING_UNREAD, updateSummary } from "./conversation-summaries";
 import { readingPlace, viewedConversation } from "./reading-place";
 
@@ -50,9 +51,10 @@ export function markReadSoon(engine: Engine, conversationId: string, ifMissed?: 
 }
 
 export async function markRead(engine: Engine, conversationId: string): Promise<void> {
-  const { unread, mentions, readUpTo } = await conversationSummary(engine, conversationId);
+  const { unread, mentions, readUpTo, isMarkedUnread } = await conversationSummary(engine, conversationId);
   const hasNews = unread > 0 || mentions > 0;
   if (hasNews) await updateSummary(engine, conversationId, () => NOTHING_UNREAD);
+  if (isMarkedUnread) await keepWaiting(engine);
   const audience = audienceOf(engine, conversationId);
   if (!audience) return;
   const newest =

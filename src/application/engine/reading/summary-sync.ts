@@ -98,4 +98,7 @@ async function countsOf(
   return { unread: count, mentions: (isRead ? 0 : mentions) + later.mentions, isMarkedUnread: false };
 }
 
-export const SUMMARIES: EngineArea = { refreshed: (engine) => void syncSummaries(engine) };
+export const SUMMARIES: EngineArea = {
+  refreshed: (engine) => void syncSummaries(engine),
+  entered: (engine) => void syncSummaries(engine),
+};

@@ -84,15 +84,18 @@ test("what the user has marked as unread stays so until they read it", async () 
   await markRead(other.engine, id);
   await outboxSettled(other.engine);
   await setUnreadLocally(other.engine, id, true);
-  await syncSummaries(other.engine);
-  expect(summary()?.unread).toBe(1);
+  // Also when they quit at once, before anything else is saved.
+  const first = await other.restart();
+  await syncSummaries(first);
+  expect(summary(first)?.unread).toBe(1);
   const back = await restarted();
   expect(summary(back)?.unread).toBe(1);
   await say("Still there?");
   await soon(() => expect(summary(back)).toMatchObject({ unread: 1, lastPreview: "Still there?" }));
   await markRead(back, id);
-  await syncSummaries(back);
-  expect(summary(back)?.unread).toBe(0);
+  const last = await other.restart();
+  await syncSummaries(last);
+  expect(summary(last)?.unread).toBe(0);
 });
 
 test("a message that comes just before the user leaves isn't lost on them", async () => {

@@ -1,5 +1,12 @@
 /** How screens reach the engine of the signed-in account and read its state. */
-import { createContext, type ReactNode, useContext, useRef, useSyncExternalStore } from "react";
+import {
+  createContext,
+  createElement,
+  type ReactNode,
+  useContext,
+  useRef,
+  useSyncExternalStore,
+} from "react";
 import type { ClientEngine } from "../engine/client-engine";
 import type { AppState } from "./app-state";
 import { hasCommunityChannels, hasServerFeature } from "./server-features";
@@ -7,7 +14,7 @@ import { hasCommunityChannels, hasServerFeature } from "./server-features";
 const EngineContext = createContext<ClientEngine | null>(null);
 
 export function EngineProvider({ engine, children }: { engine: ClientEngine; children: ReactNode }) {
-  return <EngineContext value={engine}>{children}</EngineContext>;
+  return createElement(EngineContext, { value: engine }, children);
 }
 
 export function useEngine(): ClientEngine {

@@ -1,0 +1,56 @@
+import { expect, test, vi } from "vitest";
+import { makeEngine } from "../../../testing/engine";
+import { makeUser } from "../../../testing/records";
+import type { UserProfile } from "../../records/people";
+import { changeOwnPresence, changeOwnUser, refreshOwnUser } from "./own-user";
+import { PEOPLE } from "./people";
+
+const profile = (statusText: string, more = {}) =>
+  ({
+    ...makeUser("me"),
+    identityKey: "key",
+    fingerprint: "0000",
+    statusText,
+    ...more,
+  }) as unknown as UserProfile;
+
+test("what was asked for before a change never takes its place, and another device's change follows", async () => {
+  const answers: ((text: string) => void)[] = [];
+  const answer = () =>
+    new Promise((resolve) => answers.push((statusText) => resolve({ user: profile(statusText) })));
+  const engine = await makeEngine({ areas: [PEOPLE], answers: { "GET /v1/users/me": answer } });
+  const shown = () => engine.state.get().me?.statusText;
+  void refreshOwnUser(engine);
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  const saved = changeOwnUser(engine, async () => profile("Repotting"));
+  // The service's frame comes before its answer.
+  await engine.receive({ t: "user.updated", userId: "me" });
+  answers[0]?.("Old");
+  await saved;
+  expect(shown()).toBe("Repotting");
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]?.("From the phone");
+  await vi.waitFor(() => expect(shown()).toBe("From the phone"));
+});
+
+test("a presence that another device has chosen is asked for, the own one isn't", async () => {
+  const user = profile("", { presenceMode: "idle", presenceUntil: 7 });
+  const engine = await makeEngine({
+    areas: [PEOPLE],
+    answers: { "GET /v1/users/me": { user }, "PUT /v1/users/me/presence": {} },
+  });
+  const hear = (presence: string) =>
+    engine.receive({ t: "presence", userId: "me", online: presence !== "offline", presence });
+  const asked = () => engine.requests.filter(({ route }) => route === "GET /v1/users/me").length;
+  await hear("online");
+  const changing = changeOwnPresence(engine, "invisible", null);
+  await hear("offline");
+  await changing;
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect([engine.state.get().me?.presenceMode, asked()]).toEqual(["invisible", 0]);
+  await hear("idle");
+  await vi.waitFor(() =>
+    expect(engine.state.get().me).toMatchObject({ presenceMode: "idle", presenceUntil: 7 }),
+  );
+  expect(asked()).toBe(1);
+});

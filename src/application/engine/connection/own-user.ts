@@ -1,0 +1,128 @@
+/** The user's own record, which their other devices change, too. */
+import { UserProfile } from "../../records/people";
+import { openRecord, record } from "../../records/reading";
+import type { KnownUser, OwnRecord } from "../../state/app-state";
+import { keepUnchanged } from "../../state/unchanged";
+import { type Engine, engineMemory } from "../engine";
+import { SerialChains } from "../serial-chains";
+import { SharedLoad, TOLD_TOGETHER_MS } from "./shared-load";
+import { untilAnswered } from "./until-answered";
+
+/** With all that only they see, for the screens that show it. */
+const OwnUserAnswer = record({ user: openRecord(UserProfile.entries) });
+
+/** The presence that others see of each mode; invisible people look away. */
+const SHOWN_PRESENCES = new Map([
+  ["idle", "idle"],
+  ["dnd", "dnd"],
+  ["invisible", "offline"],
+]);
+/** The service also tells the device that has chosen a presence. */
+const ECHO_MS = 5000;
+
+const memory = engineMemory((engine) => ({
+  /** Changes and questions go one after another, so that each answer is the newest. */
+  requests: new SerialChains(),
+  load: new SharedLoad(
+    () => untilAnswered(engine, () => oneByOne(engine, () => loadOwnUser(engine))),
+    TOLD_TOGETHER_MS,
+  ),
+  echoUntil: 0,
+}));
+
+function oneByOne<Answer>(engine: Engine, request: () => Promise<Answer>): Promise<Answer> {
+  return memory(engine).requests.run("", request);
+}
+
+async function loadOwnUser(engine: Engine) {
+  const { live } = engine;
+  const { user } = await engine.api.json("GET", "/v1/users/me", OwnUserAnswer);
+  if (!live.aborted) showOwnUser(engine, user);
+  return user;
+}
+
+/** It shows, too. Fails when the service doesn't answer. */
+export function fetchOwnRecord(engine: Engine): ReturnType<typeof loadOwnUser> {
+  return memory(engine).load.again();
+}
+
+/** Never fails: the user stays as they were. */
+export async function refreshOwnUser(engine: Engine): Promise<void> {
+  await fetchOwnRecord(engine).catch(() => {});
+}
+
+/** For a change that is answered with the whole record, which shows at once. */
+export function changeOwnUser<User extends UserProfile>(
+  engine: Engine,
+  change: () => Promise<User>,
+): Promise<User> {
+  return oneByOne(engine, async () => {
+    const user = await change();
+    showOwnUser(engine, user);
+    return user;
+  });
+}
+
+export function changeOwnPresence(
+  engine: Engine,
+  presenceMode: OwnRecord["presenceMode"],
+  presenceUntil: number | null,
+): Promise<void> {
+  return oneByOne(engine, async () => {
+    const body = { mode: presenceMode, until: presenceUntil };
+    await engine.api.call("PUT", "/v1/users/me/presence", { body });
+    memory(engine).echoUntil = performance.now() + ECHO_MS;
+    engine.state.update((state) => ({
+      ...state,
+      me: state.me && { ...state.me, presenceMode, presenceUntil },
+    }));
+  });
+}
+
+/** Another device may have chosen it. What is told says neither "invisible" nor how long it lasts. */
+export function hearOwnPresence(engine: Engine, presence: string): Promise<void> {
+  return oneByOne(engine, async () => {
+    const { presenceMode, presenceUntil } = engine.state.get().me ?? {};
+    const isOver = presenceUntil != null && presenceUntil <= Date.now();
+    const known = (!isOver && SHOWN_PRESENCES.get(presenceMode ?? "")) || "online";
+    const isEcho = performance.now() < memory(engine).echoUntil;
+    if (known !== presence || (known !== "online" && !isEcho)) void refreshOwnUser(engine);
+  });
+}
+
+function showOwnUser(engine: Engine, user: UserProfile): void {
+  engine.state.update((state) => {
+    const known = state.users[user.id];
+    const shown = keepUnchanged(known, ownUser(user, known));
+    return {
+      ...state,
+      users: shown === known ? state.users : { ...state.users, [user.id]: shown },
+      me: state.me && keepUnchanged(state.me, withProfile(state.me, user)),
+    };
+  });
+}
+
+function ownUser(user: UserProfile, known: KnownUser | undefined): KnownUser {
+  const { id, username, displayName, avatarColor, statusText, photoRev } = user;
+  const { pronouns, avatarMedia, profileStyle, tag } = user;
+  const shown = { id, username, displayName, avatarColor, statusText, photoRev };
+  const presence = known?.presence ?? null;
+  return { ...shown, online: true, presence, pronouns, avatarMedia, profileStyle, tag };
+}
+
+function withProfile(me: OwnRecord, user: UserProfile): OwnRecord {
+  return {
+    ...me,
+    username: user.username,
+    displayName: user.displayName,
+    avatarColor: user.avatarColor,
+    statusText: user.statusText,
+    statusEmoji: user.statusEmoji,
+    statusExpiresAt: user.statusExpiresAt,
+    notificationsPausedUntil: user.notificationsPausedUntil,
+    presenceMode: user.presenceMode,
+    presenceUntil: user.presenceUntil,
+    pronouns: user.pronouns,
+    profileBanner: user.profileBanner,
+  };
+}

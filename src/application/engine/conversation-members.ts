@@ -1,0 +1,29 @@
+/** Everybody in a conversation, for whoever shows them, and whoever looks for one of them. */
+import { fetchConversationMembers } from "../api/conversation-api";
+import type { Conversation } from "../records/conversations";
+import type { UserSummary } from "../records/people";
+import { serviceCache } from "../state/service-cache";
+import { addPeople } from "../state/state-changes";
+import { updateSince } from "./connection/presences";
+import type { Engine } from "./engine";
+
+export const conversationMembers = serviceCache<readonly UserSummary[]>({
+  async load(engine, conversationId) {
+    const began = performance.now();
+    const members = await fetchConversationMembers(engine, conversationId);
+    updateSince(engine, began, (state) => addPeople(state, members));
+    return members;
+  },
+  // Their roles in the community may have changed.
+  follows: "communitiesRev",
+});
+
+export async function membersOf(engine: Engine, conversationId: string): Promise<readonly UserSummary[]> {
+  const conversation = engine.state.get().conversations[conversationId];
+  return (conversation && listedMembers(conversation)) ?? conversationMembers(engine).fetch(conversationId);
+}
+
+/** Large conversations leave their members out: then null. */
+export function listedMembers({ members, memberCount }: Conversation): readonly UserSummary[] | null {
+  return members && memberCount <= members.length ? members : null;
+}

@@ -1,0 +1,75 @@
+/**
+ * What the account's backup tells of messages that this device hasn't got from the service. People may have changed or
+ * deleted them since, so nobody sees such a copy before the service was asked for the message as it is now.
+ */
+import { ApiError } from "../api/api";
+import { type Engine, engineMemory } from "../engine/engine";
+import { fetchHistory } from "../engine/messages/history";
+import { isPassing } from "../engine/messages/receive";
+import { compareMessages, type LocalMessage } from "../messages/local-message";
+import { MessageTable } from "../storage/message-table";
+
+const ASKED_AT_ONCE = 4;
+
+export const backupCopies = engineMemory(({ store }) => {
+  const copies = new MessageTable();
+  store.onMessagesWritten((ids) => {
+    // What the service only mentions comes without its pin.
+    for (const id of ids) if (!copies.get(id)?.pinned) copies.remove(id);
+  });
+  return copies;
+});
+
+/** Newest first, from the conversations that the user is in. */
+export async function findMessages(
+  engine: Engine,
+  matches: (message: LocalMessage) => boolean,
+  limit: number,
+  conversationId?: string,
+): Promise<LocalMessage[]> {
+  const { conversations } = engine.state.get();
+  const isWanted = (copy: LocalMessage) => Object.hasOwn(conversations, copy.conversationId) && matches(copy);
+  for (;;) {
+    const known = await engine.store.findMessages(matches, limit, conversationId);
+    const copies = backupCopies(engine).newest(isWanted, limit, conversationId);
+    const found = [...known, ...copies].sort((one, other) => compareMessages(other, one)).slice(0, limit);
+    if (await askFor(engine, found)) continue;
+    // Offline, a copy counts where the device has nothing better.
+    const ids = new Set(await engine.store.messageIds());
+    return found.filter((message) => known.includes(message) || !ids.has(message.id));
+  }
+}
+
+export async function findMessage(engine: Engine, id: string): Promise<LocalMessage | null> {
+  const copy = backupCopies(engine).get(id);
+  if (copy) await askFor(engine, [copy]);
+  return (await engine.store.message(id)) ?? backupCopies(engine).get(id) ?? null;
+}
+
+/** Answers whether the service had something to say about these messages that wasn't known before. */
+export async function askFor(engine: Engine, messages: readonly LocalMessage[]): Promise<boolean> {
+  const copies = backupCopies(engine);
+  const waiting = messages.filter(({ id }) => copies.get(id));
+  const hasCopies = waiting.length > 0;
+  let isReachable = true;
+  const work = async () => {
+    for (let copy = waiting.shift(); copy && isReachable; copy = waiting.shift()) {
+      // One page also tells of the messages around.
+      if (copies.get(copy.id)) isReachable = await ask(engine, copy);
+    }
+  };
+  await Promise.all(Array.from({ length: ASKED_AT_ONCE }, work));
+  return hasCopies && isReachable;
+}
+
+/** False when the service can't be asked now. */
+async function ask(engine: Engine, { id, conversationId }: LocalMessage): Promise<boolean> {
+  try {
+    await fetchHistory(engine, conversationId, { around: id });
+  } catch (error) {
+    if (error instanceof ApiError && isPassing(error)) return false;
+  }
+  // What the service doesn't have, or doesn't show to this user, isn't there any more.
+  backupCopies(engine).remove(id);
+  return true;
+}
