@@ -1,11 +1,13 @@
 /** Starting, changing, leaving and ending communities. */
+
 import * as v from "valibot";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
-import { refreshAfterChange } from "../application/engine/connection/refresh";
+import { forgetCommunity, refreshCommunities } from "../application/engine/connection/places";
 import type { Engine } from "../application/engine/engine";
 import { Org, OrgLink } from "../application/records/conversations";
 import { integer, orNull, record } from "../application/records/reading";
+import { enterCommunity } from "./members/entering";
 import { OrgDetail } from "./org-records";
 
 /** The service refuses longer lists. */
@@ -28,27 +30,27 @@ export type OrgChanges = Partial<
 
 export async function updateOrg(engine: Engine, orgId: string, changes: OrgChanges): Promise<void> {
   await engine.api.call("PATCH", path`/v1/orgs/${orgId}`, { body: changes });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 export async function setOrgPhoto(engine: Engine, orgId: string, bytes: Uint8Array): Promise<void> {
   await engine.api.call("PUT", path`/v1/orgs/${orgId}/photo`, { raw: bytes });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 export async function removeOrgPhoto(engine: Engine, orgId: string): Promise<void> {
   await engine.api.call("DELETE", path`/v1/orgs/${orgId}/photo`);
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 export async function setOrgBanner(engine: Engine, orgId: string, bytes: Uint8Array): Promise<void> {
   await engine.api.call("PUT", path`/v1/orgs/${orgId}/banner`, { raw: bytes });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 export async function removeOrgBanner(engine: Engine, orgId: string): Promise<void> {
   await engine.api.call("DELETE", path`/v1/orgs/${orgId}/banner`);
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 export async function deleteOrg(
@@ -58,7 +60,7 @@ export async function deleteOrg(
   requestId: string,
 ): Promise<void> {
   await engine.api.call("DELETE", path`/v1/orgs/${orgId}`, { body: { confirmName, requestId } });
-  await refreshAfterChange(engine);
+  forgetCommunity(engine, orgId);
 }
 
 export async function transferOwnership(
@@ -81,7 +83,7 @@ export type LeaveResult = v.InferOutput<typeof LeaveResult>;
 export async function leaveCommunities(engine: Engine, orgIds: readonly string[]): Promise<LeaveResult> {
   const body = { orgIds: [...new Set(orgIds)].slice(0, LEAVE_MANY_MAX) };
   const result = await engine.api.json("POST", "/v2/orgs/leave", LeaveResult, { body });
-  await refreshAfterChange(engine);
+  for (const orgId of result.left) forgetCommunity(engine, orgId);
   return result;
 }
 
@@ -110,16 +112,8 @@ export async function createOrg(engine: Engine, form: NewOrg, requestId: string)
   };
   const { org } = await engine.api.json("POST", "/v1/orgs", OrgAnswer, { body });
   engine.signals.track(kind === "community" ? "community.created" : "workspace.created");
-  await showNewOrg(engine, org);
+  await enterCommunity(engine, org);
   return org;
-}
-
-/** The user is in it now, also when the refresh fails that would say so. */
-export async function showNewOrg(engine: Engine, org: Org): Promise<void> {
-  await refreshAfterChange(engine);
-  engine.state.update((state) => {
-    return state.orgs.some(({ id }) => id === org.id) ? state : { ...state, orgs: [...state.orgs, org] };
-  });
 }
 
 export const COMMUNITY_SETTINGS_LIMITS = {
@@ -157,7 +151,7 @@ export async function saveCommunitySettings(
 ): Promise<CommunitySettings> {
   const place = path`/v1/orgs/${orgId}/settings`;
   const saved = await engine.api.json("PUT", place, CommunitySettings, { body: changes });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
   return saved;
 }
 
@@ -172,6 +166,6 @@ export type OnboardingFinish = v.InferOutput<typeof OnboardingFinish>;
 export async function finishOnboarding(engine: Engine, orgId: string): Promise<OnboardingFinish> {
   const place = path`/v1/orgs/${orgId}/onboarding/finish`;
   const finished = await engine.api.json("POST", place, OnboardingFinish);
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
   return finished;
 }

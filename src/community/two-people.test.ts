@@ -1,10 +1,10 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { servePage } from "../application/account/testing/served-page";
 import { refreshAll } from "../application/engine/connection/refresh";
 import type { Engine } from "../application/engine/engine";
 import { navigateTo, parseRoute } from "../application/navigation/routes";
 import { liveAccount } from "../testing/two-people";
-import { loadCommunityChannels } from "./channels/channel-lists";
+import { channelLists } from "./channels/channel-lists";
 import { createCategory, createCommunityChannel, deleteChannel } from "./channels/channels-api";
 import { createGroup } from "./channels/groups-api";
 import { acceptInvite, createStandardInvite, previewInvite } from "./invitations/invitations-api";
@@ -43,8 +43,9 @@ test("who comes by an invitation sees the channels that are for them, also as th
   const code = await createStandardInvite(ada, id);
   expect(await previewInvite(ben, code)).toMatchObject({ org: { name: club.name }, alreadyMember: false });
   await acceptInvite(ben, code);
-  await loadCommunityChannels(ben, id);
-  expect(listed(ben, id)).toContain("general");
+  // As a page does that shows the community.
+  onTestFinished(channelLists(ben).follow(id, () => {}));
+  await vi.waitFor(() => expect(listed(ben, id)).toContain("general"));
   expect(listed(ben, id)).not.toContain("secrets");
   expect(listed(ben, id)).not.toContain("potting-shed");
   expect((await fetchOrgDetail(ben, id)).permissions).toMatchObject({ isOwner: false, canManageOrg: false });

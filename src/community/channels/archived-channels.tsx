@@ -5,7 +5,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
-import { Setting } from "../../application/ui/setting";
+import { Setting } from "../../application/ui/settings/setting";
 import { updateChannel } from "./channels-api";
 
 const describe = describeWith("Couldn't restore the channel.");

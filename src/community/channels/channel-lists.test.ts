@@ -1,18 +1,21 @@
-import { expect, it, vi } from "vitest";
+import { expect, it, onTestFinished, vi } from "vitest";
 import { ApiError } from "../../application/api/api";
+import { PLACES } from "../../application/engine/connection/places";
 import { makeEngine } from "../../testing/engine";
 import { makeConversation, makeOrg } from "../../testing/records";
 import { serverWith } from "../testing/server";
-import { COMMUNITY_CHANNELS, loadCommunityChannels, reloadCommunityChannels } from "./channel-lists";
+import { channelLists, reloadCommunityChannels } from "./channel-lists";
 
-const channel = (id: string) => makeConversation(id, { type: "CHANNEL", orgId: "o1" });
+const channel = (id: string) => makeConversation(id, { type: "CHANNEL", orgId: "o1", joined: true });
 
 it("keeps the last list through a failure, follows changes, and forgets a community that was left", async () => {
   const answers = [[channel("a")], new ApiError(503, "down", "Down"), [channel("a"), channel("b")]];
+  const orgs = [makeOrg("o1"), makeOrg("o2")];
   const engine = await makeEngine({
-    state: { server: serverWith("community-channels"), orgs: [makeOrg("o1"), makeOrg("o2")] },
-    areas: [COMMUNITY_CHANNELS],
+    state: { server: serverWith("community-channels"), orgs },
+    areas: [PLACES],
     answers: {
+      "GET /v1/orgs": () => ({ orgs }),
       "GET /v1/orgs/o1/categories": { categories: [] },
       "GET /v1/orgs/o1/channels": () => {
         const answer = answers.shift();
@@ -21,15 +24,21 @@ it("keeps the last list through a failure, follows changes, and forgets a commun
     },
   });
   const listed = () => engine.state.get().communities.o1?.channels.map(({ id }) => id);
-  await Promise.all([loadCommunityChannels(engine, "o1"), loadCommunityChannels(engine, "o1")]);
+  const look = () => onTestFinished(channelLists(engine).follow("o1", () => {}));
+  look();
+  look();
+  await vi.waitFor(() => expect(listed()).toEqual(["a"]));
   await reloadCommunityChannels(engine, "o1");
   expect(listed()).toEqual(["a"]);
   await engine.receive({ t: "org.updated" });
   await vi.waitFor(() => expect(listed()).toEqual(["a", "b"]));
-  // Two requests for each of three loads, and none for the community that nobody has looked into.
-  expect(engine.requests).toHaveLength(6);
+  // What is listed can be opened.
+  expect(Object.keys(engine.state.get().conversations)).toEqual(["a", "b"]);
+  // Two requests for each of three loads, and none for the community that nobody looks into.
+  expect(engine.requests.map(({ route }) => route).filter((route) => route !== "GET /v1/orgs")).toHaveLength(
+    6,
+  );
 
-  engine.state.update((state) => ({ ...state, orgs: [makeOrg("o2")] }));
   await engine.receive({ t: "org.deleted", orgId: "o1" });
   expect(listed()).toBeUndefined();
 });

@@ -62,9 +62,8 @@ export function listCommunityChannelRows(state: AppState, orgId: string): Channe
       const isLive = channel.id in state.calls || channel.activeCall !== null;
       return makeChannelRow(channel, true, unread, mentions, muted, isLive);
     });
-  const known = new Set(joined.map(({ id }) => id));
   const others = (state.communities[orgId]?.channels ?? [])
-    .filter(({ id, joined: isJoined, archived }) => !isJoined && !archived && !known.has(id))
+    .filter(({ id, archived }) => !archived && !state.conversations[id]?.joined)
     .map((channel) => makeChannelRow(channel, false, 0, 0, false, channel.activeCall !== null));
   return [...joined, ...others];
 }

@@ -3,12 +3,13 @@ import * as v from "valibot";
 import { ApiError } from "../../application/api/api";
 import { requestToJoin } from "../../application/api/conversation-api";
 import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
-import type { Engine } from "../../application/engine/engine";
+import { refreshCommunities } from "../../application/engine/connection/places";
+import { changeConversation, forgetConversation } from "../../application/engine/conversations";
+import { type Engine, engineMemory } from "../../application/engine/engine";
 import { navigateTo, parseRoute } from "../../application/navigation/routes";
 import { type ChannelOptions, Conversation, type ForumTag } from "../../application/records/conversations";
 import { integer, record } from "../../application/records/reading";
-import { reloadCommunityChannels } from "./channel-lists";
+import { channelLists } from "./channel-lists";
 
 const ConversationAnswer = record({ conversation: Conversation });
 const ChannelAnswer = record({ channel: Conversation });
@@ -28,8 +29,11 @@ export const DEFAULT_CHANNEL_OPTIONS: PostingOptions = {
 };
 
 /** Whoever changed something sees it in every list at once. */
-async function showChange(engine: Engine, orgId: string | null): Promise<void> {
-  await Promise.all([refreshAfterChange(engine), orgId && reloadCommunityChannels(engine, orgId)]);
+async function showChange(engine: Engine, orgId: string): Promise<void> {
+  await refreshCommunities(engine);
+  await channelLists(engine)
+    .fetch(orgId)
+    .catch(() => {});
 }
 
 export interface NewChannel {
@@ -66,11 +70,12 @@ export async function createCommunityChannel(
     ...options,
     requestId,
   };
-  const { channel } = await engine.api.json("POST", path`/v1/orgs/${orgId}/channels`, ChannelAnswer, {
-    body,
+  const place = path`/v1/orgs/${orgId}/channels`;
+  return changeConversation(engine, async () => {
+    const { channel } = await engine.api.json("POST", place, ChannelAnswer, { body });
+    void refreshCommunities(engine);
+    return channel;
   });
-  await showChange(engine, orgId);
-  return channel;
 }
 
 export interface ChannelChanges extends Partial<PostingOptions> {
@@ -90,9 +95,11 @@ export async function updateChannel(
   changes: ChannelChanges,
 ): Promise<Conversation> {
   const place = path`/v1/conversations/${channelId}`;
-  const { conversation } = await engine.api.json("PATCH", place, ConversationAnswer, { body: changes });
-  await showChange(engine, conversation.orgId);
-  return conversation;
+  return changeConversation(engine, async () => {
+    const { conversation } = await engine.api.json("PATCH", place, ConversationAnswer, { body: changes });
+    if (conversation.orgId !== null) void refreshCommunities(engine);
+    return conversation;
+  });
 }
 
 export async function deleteChannel(
@@ -105,21 +112,17 @@ export async function deleteChannel(
   await engine.api.call("DELETE", place, { body: { confirmName } }).catch(acceptGone);
   // In one step, so that nobody is told that the channel they are in has gone.
   if (parseRoute(location.pathname).conversationId === channelId) navigateTo({ section: "home" }, true);
-  engine.state.update((state) => {
-    const { [channelId]: _, ...conversations } = state.conversations;
-    return { ...state, conversations };
-  });
+  forgetConversation(engine, channelId);
   await showChange(engine, orgId);
+}
+
+export async function joinCommunityChannel(engine: Engine, channelId: string): Promise<void> {
+  await changeConversation(engine, () => requestToJoin(engine, channelId));
 }
 
 /** The answer to an earlier attempt was lost, or somebody else was faster. */
 export function acceptGone(error: unknown): void {
   if (!(error instanceof ApiError) || error.status !== 404) throw error;
-}
-
-export async function joinCommunityChannel(engine: Engine, orgId: string, channelId: string): Promise<void> {
-  await requestToJoin(engine, channelId);
-  await showChange(engine, orgId);
 }
 
 export interface ChannelPlace {
@@ -128,17 +131,31 @@ export interface ChannelPlace {
   position: number;
 }
 
+/** Where this device is just putting channels, which its lists don't show yet. */
+const underway = engineMemory(() => new Map<string, ChannelPlace>());
+
 /** Answers how many people lost a channel that moved, because fewer may see its new category. */
 export async function saveCommunityLayout(
   engine: Engine,
   orgId: string,
   layout: { categories?: readonly string[]; channels?: readonly ChannelPlace[] },
 ): Promise<number> {
-  const body = { categories: [], channels: [], ...layout };
-  const place = path`/v1/orgs/${orgId}/layout`;
-  const { removed } = await engine.api.json("PUT", place, LayoutAnswer, { body });
-  await showChange(engine, orgId);
-  return removed;
+  const { conversations } = engine.state.get();
+  const moving = underway(engine);
+  const channels = (layout.channels ?? []).map((place) => {
+    // By this the service knows which channels are meant to move, and which only stand beside them.
+    const from = (moving.get(place.id) ?? conversations[place.id])?.categoryId;
+    return { ...place, from };
+  });
+  for (const place of channels) moving.set(place.id, place);
+  try {
+    const body = { categories: [], ...layout, channels };
+    const { removed } = await engine.api.json("PUT", path`/v1/orgs/${orgId}/layout`, LayoutAnswer, { body });
+    await showChange(engine, orgId);
+    return removed;
+  } finally {
+    for (const place of channels) if (moving.get(place.id) === place) moving.delete(place.id);
+  }
 }
 
 /** `requestId` stays the same while one category is being tried for. */

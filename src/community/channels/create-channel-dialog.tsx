@@ -9,7 +9,8 @@ import { ChoiceCards } from "../../application/ui/choice-cards";
 import { FormDialog } from "../../application/ui/form-dialog";
 import { TextField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
-import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { newRequestId } from "../org-api";
 import { channelViewOverrideFor, EVERYONE, everyoneViewOverride } from "../permissions/overwrites";
@@ -118,7 +119,7 @@ export function CreateChannelDialog({ orgId, canCreateTop, onClose, ...props }: 
           <SelectField label="Category" value={categoryId} options={places} onValue={setCategoryId} />
         )}
         {mayBePrivate && (
-          <SettingsCard>
+          <Card>
             <SwitchSetting
               title="Private channel"
               hint={withRoles ? PRIVATE_FOR_ROLES : PRIVATE_FOR_PEOPLE}
@@ -135,7 +136,7 @@ export function CreateChannelDialog({ orgId, canCreateTop, onClose, ...props }: 
                 />
               </RolePicker>
             )}
-          </SettingsCard>
+          </Card>
         )}
         {withRoles && (type === "text" || type === "voice") && (
           <PostingOptionsFields

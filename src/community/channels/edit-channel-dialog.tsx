@@ -7,15 +7,24 @@ import { keepUnchanged } from "../../application/state/unchanged";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
-import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { lazyPiece } from "../../application/ui/lazy-piece";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
+import { useCanManageWebhooks } from "../permissions/access";
 import { OverwritesEditor } from "../permissions/overwrites-editor";
 import { useActiveRoleChoices } from "../roles/roles-api";
 import { cleanChannelName } from "./channel-name";
 import { type ChannelChanges, DEFAULT_CHANNEL_OPTIONS, updateChannel } from "./channels-api";
 import { PostingOptionsFields, SlowModeField } from "./posting-options";
+import { TextArea } from "./text-area";
 import "./edit-channel-dialog.css";
+
+const ChannelWebhooksPanel = lazyPiece(() => import("../webhooks/webhooks-panel"), {
+  loading: <SkeletonRows of="people" />,
+});
 
 const describe = describeWith("Couldn't save the channel.");
 
@@ -29,7 +38,13 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
   const formId = useId();
   const action = useAction(describe);
   const withPermissions = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions) && orgId !== null;
-  const [tab, setTab] = useState<"overview" | "permissions">("overview");
+  const withWebhooks = useCanManageWebhooks(channel);
+  const [tab, setTab] = useState<"overview" | "permissions" | "webhooks">("overview");
+  const tabs = [
+    { id: "overview", label: "Overview" } as const,
+    ...(withPermissions ? [{ id: "permissions", label: "Permissions" } as const] : []),
+    ...(withWebhooks ? [{ id: "webhooks", label: "Webhooks" } as const] : []),
+  ];
   const footer = (
     <>
       <button type="button" className="button secondary" onClick={onClose}>
@@ -48,17 +63,7 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
       footer={tab === "overview" ? footer : undefined}
     >
       <div className="forms-step">
-        {withPermissions && (
-          <Tabs
-            label="Channel settings"
-            tabs={[
-              { id: "overview", label: "Overview" },
-              { id: "permissions", label: "Permissions" },
-            ]}
-            chosen={tab}
-            onChoose={setTab}
-          />
-        )}
+        {tabs.length > 1 && <Tabs label="Channel settings" tabs={tabs} chosen={tab} onChoose={setTab} />}
         {/* Hidden, not gone: what was changed here is still here after a look at the permissions. */}
         <div hidden={tab !== "overview"}>
           <OverviewForm {...{ channel, formId, action, withPermissions, onClose }} />
@@ -66,6 +71,7 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
         {tab === "permissions" && orgId !== null && (
           <OverwritesEditor orgId={orgId} target={{ type: "channel", id }} />
         )}
+        {tab === "webhooks" && orgId !== null && <ChannelWebhooksPanel channel={channel} orgId={orgId} />}
       </div>
     </ModalDialog>
   );
@@ -148,14 +154,14 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
         <PostingOptionsFields value={options} onChange={setOptions} voice={voice} roles={roles} full />
       )}
       {mayBeForum && (
-        <SettingsCard>
+        <Card>
           <SwitchSetting
             title="Forum"
             hint="Posts with a title, each with its own replies. Messages already here stay."
             on={isForum}
             onChange={setForum}
           />
-        </SettingsCard>
+        </Card>
       )}
       {mayBeForum && isForum && withTags && <TagsField tags={tags} onChange={setTags} />}
       {mayBeForum && isForum && withGuidelines && (
@@ -179,31 +185,6 @@ function changedFields(opened: ChannelChanges, fields: ChannelChanges): ChannelC
     ([key, value]) => value !== before[key],
   );
   return Object.fromEntries(changed);
-}
-
-interface TextAreaProps {
-  label: string;
-  hint?: string;
-  value: string;
-  onValue: (value: string) => void;
-  maxLength: number;
-  rows: number;
-}
-
-function TextArea({ label, hint, value, onValue, ...area }: TextAreaProps) {
-  const id = useId();
-  return (
-    <FormField id={id} label={label} hint={hint}>
-      <textarea
-        {...area}
-        id={id}
-        className="input edit-channel-dialog-text"
-        aria-describedby={hint && `${id}-hint`}
-        value={value}
-        onChange={(event) => onValue(event.target.value)}
-      />
-    </FormField>
-  );
 }
 
 const LONGEST_TAG = 20;

@@ -28,6 +28,10 @@ export async function addMember({ api }: ApiOwner, conversationId: string, userI
   await api.call("PUT", path`/v1/conversations/${conversationId}/members/${userId}`, { body });
 }
 
-export async function removeMember({ api }: ApiOwner, conversationId: string, userId: string): Promise<void> {
+export async function removeFromConversation(
+  { api }: ApiOwner,
+  conversationId: string,
+  userId: string,
+): Promise<void> {
   await api.call("DELETE", path`/v1/conversations/${conversationId}/members/${userId}`).catch(acceptGone);
 }

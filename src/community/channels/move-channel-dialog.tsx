@@ -1,16 +1,46 @@
 import { Folder, FolderMinus } from "lucide-react";
+import { useMemo } from "react";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { CategoryRecord } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import type { ChoiceKind } from "../../application/ui/lists/choice-kinds";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
+import type { ChoiceEffect } from "../../application/ui/lists/choices";
 import { peopleText } from "../members/people-text";
 import { moveChannelToCategoryEnd } from "./channel-tree";
 import { saveCommunityLayout } from "./channels-api";
 
 const describe = describeWith("Couldn't move the channel.");
+
+interface Category {
+  /** Null for the channels that stand in none. */
+  id: string | null;
+  name: string;
+}
+
+const CATEGORY: ChoiceKind<Category> = {
+  keyOf: ({ id }) => id ?? "none",
+  nameOf: ({ name }) => name,
+  look: "list-row",
+  row: ({ id, name }) => {
+    const Icon = id === null ? FolderMinus : Folder;
+    return (
+      <>
+        <Icon size={16} aria-hidden />
+        <span className="list-row-name" dir="auto">
+          {name}
+        </span>
+      </>
+    );
+  },
+  searchLabel: "Search categories",
+  empty: () => "No category matches.",
+};
+
+const HERE: ChoiceEffect = { text: "Here now", state: "none" };
 
 interface MoveChannelDialogProps {
   orgId: string;
@@ -35,6 +65,11 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
       }
       onClose();
     });
+  const choices = useMemo(
+    () => [{ key: "categories", title: null, items: [{ id: null, name: "No category" }, ...categories] }],
+    [categories],
+  );
+  const isHere = ({ id }: Category) => (channel.categoryId || null) === id;
   return (
     <ModalDialog title={`Move #${channel.name || "channel"}`} onClose={onClose}>
       <div className="forms-step">
@@ -42,29 +77,16 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
           The channel takes the new category's permissions, so who can see it may change. Private channels
           keep their members.
         </p>
-        <ErrorBanner text={action.error} />
-        <div>
-          {[{ id: null, name: "No category" }, ...categories].map(({ id, name }) => {
-            const isHere = (channel.categoryId || null) === id;
-            const Icon = id === null ? FolderMinus : Folder;
-            return (
-              <button
-                key={id}
-                type="button"
-                className="list-row"
-                aria-current={isHere || undefined}
-                disabled={isHere || action.busy}
-                onClick={() => move(id)}
-              >
-                <Icon size={16} aria-hidden />
-                <span className="list-row-name" dir="auto">
-                  {name}
-                </span>
-                {isHere && <small>Here now</small>}
-              </button>
-            );
-          })}
-        </div>
+        <ChoiceList
+          {...CATEGORY}
+          label="Categories"
+          from={choices}
+          error={action.error}
+          isChosen={isHere}
+          effect={(category) => (isHere(category) ? HERE : null)}
+          isDisabled={(category) => isHere(category) || action.busy}
+          onPick={({ id }) => void move(id)}
+        />
       </div>
     </ModalDialog>
   );

@@ -1,7 +1,8 @@
 /** What may be posted in a channel, and by whom. */
 import type { CSSProperties, ReactNode } from "react";
 import { SelectField } from "../../application/ui/select-field";
-import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import type { RoleChoice } from "../roles/roles-api";
 import type { PostingOptions } from "./channels-api";
 import { SLOWMODE_OPTIONS } from "./waits";
@@ -72,19 +73,19 @@ export function PostingOptionsFields(props: PostingOptionsFieldsProps) {
   const change = (changes: Partial<PostingOptions>) => onChange({ ...value, ...changes });
   if (voice) {
     return (
-      <SettingsCard>
+      <Card>
         <SwitchSetting
           title="Stage"
           hint="Listeners can't talk until a moderator brings them up; they raise a hand to ask. People who can mute members can always talk."
           on={value.stage}
           onChange={(stage) => change({ stage })}
         />
-      </SettingsCard>
+      </Card>
     );
   }
   return (
     <>
-      <SettingsCard>
+      <Card>
         {full && (
           <SwitchSetting
             title="Text only"
@@ -117,7 +118,7 @@ export function PostingOptionsFields(props: PostingOptionsFieldsProps) {
             />
           </RolePicker>
         )}
-      </SettingsCard>
+      </Card>
       {withSlowMode && (
         <SlowModeField
           value={value.slowmodeSec}

@@ -2,7 +2,8 @@
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { refreshCommunities } from "../../application/engine/connection/places";
+import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { integer, openRecord, orNull, record } from "../../application/records/reading";
 
@@ -58,7 +59,7 @@ export async function saveTicketConfig(
 ): Promise<TicketConfig> {
   const place = path`/v1/orgs/${orgId}/tickets/config`;
   const saved = await engine.api.json("PUT", place, TicketConfig, { body: config });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
   return saved;
 }
 
@@ -83,7 +84,7 @@ export async function openTicket(
 ): Promise<TicketRecord> {
   const body = { ...(panelId && { panelId }), about, notABugReport };
   const { ticket } = await engine.api.json("POST", path`/v1/orgs/${orgId}/tickets`, TicketAnswer, { body });
-  await refreshAfterChange(engine);
+  await showTicket(engine, ticket);
   return ticket;
 }
 
@@ -101,6 +102,11 @@ export function closeTicket(engine: Engine, orgId: string, channelId: string): P
 
 async function moveTicket(engine: Engine, place: string): Promise<TicketRecord> {
   const { ticket } = await engine.api.json("POST", place, TicketAnswer);
-  await refreshAfterChange(engine);
+  await showTicket(engine, ticket);
   return ticket;
+}
+
+/** Its channel, and how many of them the user has open in the community. */
+async function showTicket(engine: Engine, { channelId }: TicketRecord): Promise<void> {
+  await Promise.all([conversationChanged(engine, channelId), refreshCommunities(engine)]);
 }

@@ -1,11 +1,12 @@
 /** Invitations into a community, from the side of those who invite and of those who come. */
+
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
 import { Org } from "../../application/records/conversations";
 import { integer, lenient, list, lowerCaseColour, orNull, record } from "../../application/records/reading";
-import { showNewOrg } from "../org-api";
+import { enterCommunity } from "../members/entering";
 
 const MOST_ADDED = 20;
 
@@ -66,7 +67,7 @@ export function previewInvite({ api }: ApiOwner, code: string): Promise<InvitePr
 
 export async function acceptInvite(engine: Engine, code: string): Promise<Org> {
   const { org } = await engine.api.json("POST", "/v1/invites/accept", OrgAnswer, { body: { code } });
-  await showNewOrg(engine, org);
+  await enterCommunity(engine, org);
   return org;
 }
 

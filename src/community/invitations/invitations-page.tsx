@@ -8,7 +8,9 @@ import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SelectField } from "../../application/ui/select-field";
-import { Card } from "../../application/ui/settings-pieces";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { formatListTime, formatTimeUntil } from "../../i18n/dates";
 import type { OrgDetail } from "../org-records";
 import { holdsPermission } from "../permissions/access";
@@ -27,13 +29,13 @@ import { InviteQrCode } from "./invite-qr-code";
 import { INVITE_EXPIRY_OPTIONS, INVITE_MAX_USES_OPTIONS } from "./invite-terms";
 import "./invitations-page.css";
 
-export default function InvitationsPage({ detail }: { detail: OrgDetail }) {
+export default function InvitationsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
   const { canInvite } = detail.permissions;
   // The detail is a new one after each change in the community, such as somebody's coming.
   const invites = useOnlineData(() => fetchInvites(engine, detail.org.id), [engine, detail]);
   return (
-    <div className="invitations-page">
+    <PageFrame title={title}>
       {canInvite ? (
         <InviteForm detail={detail} onCreated={invites.reload} />
       ) : (
@@ -45,7 +47,7 @@ export default function InvitationsPage({ detail }: { detail: OrgDetail }) {
       <Card title={managesInvites(detail) ? "All invitations" : "Your invitations"}>
         <InviteList detail={detail} invites={invites} />
       </Card>
-    </div>
+    </PageFrame>
   );
 }
 
@@ -75,13 +77,9 @@ function InviteList({ detail, invites }: InviteListProps) {
           list.length === 0 ? (
             <p className="faint">No invitations yet.</p>
           ) : (
-            <ul className="invitations-page-list">
+            <SettingList>
               {list.map((invite) => (
-                <li key={invite.id}>
-                  <span className="invitations-page-text">
-                    <strong dir="auto">{describeInvite(invite, detail)}</strong>
-                    <small>{describeUse(invite)}</small>
-                  </span>
+                <Setting key={invite.id} title={describeInvite(invite, detail)} hint={describeUse(invite)}>
                   <span className={invite.status === "active" ? "tag live" : "tag"}>
                     {STATUS_LABELS[invite.status] ?? invite.status}
                   </span>
@@ -97,9 +95,9 @@ function InviteList({ detail, invites }: InviteListProps) {
                         Revoke
                       </button>
                     )}
-                </li>
+                </Setting>
               ))}
-            </ul>
+            </SettingList>
           )
         }
       </Loaded>
@@ -189,7 +187,7 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
           void action.run(make);
         }}
       >
-        <div className="invitations-page-fields">
+        <Fields>
           <SelectField
             label="Role"
             value={role}
@@ -233,7 +231,7 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
               onValue={setDays}
             />
           )}
-        </div>
+        </Fields>
         {isGuest && !org.guestsAllowed && (
           <p className="banner warning" role="status">
             Guests are turned off for this community, so the server will refuse a guest invitation.

@@ -1,24 +1,20 @@
 /** Brings people into a community: those whom the user knows directly, all others by a link. */
-import { Check } from "lucide-react";
-import { useState } from "react";
-import { searchUsers } from "../../application/api/people-api";
+import { useCallback, useMemo, useState } from "react";
 import { activeDirectConversations } from "../../application/lists/conversation-lists";
 import { otherDmMember } from "../../application/lists/conversation-names";
-import { errorMessageOr, failWith } from "../../application/readable-error";
-import type { AppState, KnownUser } from "../../application/state/app-state";
+import { errorMessageOr } from "../../application/readable-error";
+import type { AppState } from "../../application/state/app-state";
 import {
   shallowEqual,
   useAppState,
   useEngine,
   useServerFeature,
 } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
 import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
-import { SearchField } from "../../application/ui/search-field";
-import { useSettled } from "../../application/ui/use-settled";
-import { PersonSummary } from "../../people/person-summary";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
+import type { ChoiceEffect } from "../../application/ui/lists/choices";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
+import { PERSON, type Person, peopleGroup, useEverybody } from "../pickers/person-choice";
 import { type AddOutcome, addMembersDirectly } from "./invitations-api";
 import { InvitePanel, QuickInviteBox } from "./invite-links";
 import "./invite-friends-dialog.css";
@@ -32,19 +28,25 @@ interface InviteFriendsDialogProps {
   onAdded?: () => void;
 }
 
-type Person = Pick<KnownUser, "id" | "displayName" | "username" | "avatarColor" | "photoRev">;
+type Progress = AddOutcome | "adding";
 
 export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteFriendsDialogProps) {
   const engine = useEngine();
+  const ownId = engine.device.userId;
   const name = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.name ?? "");
   const withPanel = useServerFeature(COMMUNITY_ADMIN_FEATURES.settings);
-  const [typed, setTyped] = useState("");
-  const [outcomes, setOutcomes] = useState<Readonly<Record<string, AddOutcome | "adding">>>({});
+  const [progress, setProgress] = useState<Readonly<Record<string, Progress>>>({});
   const [error, setError] = useState<string | null>(null);
-  const people = usePeople(typed);
+  const acquaintances = useAppState((state) => peopleWrittenTo(state, ownId), shallowEqual);
+  const start = useMemo(() => peopleGroup(acquaintances), [acquaintances]);
+  const everybody = useEverybody();
+  const find = useCallback(
+    async (words: string) => (words.length < SHORTEST_SEARCH ? start : everybody(words)),
+    [start, everybody],
+  );
 
-  const setOutcome = (userId: string, outcome?: AddOutcome | "adding") =>
-    setOutcomes(({ [userId]: _, ...others }) => (outcome ? { ...others, [userId]: outcome } : others));
+  const setOutcome = (userId: string, outcome?: Progress) =>
+    setProgress(({ [userId]: _, ...others }) => (outcome ? { ...others, [userId]: outcome } : others));
   const invite = async ({ id, displayName }: Person) => {
     setError(null);
     setOutcome(id, "adding");
@@ -61,29 +63,22 @@ export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteF
   return (
     <ModalDialog title={`Invite friends to ${name}`} onClose={onClose}>
       <div className="invite-friends-dialog">
-        <SearchField
-          label="Search for friends"
-          value={typed}
-          onValue={setTyped}
-          maxLength={40}
-          data-autofocus
+        <ChoiceList
+          {...PERSON}
+          label="People"
+          searchLabel="Search for friends"
+          from={find}
+          start={start}
+          isOffered={({ id }) => id !== ownId}
+          empty={(words) =>
+            words.length < SHORTEST_SEARCH
+              ? "Search by name or @username."
+              : "No one found. Try their exact @username."
+          }
+          error={error}
+          effect={({ id }) => EFFECTS[progress[id] ?? "none"]}
+          onPick={(person) => !progress[person.id] && void invite(person)}
         />
-        <ErrorBanner text={error ?? people.error} />
-        <ul aria-label={people.isSearch ? "People found" : "People you message"}>
-          {people.list.map((person) => (
-            <InvitePersonRow
-              key={person.id}
-              person={person}
-              outcome={outcomes[person.id]}
-              onInvite={() => void invite(person)}
-            />
-          ))}
-        </ul>
-        {people.list.length === 0 && (
-          <p className="faint invite-friends-dialog-empty" role="status">
-            {people.emptyText}
-          </p>
-        )}
         <section aria-label="Invitation link">
           <p className="field-label">Or, send a community invite link to a friend</p>
           {withPanel ? <InvitePanel orgId={orgId} /> : <QuickInviteBox orgId={orgId} />}
@@ -93,28 +88,6 @@ export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteF
   );
 }
 
-function usePeople(typed: string) {
-  const engine = useEngine();
-  const ownId = engine.device.userId;
-  const acquaintances = useAppState((state) => peopleWrittenTo(state, ownId), shallowEqual);
-  const words = typed.trim();
-  const settled = useSettled(words, 300);
-  const isSearch = words.length >= SHORTEST_SEARCH;
-  const search = useAsyncData(async () => {
-    if (settled.length < SHORTEST_SEARCH) return [];
-    return searchUsers(engine, settled).catch(failWith("Couldn't search right now."));
-  }, [engine, settled]);
-  const isSearching = isSearch && (search.loading || settled !== words);
-  const found = (search.data ?? []).filter(({ id }) => id !== ownId);
-  const emptyText = isSearch ? "No one found. Try their exact @username." : "Search by name or @username.";
-  return {
-    isSearch,
-    list: isSearch ? found : acquaintances,
-    error: isSearch ? search.error : null,
-    emptyText: isSearching ? "Searching…" : emptyText,
-  };
-}
-
 /** Whoever was written to last comes first. */
 function peopleWrittenTo(state: AppState, ownId: string): readonly Person[] {
   return activeDirectConversations(state)
@@ -122,39 +95,10 @@ function peopleWrittenTo(state: AppState, ownId: string): readonly Person[] {
     .map((person) => state.users[person.id] ?? person);
 }
 
-interface InvitePersonRowProps {
-  person: Person;
-  outcome?: AddOutcome | "adding";
-  onInvite: () => void;
-}
-
-function InvitePersonRow({ person, outcome, onInvite }: InvitePersonRowProps) {
-  const { displayName } = person;
-  return (
-    <li className="person-row">
-      <PersonSummary person={person} />
-      {outcome === undefined || outcome === "adding" ? (
-        <button
-          type="button"
-          className="button secondary small"
-          aria-label={`Invite ${displayName}`}
-          disabled={outcome === "adding"}
-          onClick={onInvite}
-        >
-          {outcome ? "Adding…" : "Invite"}
-        </button>
-      ) : (
-        <span className="invite-friends-dialog-outcome" role="status">
-          {outcome === "added" && <Check size={14} aria-hidden />}
-          {OUTCOME_TEXTS[outcome]}
-        </span>
-      )}
-    </li>
-  );
-}
-
-const OUTCOME_TEXTS: Readonly<Record<AddOutcome, string>> = {
-  added: "Added",
-  already_member: "Already a member",
-  not_available: "Send them the link below",
+const EFFECTS: Readonly<Record<Progress | "none", ChoiceEffect>> = {
+  none: { text: "Invite", state: "offered" },
+  adding: { text: "Adding…", state: "offered" },
+  added: { text: "Added", state: "done" },
+  already_member: { text: "Already a member", state: "none" },
+  not_available: { text: "Send them the link below", state: "none" },
 };

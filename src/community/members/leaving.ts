@@ -1,9 +1,8 @@
 /** Leaving a community, and the place in it where the user is. */
 import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { forgetCommunity } from "../../application/engine/connection/places";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
-import { removeCommunity } from "../../application/state/state-changes";
 
 /** The communities that the user has asked to leave. */
 const leaving = engineMemory(() => new Set<string>());
@@ -16,7 +15,6 @@ export async function leaveCommunity(engine: Engine, orgId: string): Promise<voi
   } finally {
     leaving(engine).delete(orgId);
   }
-  await refreshAfterChange(engine);
 }
 
 /**
@@ -26,5 +24,5 @@ export async function leaveCommunity(engine: Engine, orgId: string): Promise<voi
 export function goHomeFrom(engine: Engine, orgId: string): void {
   if (!leaving(engine).delete(orgId)) return;
   navigateTo({ section: "home" }, true);
-  engine.state.update((state) => removeCommunity(state, orgId));
+  forgetCommunity(engine, orgId);
 }

@@ -2,10 +2,10 @@
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
 import { OrgActivityEntry } from "../../application/records/conversations";
-import { integer, orNull, record } from "../../application/records/reading";
+import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
 
 const AUDIT_PAGE = 50;
 
@@ -21,6 +21,7 @@ export const BanRecord = record({
 export type BanRecord = v.InferOutput<typeof BanRecord>;
 
 const BansAnswer = record({ bans: v.array(BanRecord) });
+const VoiceBansAnswer = record({ voiceBans: v.array(BanRecord) });
 const TimeoutAnswer = record({ timeoutUntil: orNull(v.number()) });
 
 export async function fetchBans({ api }: ApiOwner, orgId: string): Promise<BanRecord[]> {
@@ -39,6 +40,24 @@ export async function banMember(
 
 export async function liftBan({ api }: ApiOwner, orgId: string, userId: string): Promise<void> {
   await api.call("DELETE", path`/v1/orgs/${orgId}/bans/${userId}`);
+}
+
+export async function fetchVoiceBans({ api }: ApiOwner, orgId: string): Promise<BanRecord[]> {
+  return (await api.json("GET", path`/v1/orgs/${orgId}/voice-bans`, VoiceBansAnswer)).voiceBans;
+}
+
+export async function addVoiceBan(
+  { api }: ApiOwner,
+  orgId: string,
+  userId: string,
+  reason: string,
+): Promise<BanRecord[]> {
+  const body = { userId, reason: reason.trim() || null };
+  return (await api.json("POST", path`/v1/orgs/${orgId}/voice-bans`, VoiceBansAnswer, { body })).voiceBans;
+}
+
+export async function liftVoiceBan({ api }: ApiOwner, orgId: string, userId: string): Promise<BanRecord[]> {
+  return (await api.json("DELETE", path`/v1/orgs/${orgId}/voice-bans/${userId}`, VoiceBansAnswer)).voiceBans;
 }
 
 /** Until then the member reads, but says nothing. Null ends it. */
@@ -60,7 +79,7 @@ export const ApplicationRecord = record({
   user: record({ id: v.string(), username: v.string(), displayName: v.string() }),
   questions: v.array(v.string()),
   answers: v.array(v.string()),
-  status: v.picklist(["pending", "approved", "denied", "withdrawn"]),
+  status: enumOrUnknown(["pending", "approved", "denied", "withdrawn"]),
   createdAt: v.number(),
   handledAt: orNull(v.number()),
   handledByName: orNull(v.string()),
@@ -101,7 +120,7 @@ export async function saveJoinQuestions(
   questions: readonly string[] | null,
 ): Promise<void> {
   await engine.api.call("PUT", path`/v1/orgs/${orgId}/application`, { body: { questions } });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 const AuditPage = record({ entries: v.array(OrgActivityEntry), nextBefore: orNull(v.number()) });

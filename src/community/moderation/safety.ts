@@ -2,9 +2,9 @@
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
-import type { OrgSafety } from "../../application/records/conversations";
+import { OrgSafety } from "../../application/records/conversations";
 import { orNull, record } from "../../application/records/reading";
 
 /** The optional parts of the service behind these screens. */
@@ -37,6 +37,27 @@ export const COMMUNITY_LOCK_DURATIONS: readonly LockDuration[] = [
   { label: "1 hour", duration: "1h", ms: HOUR },
   { label: "A day", duration: "1d", ms: DAY },
 ];
+
+export const PAUSE_DURATIONS: readonly { label: string; ms: number }[] = [
+  { label: "1 hour", ms: HOUR },
+  { label: "6 hours", ms: 6 * HOUR },
+  { label: "24 hours", ms: DAY },
+  { label: "7 days", ms: 7 * DAY },
+];
+
+export const TIMEOUT_DURATIONS: readonly { label: string; ms: number }[] = [
+  { label: "60 seconds", ms: MINUTE },
+  { label: "5 minutes", ms: 5 * MINUTE },
+  { label: "10 minutes", ms: 10 * MINUTE },
+  { label: "1 hour", ms: HOUR },
+  { label: "1 day", ms: DAY },
+  { label: "1 week", ms: 7 * DAY },
+];
+
+/** For pauses, locks and timeouts, which end by themselves. */
+export function isActiveUntil(until: number | null | undefined, now: number): until is number {
+  return typeof until === "number" && until > now;
+}
 
 interface VerificationLevel {
   level: OrgSafety["verificationLevel"];
@@ -83,7 +104,21 @@ export async function updateOrgSecurity(
 ): Promise<SecuritySettings> {
   const place = path`/v1/orgs/${orgId}/security`;
   const saved = await engine.api.json("PUT", place, SecuritySettings, { body: changes });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
+  return saved;
+}
+
+export function fetchSafety({ api }: ApiOwner, orgId: string): Promise<OrgSafety> {
+  return api.json("GET", path`/v1/orgs/${orgId}/safety`, OrgSafety);
+}
+
+export async function saveSafety(
+  engine: Engine,
+  orgId: string,
+  changes: Partial<OrgSafety>,
+): Promise<OrgSafety> {
+  const saved = await engine.api.json("PUT", path`/v1/orgs/${orgId}/safety`, OrgSafety, { body: changes });
+  await refreshCommunities(engine);
   return saved;
 }
 
@@ -100,7 +135,7 @@ export async function pauseOrLockCommunity(
   }
   const body = { duration: choice?.duration ?? null };
   await engine.api.call("PUT", path`/v1/orgs/${orgId}/lock`, { body });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 export async function saveGuestPolicy(
@@ -109,7 +144,7 @@ export async function saveGuestPolicy(
   policy: { guestsAllowed: boolean; guestMaxDays: number | null },
 ): Promise<void> {
   await engine.api.call("PUT", path`/v1/orgs/${orgId}/guest-policy`, { body: policy });
-  await refreshAfterChange(engine);
+  await refreshCommunities(engine);
 }
 
 const LONGEST_NICKNAME = 32;

@@ -2,73 +2,31 @@
  * What the user may do in a community. The service decides it again with every request; here it only decides what is
  * offered. While a newer answer is on its way the last one holds, so that no button comes and goes.
  */
-import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
-import { type Engine, engineMemory } from "../../application/engine/engine";
-import { errorMessageOr } from "../../application/readable-error";
-import type { Conversation, Org } from "../../application/records/conversations";
+import { useCallback, useMemo } from "react";
+import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { serviceCache } from "../../application/state/service-cache";
+import { useServed } from "../../application/state/use-served";
 import { fetchOrgDetail } from "../org-api";
 import type { OrgDetail, OrgPermissions } from "../org-records";
 
-interface Known {
+const details = serviceCache({ load: fetchOrgDetail, follows: "communitiesRev" });
+
+export interface OrgDetailView {
   detail: OrgDetail | null;
   /** Why there is no newer one. */
   error: string | null;
-}
-
-const UNKNOWN: Known = { detail: null, error: null };
-
-class OrgDetails {
-  private readonly known = new Map<string, Known>();
-  /** The records that were asked about last. With a new record of a community, rights may have changed too. */
-  private readonly asked = new Map<string, Org>();
-  private readonly listeners = new Set<() => void>();
-
-  constructor(private readonly engine: Engine) {}
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
-
-  get(orgId: string | undefined): Known {
-    return (orgId !== undefined && this.known.get(orgId)) || UNKNOWN;
-  }
-
-  /** However many screens ask, each record is asked about once. */
-  want(org: Org): void {
-    if (this.asked.get(org.id) !== org) void this.load(org);
-  }
-
-  async load(org: Org): Promise<void> {
-    this.asked.set(org.id, org);
-    const answer = await fetchOrgDetail(this.engine, org.id).then(
-      (detail) => ({ detail, error: null }),
-      (failure) => ({ error: errorMessageOr(failure, "Couldn't load this. Try again.") }),
-    );
-    if (this.asked.get(org.id) !== org) return;
-    this.known.set(org.id, { ...this.get(org.id), ...answer });
-    for (const listener of [...this.listeners]) listener();
-  }
-}
-
-const details = engineMemory((engine) => new OrgDetails(engine));
-
-export interface OrgDetailView extends Known {
   perms: OrgPermissionSummary;
   reload: () => void;
 }
 
 export function useOrgDetail(orgId: string | null): OrgDetailView {
   const known = details(useEngine());
-  const org = useAppState((state) => state.orgs.find(({ id }) => id === orgId) ?? null);
-  const { detail, error } = useSyncExternalStore(known.subscribe, () => known.get(org?.id));
-  useEffect(() => {
-    if (org) known.want(org);
-  }, [known, org]);
+  const id = useAppState(({ orgs }) => orgs.find((org) => org.id === orgId)?.id ?? null);
+  const { value: detail, error } = useServed(details, id);
   const reload = useCallback(() => {
-    if (org) void known.load(org);
-  }, [known, org]);
+    if (id !== null) known.reload(id).catch(() => {});
+  }, [known, id]);
   const perms = useMemo(() => orgPermissionSummary(detail), [detail]);
   return { detail, perms, error, reload };
 }

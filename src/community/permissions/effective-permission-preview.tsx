@@ -3,9 +3,9 @@ import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
-import { SearchField } from "../../application/ui/search-field";
-import { SelectField } from "../../application/ui/select-field";
-import { useMemberSearch } from "../members/member-search";
+import { ChoiceField } from "../../application/ui/lists/choice-field";
+import { type Subject, subjectKind, useSubjects } from "../pickers/subject-choice";
+import { memberSubject } from "./overwrites";
 import {
   fetchPermissionPreview,
   type OverwritesAnswer,
@@ -21,33 +21,23 @@ interface EffectivePermissionPreviewProps {
   revision: unknown;
 }
 
-const ME = { value: "", label: "Me" };
+const SUBJECT = {
+  ...subjectKind((role) => `Member with ${role}`),
+  searchLabel: "Find member to preview",
+  placeholder: "Find a member by name",
+};
 
 export function EffectivePermissionPreview(props: EffectivePermissionPreviewProps) {
   const { orgId, target, roles, revision } = props;
   const engine = useEngine();
-  const [chosen, setChosen] = useState(ME);
-  const [typed, setTyped] = useState("");
-  const search = useMemberSearch(orgId, typed);
+  const [chosen, setChosen] = useState<Subject | null>(null);
+  const { from } = useSubjects({ orgId, roles, without: [memberSubject(engine.device.userId)] });
   const { type, id } = target;
   const preview = useAsyncData(() => {
-    const [, kind, subjectId] = /^(role|user):(.+)$/s.exec(chosen.value) ?? [];
-    const subject = kind === "role" ? { roleId: subjectId } : { userId: subjectId };
+    if (!chosen) return fetchPermissionPreview(engine, { type, id }, {});
+    const subject = "role" in chosen ? { roleId: chosen.role.id } : { userId: chosen.person.id };
     return fetchPermissionPreview(engine, { type, id }, subject);
   }, [engine, type, id, chosen, revision]);
-
-  const listed = [
-    ME,
-    ...roles.map((role) => ({ value: `role:${role.id}`, label: `Member with ${role.name}` })),
-    ...search.found
-      .filter((member) => member.id !== engine.device.userId)
-      .map((member) => ({
-        value: `user:${member.id}`,
-        label: `${member.displayName} (@${member.username})`,
-      })),
-  ];
-  // Whoever is chosen stays in the list while the field finds others.
-  const options = listed.some(({ value }) => value === chosen.value) ? listed : [...listed, chosen];
   return (
     <section className="card overwrites-preview" aria-label="Effective permission preview">
       <h3>View as role or member</h3>
@@ -56,23 +46,13 @@ export function EffectivePermissionPreview(props: EffectivePermissionPreviewProp
         previews include all their roles and personal rules. Posting restrictions such as timeouts and
         onboarding still apply.
       </p>
-      <SearchField
-        label="Find member to preview"
-        placeholder="Find a member by name"
-        value={typed}
-        onValue={setTyped}
-        maxLength={40}
-      />
-      {search.error && (
-        <p className="faint" role="status">
-          {search.error}
-        </p>
-      )}
-      <SelectField
+      <ChoiceField
         label="Preview permissions for"
-        value={chosen.value}
-        options={options}
-        onValue={(value) => setChosen(options.find((option) => option.value === value) ?? ME)}
+        kind={SUBJECT}
+        from={from}
+        chosen={chosen}
+        none="Me"
+        onChoose={setChosen}
       />
       <ErrorBanner text={preview.error} />
       {preview.loading && <p className="faint">Loading effective permissions…</p>}

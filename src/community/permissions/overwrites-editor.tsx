@@ -10,7 +10,7 @@ import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { updateChannel } from "../channels/channels-api";
-import { removeMember } from "../channels/groups-api";
+import { removeFromConversation } from "../channels/groups-api";
 import { peopleText } from "../members/people-text";
 import { EffectivePermissionPreview } from "./effective-permission-preview";
 import {
@@ -89,7 +89,7 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
     void action.run(async () => {
       const userId = memberOfSubject(subject);
       // Whoever is in a channel for people who are added reads on, whatever the rules say.
-      if (isForAdded && userId !== null) await removeMember(engine, target.id, userId);
+      if (isForAdded && userId !== null) await removeFromConversation(engine, target.id, userId);
       await save((overwrites) => channelViewOverrideFor(overwrites, subject, false));
     });
   /** What can be taken back is taken back, and the first failure is told. */

@@ -1,9 +1,13 @@
 /** Every capability for every subject of a category or a channel: denied, left to the roles, or allowed. */
 import { Check, Minus, X } from "lucide-react";
 import { useState } from "react";
+import { ChoiceButton } from "../../application/ui/lists/choice-field";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { SearchField } from "../../application/ui/search-field";
-import { Setting, SettingsCard } from "../../application/ui/setting";
+import { Setting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import { toneStyle } from "../channels/posting-options";
+import { ROLE } from "../pickers/role-choice";
 import { groupCapabilities, searchCapabilities } from "./capabilities";
 import {
   EVERYONE,
@@ -46,10 +50,6 @@ export function OverwritesGrid({ answer, chosen, onChosen, busy, write }: Overwr
   const overwrite = overwriteFor(overwrites, subject.id);
 
   const choose = (next: Subject) => onChosen([...chosen.filter(({ id }) => id !== next.id), next]);
-  const addRole = (roleId: string) => {
-    const role = others.find(({ id }) => id === roleId);
-    if (role) choose(roleSubject(role));
-  };
   return (
     <div className="overwrites-grid">
       <section className="overwrites-grid-subjects" aria-label="Roles and members">
@@ -72,19 +72,19 @@ export function OverwritesGrid({ answer, chosen, onChosen, busy, write }: Overwr
           </button>
         ))}
         {canManage && others.length > 0 && (
-          <select
-            className="select overwrites-grid-add"
-            aria-label="Add a role"
-            value=""
-            onChange={(event) => addRole(event.target.value)}
-          >
-            <option value="">+ Add a role</option>
-            {others.map(({ id, name }) => (
-              <option key={id} value={id}>
-                @{name}
-              </option>
-            ))}
-          </select>
+          <ChoiceButton label="Add a role" face="+ Add a role">
+            {(close) => (
+              <ChoiceList
+                {...ROLE}
+                label="Roles"
+                from={[{ key: "roles", title: null, items: others }]}
+                onPick={(role) => {
+                  choose(roleSubject(role));
+                  close();
+                }}
+              />
+            )}
+          </ChoiceButton>
         )}
       </section>
       <section className="overwrites-grid-capabilities" aria-label={subject.label}>
@@ -94,7 +94,7 @@ export function OverwritesGrid({ answer, chosen, onChosen, busy, write }: Overwr
         {groups.map(({ key, label, items }) => (
           <section key={key} aria-label={label}>
             <h4 className="group-heading">{label}</h4>
-            <SettingsCard>
+            <Card>
               {items.map((capability) => (
                 <PermissionTriStateRow
                   key={capability.key}
@@ -109,7 +109,7 @@ export function OverwritesGrid({ answer, chosen, onChosen, busy, write }: Overwr
                   }
                 />
               ))}
-            </SettingsCard>
+            </Card>
           </section>
         ))}
       </section>
@@ -146,7 +146,7 @@ export function PermissionTriStateRow({ capability, state, disabled, onState }: 
   const { key, label, description } = capability;
   return (
     <Setting title={label} hint={description ?? undefined}>
-      <fieldset className="overwrites-grid-states" disabled={disabled} aria-label={label}>
+      <fieldset className="overwrites-grid-states" disabled={disabled}>
         {TRI_STATE_CHOICES.map((choice) => {
           const Icon = STATE_ICONS[choice.state];
           return (

@@ -1,15 +1,13 @@
 /** Whether a category or a channel is private, and who may see it then. */
-import { useState } from "react";
-import { SearchField } from "../../application/ui/search-field";
-import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
-import { PersonSummary } from "../../people/person-summary";
+import { ChoiceList } from "../../application/ui/lists/choice-list";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import { toneStyle } from "../channels/posting-options";
-import { useMemberSearch } from "../members/member-search";
+import { subjectId, subjectKind, useSubjects } from "../pickers/subject-choice";
 import {
   channelViewGrantees,
   channelViewOverrideFor,
   isChannelPrivate,
-  memberSubject,
   type OverwriteChange,
 } from "./overwrites";
 import type { OverwritesAnswer, OverwriteTarget, PermissionOverwrite } from "./overwrites-api";
@@ -36,7 +34,7 @@ export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
   const what = targetType === "category" ? "this category's channels" : "this channel";
   return (
     <>
-      <SettingsCard>
+      <Card>
         <SwitchSetting
           title={`Private ${targetType}`}
           hint={`Only the roles and members below can see ${what}. Owners and admins always can.`}
@@ -44,7 +42,7 @@ export function PrivateAccessPanel(props: PrivateAccessPanelProps) {
           disabled={busy || !canManage}
           onChange={onPrivate}
         />
-      </SettingsCard>
+      </Card>
       {isClosed && grantees.length === 0 && (
         <p className="banner warning" role="status">
           Only owners and admins can see {what} now. Add the roles or members who should.
@@ -94,6 +92,12 @@ export function subjectLabel({ kind, label }: Pick<PermissionOverwrite, "kind" |
   return kind === "role" ? `@${label}` : label;
 }
 
+const GRANTEE = {
+  ...subjectKind((role) => `+ @${role}`),
+  searchLabel: "Find a member to add",
+  placeholder: "Add a member by name or @username",
+};
+
 interface GranteePickerProps {
   orgId: string;
   roles: OverwritesAnswer["roles"];
@@ -103,62 +107,18 @@ interface GranteePickerProps {
 }
 
 function GranteePicker({ orgId, roles, taken, busy, onPick }: GranteePickerProps) {
-  const [typed, setTyped] = useState("");
-  const { found, error, isCurrent } = useMemberSearch(orgId, typed);
-  const others = found.filter(({ id }) => !taken.includes(memberSubject(id))).slice(0, MOST_FOUND);
-  const pickMember = (userId: string) => {
-    setTyped("");
-    onPick(memberSubject(userId));
-  };
+  const subjects = useSubjects({ orgId, roles, without: taken, mostMembers: MOST_FOUND });
   return (
     <section className="overwrites-editor-section" aria-label="Add members or roles">
       <h3>Add members or roles</h3>
-      <div className="overwrites-editor-roles">
-        {roles
-          .filter(({ id }) => !taken.includes(id))
-          .map(({ id, name, color }) => (
-            <button
-              key={id}
-              type="button"
-              className="chip"
-              style={toneStyle(color)}
-              disabled={busy}
-              onClick={() => onPick(id)}
-            >
-              <span className="overwrites-editor-name" dir="auto">
-                + @{name}
-              </span>
-            </button>
-          ))}
-      </div>
-      <SearchField
-        label="Find a member to add"
-        placeholder="Add a member by name or @username"
-        value={typed}
-        onValue={setTyped}
-        maxLength={40}
+      <ChoiceList
+        {...GRANTEE}
+        {...subjects}
+        label="Roles and members"
+        clears
+        isDisabled={() => busy}
+        onPick={(subject) => onPick(subjectId(subject))}
       />
-      {error && (
-        <p className="faint" role="status">
-          {error}
-        </p>
-      )}
-      {isCurrent && !error && others.length === 0 && (
-        <p className="faint" role="status">
-          Nobody else found.
-        </p>
-      )}
-      {others.map((person) => (
-        <button
-          key={person.id}
-          type="button"
-          className="person-row"
-          disabled={busy}
-          onClick={() => pickMember(person.id)}
-        >
-          <PersonSummary person={person} />
-        </button>
-      ))}
     </section>
   );
 }

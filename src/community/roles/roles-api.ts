@@ -9,7 +9,11 @@ import { EveryonePermissions, RoleExtras, RoleMemberEntry, RoleRecord, RolesAnsw
 
 const RoleAnswer = record({ role: RoleRecord });
 const EveryoneAnswer = record({ everyone: EveryonePermissions });
-const ExtrasAnswer = record({ extras: RoleExtras });
+const ExtrasAnswer = record({
+  extras: RoleExtras,
+  /** Of the whole role, where they count for it. */
+  rev: v.optional(v.number()),
+});
 const HoldersAnswer = record({ members: v.array(RoleMemberEntry) });
 
 export function fetchCommunityRoles(
@@ -30,10 +34,11 @@ export interface RoleFields {
   hoist?: boolean;
 }
 
+/** `requestId` stays the same while one role is being tried for. */
 export async function createRole(
   { api }: ApiOwner,
   orgId: string,
-  fields: RoleFields & { template?: string },
+  fields: RoleFields & { template?: string; requestId?: string },
 ): Promise<RoleRecord> {
   return (await api.json("POST", path`/v1/orgs/${orgId}/roles`, RoleAnswer, { body: fields })).role;
 }
@@ -52,12 +57,15 @@ export async function deleteRole({ api }: ApiOwner, roleId: string): Promise<voi
   await api.call("DELETE", path`/v1/roles/${roleId}`);
 }
 
+/** Answers the role as it is with them. */
 export async function saveRoleExtras(
   { api }: ApiOwner,
-  roleId: string,
-  extras: Partial<RoleExtras>,
-): Promise<RoleExtras> {
-  return (await api.json("PUT", path`/v1/roles/${roleId}/extras`, ExtrasAnswer, { body: extras })).extras;
+  role: RoleRecord,
+  changes: Partial<RoleExtras>,
+): Promise<RoleRecord> {
+  const place = path`/v1/roles/${role.id}/extras`;
+  const { extras, rev = role.rev } = await api.json("PUT", place, ExtrasAnswer, { body: changes });
+  return { ...role, extras, rev };
 }
 
 /** The highest first. */
@@ -79,7 +87,7 @@ export async function saveEveryonePermissions(
 }
 
 export async function fetchRoleMembers({ api }: ApiOwner, roleId: string): Promise<RoleMemberEntry[]> {
-  return (await api.json("GET", path`/v1/roles/${roleId}/members`, HoldersAnswer)).members;
+  return (await api.json("GET", path`/v1/roles/${roleId}/members`, HoldersAnswer, { isLarge: true })).members;
 }
 
 export async function addRoleMember({ api }: ApiOwner, roleId: string, userId: string): Promise<void> {

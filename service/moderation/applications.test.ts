@@ -1,0 +1,74 @@
+import * as v from "valibot";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { ApplicationRecord } from "../../src/community/moderation/moderation-api";
+import { request } from "../testing/client";
+import { newPerson, type Person } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { listen } from "../testing/socket";
+import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";
+
+let service: TestService;
+let ada: Person;
+let mod: Person;
+let community: TestCommunity;
+let place: string;
+
+beforeAll(async () => {
+  service = await startTestService();
+  ada = await newPerson(service, "Ada");
+  community = await newCommunity(service, ada, "Mod");
+  [mod] = community.members as [Person];
+  await newRole(service, community, "Door", ["members.approve", "members.ban"], mod);
+  place = `/v1/orgs/${community.orgId}`;
+  await ask(service, ada, `PATCH ${place}`, { visibility: "public" });
+  await ask(service, ada, `PUT ${place}/application`, { questions: ["Why here?"] });
+});
+afterAll(() => service.end());
+
+const apply = (person: Person, ...answers: string[]) =>
+  ask(service, person, `POST /v1/communities/${community.orgId}/apply`, { answers });
+const listed = async (status: string) => {
+  const answer = await ask(service, mod, `GET ${place}/applications?status=${status}`);
+  return { ...answer, applications: v.parse(v.array(ApplicationRecord), answer.applications) };
+};
+const refused = async (person: Person, route: string, body?: object) =>
+  (await request(service.origin, route, body, person.token)).code;
+
+test("an application comes to the moderators, and the first answer counts", async () => {
+  const cleo = await newPerson(service, "Cleo");
+  const [door, page] = [await listen(service, mod), await listen(service, cleo)];
+  const { application } = await apply(cleo, "The plants");
+  await door.next("org.applications");
+  expect(await apply(cleo, "Really, the plants")).toMatchObject({
+    repeated: true,
+    application: { id: application.id },
+  });
+  expect(await listed("pending")).toMatchObject({
+    pending: 1,
+    applications: [{ user: { displayName: "Cleo" }, questions: ["Why here?"], answers: ["The plants"] }],
+  });
+  const answer = `PATCH /v1/applications/${application.id}`;
+  expect(await refused(cleo, answer, { status: "approved" })).toBe("not_found");
+  await ask(service, mod, answer, { status: "approved", note: " Seems nice " });
+  await page.next("org.application");
+  expect(await refused(ada, answer, { status: "denied" })).toBe("already_handled");
+  expect((await ask(service, cleo, "GET /v1/orgs")).orgs).toMatchObject([{ id: community.orgId }]);
+  expect(await listed("closed")).toMatchObject({
+    pending: 0,
+    applications: [{ status: "approved", handledByName: "Mod", note: "Seems nice" }],
+  });
+  await Promise.all([door.close(), page.close()]);
+});
+
+test("nobody comes in by an application who is banned, or takes it back", async () => {
+  const [dan, eve] = [await newPerson(service, "Dan"), await newPerson(service, "Eve")];
+  const { application } = await apply(dan, "Me too");
+  await ask(service, dan, `DELETE /v1/applications/${application.id}`);
+  const approve = { status: "approved" };
+  expect(await refused(mod, `PATCH /v1/applications/${application.id}`, approve)).toBe("already_handled");
+  await apply(eve, "Me three");
+  await ask(service, mod, `POST ${place}/bans`, { userId: eve.userId });
+  expect((await listed("pending")).pending).toBe(0);
+  const again = `POST /v1/communities/${community.orgId}/apply`;
+  expect(await refused(eve, again, { answers: ["Please"] })).toBe("banned");
+});

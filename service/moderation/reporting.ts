@@ -1,0 +1,150 @@
+/** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
+import * as v from "valibot";
+import { signedInUser } from "../accounts/sessions";
+import type { MessageRecord } from "../conversations/records";
+import { listSeen, seenMessage, type Viewer, viewerOf } from "../conversations/seen-messages";
+import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import { memberAccess } from "../rights/access";
+import { standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import { newId } from "../secrets";
+import type { Service } from "../service";
+import { type ReportContent, type ReportRecord, reportContent, reportTable } from "./report-records";
+import { noteOf } from "./subject";
+import { tellModerators } from "./telling";
+
+const REPORTS = { times: 30, withinMs: 60 * 60_000 };
+const MOST_BEFORE = 5;
+/** Nobody delivers mail here: whoever runs the service sees it where it was started. */
+const TEAM = "safety@vantro.example";
+
+const about = {
+  targetUserId: v.string(),
+  reason: v.picklist(["spam", "harassment", "harmful", "private_info", "illegal", "other"]),
+  note: noteOf(500),
+};
+const messageReport = v.object({
+  ...about,
+  conversationId: v.string(),
+  messageId: v.string(),
+  content: reportContent,
+});
+const personReport = v.object({ ...about, orgId: v.nullish(v.string(), null) });
+const reportBody = v.union([messageReport, personReport]);
+type MessageReport = v.InferOutput<typeof messageReport>;
+type PersonReport = v.InferOutput<typeof personReport>;
+
+type Subject = Pick<ReportRecord, "orgId" | "conversationId" | "messageId" | "content">;
+
+export function reportingRoutes(service: Service): Routes {
+  return {
+    "POST /v1/reports": async (call) => {
+      const body = await call.json(reportBody);
+      const { user } = signedInUser(service, call);
+      const { targetUserId, reason, note } = body;
+      if (targetUserId === user.id)
+        throw new ApiFailure(400, "invalid_request", "You can't report yourself.");
+      if (!service.users.get(targetUserId)) {
+        throw new ApiFailure(404, "not_found", "That person isn't here any more.");
+      }
+      const subject =
+        "messageId" in body ? ofMessage(service, user.id, body) : ofPerson(service, user.id, body);
+      const known = earlierReport(service, user.id, targetUserId, subject);
+      if (known) return { report: { ...receiptOf(known), repeated: true } };
+      service.limits.attempt(`report ${user.id}`, REPORTS);
+      const now = service.now();
+      const report = reportTable(service).reports.put({
+        ...subject,
+        id: newId("rep"),
+        reporterId: user.id,
+        targetUserId,
+        reason,
+        note,
+        state: "open",
+        status: "open",
+        createdAt: now,
+        changedAt: now,
+        handledBy: null,
+        handledNote: null,
+      });
+      deliver(service, report);
+      return { report: receiptOf(report) };
+    },
+  };
+}
+
+/** Only what is illegal goes past the moderators of the channel in which it was said. */
+function ofMessage(service: Service, userId: string, report: MessageReport): Subject {
+  const access = memberAccess(service, report.conversationId, userId);
+  const viewer = viewerOf(service, access);
+  const message = seenMessage(service, viewer, report.messageId);
+  if (message?.senderUserId !== report.targetUserId) {
+    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+  }
+  const { id: conversationId, type, orgId } = access.conversation;
+  return {
+    orgId: type === "CHANNEL" && report.reason !== "illegal" ? orgId : null,
+    conversationId,
+    messageId: report.messageId,
+    content: said(service, viewer, message, report.content),
+  };
+}
+
+/** Nobody puts words into another's mouth: only of a deleted message does the reporter alone know what it said. */
+function said(service: Service, viewer: Viewer, message: MessageRecord, told: ReportContent): ReportContent {
+  const { text = "", attachments = [] } = message.payload;
+  const files = attachments
+    .slice(0, 10)
+    .map(({ name, size, sha256 }) => ({ name: name.slice(0, 200), size, sha256 }));
+  const own = { text: text.slice(0, 4000) || null, attachments: files.length > 0 ? files : null };
+  const context = before(service, viewer, message).flatMap(({ senderUserId, payload, serverTs }) => {
+    return payload.text?.trim()
+      ? [{ senderUserId, text: payload.text.slice(0, 2000), sentAt: serverTs }]
+      : [];
+  });
+  return {
+    ...(message.deleted ? told : own),
+    sentAt: message.serverTs,
+    context: context.length > 0 ? context : null,
+  };
+}
+
+function before(service: Service, viewer: Viewer, message: MessageRecord): MessageRecord[] {
+  const { history } = conversationTables(service);
+  const { conversationId } = viewer;
+  const range = { before: message, limit: MOST_BEFORE, descending: true };
+  return listSeen(viewer, range, (onlyFor, rest) =>
+    history.list({ conversationId, onlyFor }, rest),
+  ).reverse();
+}
+
+function ofPerson(service: Service, userId: string, { orgId, reason }: PersonReport): Subject {
+  if (orgId !== null) standingIn(service, orgId, userId);
+  const isForCommunity = reason !== "illegal";
+  return { orgId: isForCommunity ? orgId : null, conversationId: null, messageId: null, content: null };
+}
+
+/** Whoever reports a person again may have seen something new; the same message stays the same. */
+function earlierReport(
+  service: Service,
+  reporterId: string,
+  targetUserId: string,
+  { messageId, orgId }: Subject,
+): ReportRecord | undefined {
+  if (messageId === null) return undefined;
+  return reportTable(service)
+    .reportsBy.list({ reporterId, targetUserId })
+    .find((report) => report.messageId === messageId && report.orgId === orgId);
+}
+
+function receiptOf({ id, status, orgId }: ReportRecord) {
+  return { id, status, to: orgId === null ? "vantro" : "community" };
+}
+
+function deliver(service: Service, { id, orgId, reason }: ReportRecord): void {
+  const org = orgId === null ? undefined : orgTables(service).orgs.get(orgId);
+  if (org) tellModerators(service, org, "reports.view", "org.reports");
+  else service.mails.send({ to: TEAM, subject: `Report ${id} (${reason}) waits for you`, code: null });
+}

@@ -1,0 +1,113 @@
+import * as v from "valibot";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { ReportRecord } from "../../src/community/moderation/reports-api";
+import { request } from "../testing/client";
+import { expectOk, newPerson, type Person, signIn } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { listen } from "../testing/socket";
+import { ask, newCommunity, newRole, openDirect, say, type TestCommunity } from "../testing/talk";
+
+let service: TestService;
+let ada: Person;
+let mod: Person;
+let ben: Person;
+let cleo: Person;
+let community: TestCommunity;
+let place: string;
+let general: string;
+
+beforeAll(async () => {
+  service = await startTestService();
+  ada = await newPerson(service, "Ada");
+  community = await newCommunity(service, ada, "Mod", "Ben", "Cleo");
+  [mod, ben, cleo] = community.members as [Person, Person, Person];
+  await newRole(service, community, "Moderators", ["reports.view"], mod);
+  place = `/v1/orgs/${community.orgId}`;
+  general = community.channels.general ?? "";
+});
+afterAll(() => service.end());
+
+const content = { text: "Something much worse", sentAt: 1, context: null };
+const report = async (person: Person, body: object) =>
+  (await ask(service, person, "POST /v1/reports", body)).report;
+const ofMessage = (messageId: string, more: object = {}) => ({
+  targetUserId: ben.userId,
+  reason: "spam",
+  conversationId: general,
+  messageId,
+  content,
+  ...more,
+});
+const reports = async (status = "open", by = mod) => {
+  const answer = await ask(service, by, `GET ${place}/reports?status=${status}`);
+  return v.parse(v.array(ReportRecord), answer.reports);
+};
+
+test("a report comes to the moderators with what was said, and without who reported", async () => {
+  const page = await listen(service, mod);
+  await say(service, cleo, general, "Does anybody have a spare basil?");
+  const messageId = await say(service, ben, general, "Buy my lamps");
+  expect(await report(cleo, ofMessage(messageId))).toMatchObject({ to: "community", status: "open" });
+  await page.next("org.reports");
+  await page.close();
+  expect(await report(cleo, ofMessage(messageId))).toMatchObject({ repeated: true });
+  const listed = await reports();
+  expect(listed).toMatchObject([
+    {
+      target: { displayName: "Ben" },
+      conversationName: "general",
+      content: { text: "Buy my lamps", context: [{ text: "Does anybody have a spare basil?" }] },
+    },
+  ]);
+  const withoutContext = { ...listed[0], content: { ...listed[0]?.content, context: null } };
+  expect(JSON.stringify(withoutContext)).not.toContain(cleo.userId);
+  const { entries } = await ask(service, ada, `GET ${place}/audit?action=report`);
+  expect(entries).toEqual([]);
+});
+
+test("what is illegal, or was said elsewhere, goes to the service's own team", async () => {
+  const direct = await openDirect(service, ben, cleo);
+  const inDirect = await say(service, ben, direct, "Psst");
+  const illegal = await say(service, ben, general, "Contraband");
+  const person = { targetUserId: ben.userId, orgId: community.orgId };
+  const known = (await reports()).length;
+  for (const body of [
+    ofMessage(inDirect, { conversationId: direct }),
+    ofMessage(illegal, { reason: "illegal" }),
+    { ...person, reason: "illegal" },
+    { ...person, reason: "spam", orgId: null },
+  ]) {
+    expect(await report(cleo, body)).toMatchObject({ to: "vantro" });
+    expect(service.mails.at(-1)?.subject).toContain("waits for you");
+  }
+  expect(await reports()).toHaveLength(known);
+  expect(await report(cleo, { ...person, reason: "spam" })).toMatchObject({ to: "community" });
+});
+
+test("nobody is reported for what somebody else has said, or where the reporter isn't", async () => {
+  const refused = async (person: Person, body: object) =>
+    (await request(service.origin, "POST /v1/reports", body, person.token)).code;
+  const messageId = await say(service, ada, general, "Hello");
+  expect(await refused(cleo, ofMessage(messageId))).toBe("message_not_found");
+  const stranger = await newPerson(service, "Stranger");
+  const own = await say(service, ben, general, "Hi");
+  expect(await refused(stranger, ofMessage(own))).toBe("not_found");
+  const person = { targetUserId: ben.userId, reason: "spam", orgId: community.orgId };
+  expect(await refused(stranger, person)).toBe("not_found");
+});
+
+test("a moderator handles no report about themselves, and none that another has handled", async () => {
+  const person = { reason: "harassment", orgId: community.orgId };
+  const { id } = await report(cleo, { ...person, targetUserId: mod.userId });
+  const decide = async (who: Person, status: string) =>
+    (await request(service.origin, `PATCH /v1/reports/${id}`, { status }, who.token)).code;
+  expect(await decide(mod, "dismissed")).toBe("forbidden");
+  expect(await decide(ada, "actioned")).toBeNull();
+  expect(await decide(ada, "dismissed")).toBe("already_handled");
+  expect(await reports("closed")).toMatchObject([{ status: "actioned", handledBy: { displayName: "Ada" } }]);
+  expect(await decide(ada, "open")).toBeNull();
+  expect(await decide(ada, "dismissed")).toBeNull();
+  service.pass(91 * 24 * 60 * 60_000);
+  const { accessToken: token } = await expectOk(signIn(service, mod));
+  expect(await reports("closed", { ...mod, token })).toEqual([]);
+});

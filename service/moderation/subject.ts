@@ -1,0 +1,32 @@
+/** The person whom a moderator acts on. */
+import * as v from "valibot";
+import { answersTo } from "../communities/rank";
+import { ApiFailure } from "../failure";
+import { type Standing, Standings } from "../rights/standing";
+import type { Service } from "../service";
+
+const LONGEST_REASON = 300;
+
+/** What is blank is none. */
+export const noteOf = (longest: number) =>
+  v.nullish(
+    v.pipe(
+      v.string(),
+      v.trim(),
+      v.maxLength(longest),
+      v.transform((text) => text || null),
+    ),
+    null,
+  );
+
+export const reason = noteOf(LONGEST_REASON);
+
+/** Whoever has just left can still be kept from coming back. */
+export function checkSubject(service: Service, actor: Standing, userId: string): void {
+  if (!service.users.get(userId)) throw new ApiFailure(404, "not_found", "That person isn't here any more.");
+  if (userId === actor.userId) throw new ApiFailure(400, "invalid_request", "You can't do that to yourself.");
+  const subject = new Standings(service, userId).in(actor.org.id);
+  if (subject && !answersTo(subject, actor)) {
+    throw new ApiFailure(403, "forbidden", "You can't do that to this member.");
+  }
+}

@@ -1,0 +1,90 @@
+/** What a community has and does, in numbers: never what is said there, nor by whom. */
+import { USAGE_METRIC_LABELS } from "../../src/community/audit/usage-labels";
+import { storedIn } from "../attachments/storage";
+import { activeRoles } from "../communities/describe-role";
+import { conversationTables } from "../conversations/tables";
+import { type Limited, limitOf } from "../org-limits";
+import { channelsIn, memberIdsOfOrg } from "../rights/org-members";
+import type { OrgRecord } from "../rights/records";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+
+const DAY_MS = 24 * 60 * 60_000;
+
+/** Limits count the same things. */
+const COUNTED: readonly [Limited, (service: Service, org: OrgRecord) => number][] = [
+  ["members", (service, { id }) => orgTables(service).membersOf.count({ orgId: id })],
+  ["storage.bytes", (service, { id }) => storedIn(service, id).bytes],
+  ["roles.custom", (service, org) => activeRoles(service, org).length],
+];
+
+export function describeLimits(service: Service, org: OrgRecord) {
+  return COUNTED.map(([key, count]) => {
+    const { limit, source } = limitOf(service, org.id, key);
+    const used = count(service, org);
+    const label = USAGE_METRIC_LABELS[key];
+    return { key, label, limit, used, available: limit === null || used < limit, source };
+  });
+}
+
+export function countAll(service: Service, org: OrgRecord): Record<string, number> {
+  return Object.fromEntries(COUNTED.map(([key, count]) => [key, count(service, org)]));
+}
+
+/** Since the day that lies so many days back, by the calendar of UTC. Members and files are those of today. */
+export function measure(service: Service, org: OrgRecord, days: number) {
+  const today = Math.floor(service.now() / DAY_MS);
+  const first = today - days + 1;
+  const daily = Array.from({ length: days }, (_, place) => ({
+    day: new Date((first + place) * DAY_MS).toISOString().slice(0, 10),
+    value: 0,
+  }));
+  for (const { id } of channelsIn(service, org.id)) countMessages(service, id, first, daily);
+  const sent = daily.reduce((sum, { value }) => sum + value, 0);
+  const total = { kind: "total", daily: [] };
+  return {
+    days,
+    metrics: [
+      {
+        ...total,
+        metric: "seats.members",
+        label: "Members",
+        total: orgTables(service).membersOf.count({ orgId: org.id }),
+      },
+      {
+        ...total,
+        metric: "seats.active_30d",
+        label: "Active members",
+        total: countActive(service, org, first * DAY_MS),
+      },
+      { ...total, metric: "storage.bytes", label: "Stored files", total: storedIn(service, org.id).bytes },
+      { metric: "messages.sent", label: "Messages", kind: "counter", total: sent, daily },
+    ],
+  };
+}
+
+function countMessages(
+  service: Service,
+  conversationId: string,
+  first: number,
+  daily: { value: number }[],
+): void {
+  const { history } = conversationTables(service);
+  const countSince = (day: number) =>
+    history.count({ conversationId, onlyFor: null }, { after: { serverTs: day * DAY_MS - 1 } });
+  let later = countSince(first);
+  for (const [place, day] of daily.entries()) {
+    // Most channels have nothing to count any more after a few days.
+    if (later === 0) return;
+    const rest = countSince(first + place + 1);
+    day.value += later - rest;
+    later = rest;
+  }
+}
+
+/** Who has had the app open since. */
+function countActive(service: Service, { id }: OrgRecord, since: number): number {
+  const isActive = (userId: string) =>
+    service.devices.listBy("userId", userId).some(({ lastSeenAt }) => (lastSeenAt ?? 0) >= since);
+  return memberIdsOfOrg(service, id).filter(isActive).length;
+}

@@ -1,0 +1,78 @@
+import { createHash } from "node:crypto";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { request } from "../testing/client";
+import { newPerson, type Person } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { ask, newCommunity, newRole, say, secondDevice } from "../testing/talk";
+
+let service: TestService;
+let ada: Person;
+
+beforeAll(async () => {
+  service = await startTestService({ administrators: ["Ada@example.test "] });
+  ada = await newPerson(service, "Ada");
+});
+afterAll(() => service.end());
+
+const send = (person: Person, route: string, body?: object) =>
+  request(service.origin, route, body, person.token);
+
+test("only who runs the service sets limits, which refuse more and take nothing away", async () => {
+  const community = await newCommunity(service, await newPerson(service, "Zoe"), "Abe");
+  const { orgId, owner, channels } = community;
+  const place = `PUT /v1/admin/orgs/${orgId}/limits`;
+  const limits = { members: 1, "storage.bytes": 100, "roles.custom": 0 };
+  expect((await send(owner, place, { limits })).status).toBe(403);
+  expect(await ask(service, owner, "GET /v1/platform/me")).toEqual({ platformAdmin: false });
+  await ask(service, ada, place, { limits });
+
+  const role = { name: "One more" };
+  const body = { conversationId: channels.general, sha256: createHash("sha256").digest("base64") };
+  const upload = (size: number) => send(owner, "POST /v1/attachments/uploads", { ...body, size });
+  const { userId } = await newPerson(service, "Bea");
+  expect((await upload(80)).status).toBe(200);
+  for (const refused of [
+    await upload(21),
+    await send(owner, `POST /v1/orgs/${orgId}/roles`, role),
+    await send(owner, `POST /v1/orgs/${orgId}/members`, { userIds: [userId] }),
+  ]) {
+    expect(refused.code).toBe("limit_reached");
+  }
+  const { capabilities } = await ask(service, owner, `GET /v1/orgs/${orgId}/plan`);
+  expect(capabilities).toMatchObject([
+    { key: "members", limit: 1, used: 2, available: false, source: "workspace" },
+    { key: "storage.bytes", limit: 100, used: 80, available: true },
+    { key: "roles.custom", limit: 0, used: 0, available: false },
+  ]);
+  expect(await ask(service, ada, place, { limits: { members: null, "roles.custom": null } })).toEqual({
+    limits: [{ key: "storage.bytes", limit: 100 }],
+  });
+  await ask(service, owner, `POST /v1/orgs/${orgId}/roles`, role);
+  const { workspaces } = await ask(service, ada, "GET /v1/admin/usage?days=7");
+  expect(workspaces.find(({ id }: { id: string }) => id === orgId).usage).toMatchObject({
+    members: 2,
+    "storage.bytes": 80,
+    "roles.custom": 1,
+  });
+});
+
+test("a community's figures count what is there, by the days on which it came", async () => {
+  const community = await newCommunity(service, ada, "Yara");
+  const [yara] = community.members as [Person];
+  const { orgId, channels } = community;
+  expect((await send(yara, `GET /v1/orgs/${orgId}/usage`)).status).toBe(403);
+  await newRole(service, community, "Crew", []);
+  await say(service, yara, channels.general ?? "", "Yesterday");
+  service.pass(24 * 60 * 60_000);
+  const later = await secondDevice(service, ada);
+  for (const text of ["Today", "Still today"]) await say(service, later, channels.general ?? "", text);
+  const usage = await ask(service, later, `GET /v1/orgs/${orgId}/usage`);
+  expect(usage).toMatchObject({
+    members: { total: 2, owners: 1, members: 1 },
+    files: { count: 0, bytes: 0 },
+    roles: { custom: 1 },
+  });
+  const messages = usage.metered.metrics.find(({ metric }: { metric: string }) => metric === "messages.sent");
+  expect(messages).toMatchObject({ kind: "counter", total: 3 });
+  expect(messages.daily.map(({ value }: { value: number }) => value)).toEqual([...Array(28).fill(0), 1, 2]);
+});

@@ -1,0 +1,11 @@
+/** Addresses through which other programs post into channels. */
+import type { Area } from "../service";
+import { webhookRoutes } from "./management";
+import { webhookPostRoutes } from "./posts";
+import { removeWebhooksOf } from "./webhook-records";
+
+export const webhookArea: Area = {
+  routes: [webhookRoutes, webhookPostRoutes],
+  features: ["channel-webhooks"],
+  forgetOrg: (service, orgId) => removeWebhooksOf(service, { orgId }),
+};

@@ -1,0 +1,150 @@
+/**
+ * What is posted through a webhook: by a program that has its address, or by somebody who looks after it. It speaks under
+ * the webhook's name alone and calls nobody.
+ */
+import * as v from "valibot";
+import { audienceOf } from "../conversations/audience";
+import { applyChange } from "../conversations/changes";
+import { keepMessage } from "../conversations/keep-message";
+import { deliver } from "../conversations/queue";
+import type { EventRecord, MessageRecord } from "../conversations/records";
+import { conversationTables, nextTime } from "../conversations/tables";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import { idOfRequest } from "../request-ids";
+import type { ConversationRecord } from "../rights/records";
+import type { Routes } from "../router";
+import { matchesDigest, newId } from "../secrets";
+import type { Service } from "../service";
+import { managedChannel, webhookIn } from "./management";
+import { describePost, type PostBody, postBody } from "./post-body";
+import { describeAvatar, mayHaveAddress, type WebhookRecord, webhookTable } from "./webhook-records";
+
+const POSTS = { times: 30, withinMs: 60_000 };
+
+export function webhookPostRoutes(service: Service): Routes {
+  return {
+    "POST /v1/orgs/:org/channels/:channel/webhooks/:webhook/post": async (call) => {
+      const body = await call.json(postBody);
+      const { channel } = managedChannel(service, call);
+      return post(service, channel, webhookIn(service, channel, call.param("webhook")), body);
+    },
+
+    "POST /v1/webhooks/:webhook/:token": async (call) => {
+      const body = await call.json(postBody);
+      const { channel, webhook } = opened(service, call);
+      return post(service, channel, webhook, body);
+    },
+
+    "PATCH /v1/webhooks/:webhook/:token/messages/:message": async (call) => {
+      const body = await call.json(postBody);
+      const { channel, webhook } = opened(service, call);
+      return edit(service, channel, webhook, call.param("message"), body);
+    },
+  };
+}
+
+/** Without the right address there is nothing to be learned, not even whether the webhook exists. */
+function opened(service: Service, call: Call): { channel: ConversationRecord; webhook: WebhookRecord } {
+  const webhook = webhookTable(service).webhooks.get(call.param("webhook"));
+  const channel = webhook && conversationTables(service).conversations.get(webhook.channelId);
+  if (!channel || !matchesDigest(call.param("token"), webhook.token)) {
+    throw new ApiFailure(404, "not_found", "There is no webhook at this address.");
+  }
+  if (mayHaveAddress(service, channel, webhook.tokenOf)) return { channel, webhook };
+  const message = "Whoever was given this address doesn't manage webhooks any more. Ask for a new one.";
+  throw new ApiFailure(403, "forbidden", message);
+}
+
+function checkMaySpeak(service: Service, channel: ConversationRecord, webhook: WebhookRecord): void {
+  if (channel.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+  service.limits.attempt(`webhook ${webhook.id}`, POSTS);
+}
+
+function post(service: Service, channel: ConversationRecord, webhook: WebhookRecord, body: PostBody) {
+  const id = idOfRequest("msg", webhook.id, body.requestId);
+  const known = conversationTables(service).messages.get(id);
+  // The answer to the first attempt may have been lost.
+  if (known) return answer(known);
+  checkMaySpeak(service, channel, webhook);
+  const isForum = channel.channel?.format === "forum";
+  if (isForum && !body.thread_name) {
+    throw new ApiFailure(400, "title_required", "A forum post needs a title.");
+  }
+  const title = isForum ? body.thread_name : undefined;
+  const { name } = webhook;
+  const customEmoji = body.customEmoji?.filter(({ orgId }) => orgId === channel.orgId);
+  const payload = {
+    type: "text",
+    ...describePost(body, title),
+    title,
+    customEmoji,
+    webhook: { id: webhook.id, name, avatarUrl: describeAvatar(webhook) },
+  };
+  const message = service.store.together(() => {
+    const event = eventOf(service, channel, webhook, { id, payload });
+    const made: MessageRecord = { ...event, cls: "message", deleted: false, deliveredTo: [] };
+    keepMessage(service, made);
+    webhookTable(service).webhooks.update(webhook.id, { lastUsedAt: service.now() });
+    return made;
+  });
+  deliver(service, message, audienceOf(service, channel, webhook.id).userIds);
+  return answer(message);
+}
+
+function edit(
+  service: Service,
+  channel: ConversationRecord,
+  webhook: WebhookRecord,
+  messageId: string,
+  body: PostBody,
+) {
+  const { messages, controls } = conversationTables(service);
+  const target = messages.get(messageId);
+  if (target?.senderUserId !== webhook.id || target.conversationId !== channel.id || target.deleted) {
+    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+  }
+  checkMaySpeak(service, channel, webhook);
+  const said = describePost({ ...saidBefore(target), ...body }, target.payload.title);
+  const control = service.store.together(() => {
+    const payload = { type: "edit", target: target.id, ...said };
+    const event = controls.put(eventOf(service, channel, webhook, { id: newId("msg"), payload }));
+    applyChange(service, event, target);
+    messages.update(target.id, { payload: { ...target.payload, ...said } });
+    return event;
+  });
+  deliver(service, control, audienceOf(service, channel, webhook.id).userIds);
+  return answer(target);
+}
+
+function saidBefore({ payload }: MessageRecord): PostBody {
+  const { text = "", title = "", textFromEmbeds, embeds, buttons } = payload;
+  const content = textFromEmbeds ? "" : text.slice(title.length);
+  return v.parse(postBody, { content, embeds, buttons });
+}
+
+function eventOf(
+  service: Service,
+  { id: conversationId }: ConversationRecord,
+  webhook: WebhookRecord,
+  { id, payload }: Pick<EventRecord, "id" | "payload">,
+): EventRecord {
+  const serverTs = nextTime(service, conversationId);
+  return {
+    id,
+    conversationId,
+    senderUserId: webhook.id,
+    senderDeviceId: null,
+    cls: payload.type === "text" ? "message" : "control",
+    payload,
+    sentAt: serverTs,
+    serverTs,
+    mentionAll: false,
+    importedBy: null,
+    onlyFor: null,
+  };
+}
+
+function answer({ id, conversationId, serverTs }: MessageRecord) {
+  return { id, channelId: conversationId, serverTs };
+}

@@ -1,0 +1,14 @@
+/** What is counted for a community, in words. */
+import { formatByteSize } from "../../i18n/numbers";
+
+export function isByteMetric(key: string): boolean {
+  return key.endsWith("bytes");
+}
+
+export function formatUsageValue(key: string, value: number): string {
+  return isByteMetric(key) ? formatByteSize(value) : String(value);
+}
+
+export function pluralize(count: number, word: string): string {
+  return `${count} ${word}${count === 1 ? "" : "s"}`;
+}

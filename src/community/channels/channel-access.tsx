@@ -1,0 +1,42 @@
+/** For whom a channel is. */
+import { Hash, Lock, Megaphone } from "lucide-react";
+import type { NewChannel } from "./channels-api";
+
+export interface ChannelAccess {
+  value: NewChannel["kind"];
+  label: string;
+  help: string;
+}
+
+const PUBLIC: ChannelAccess = {
+  value: "PUBLIC",
+  label: "Public",
+  help: "Anyone it's for can find and join it.",
+};
+
+export const CHANNEL_ACCESS_KINDS: readonly ChannelAccess[] = [
+  PUBLIC,
+  { value: "PRIVATE", label: "Private", help: "Only the people added to it." },
+  {
+    value: "ANNOUNCEMENT",
+    label: "Announcement",
+    help: "Everyone it's for is in it; only managers post.",
+  },
+];
+
+/** One that only a newer version of the app knows counts as public. */
+export function channelAccessOf(kind: string | null): ChannelAccess {
+  return CHANNEL_ACCESS_KINDS.find(({ value }) => value === kind) ?? PUBLIC;
+}
+
+/** In a room to talk there is nothing to announce. */
+export function accessKindsFor({ voice }: { voice: boolean }): readonly ChannelAccess[] {
+  return voice ? CHANNEL_ACCESS_KINDS.filter(({ value }) => value !== "ANNOUNCEMENT") : CHANNEL_ACCESS_KINDS;
+}
+
+const ICONS = { PUBLIC: Hash, PRIVATE: Lock, ANNOUNCEMENT: Megaphone };
+
+export function ChannelAccessIcon({ kind, size = 16 }: { kind: string | null; size?: number }) {
+  const Icon = ICONS[channelAccessOf(kind).value];
+  return <Icon size={size} aria-hidden />;
+}

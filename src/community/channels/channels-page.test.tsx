@@ -1,0 +1,109 @@
+import { screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import * as v from "valibot";
+import { expect, test, vi } from "vitest";
+import { ApiError } from "../../application/api/api";
+import type { Conversation } from "../../application/records/conversations";
+import { makeConversation, makeOrg } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import { OrgDetail } from "../org-records";
+import { serverWith } from "../testing/server";
+import ChannelsPage from "./channels-page";
+
+const DOWN = new ApiError(503, "down", "The server had a problem.");
+const org = makeOrg("o1");
+const permissions = { canManageOrg: true, canCreateChannels: true };
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+
+function makeChannel(id: string, given: Partial<Conversation> = {}): Conversation {
+  const rights = { canManage: true, canManageAccess: true };
+  return makeConversation(id, {
+    type: "CHANNEL",
+    orgId: "o1",
+    name: id,
+    kind: "PUBLIC",
+    ...rights,
+    ...given,
+  });
+}
+
+function renderPage(
+  channels: readonly Conversation[],
+  answers: Record<string, unknown> = {},
+  given: object = { permissions },
+) {
+  const detail = v.parse(OrgDetail, { org, ...given });
+  return renderSignedIn(<ChannelsPage title="Channels" detail={detail} />, {
+    state: { orgs: [org], server: serverWith("voice-rooms") },
+    answers: { "GET /v1/orgs/o1/channels": { channels }, "GET /v1/orgs": { orgs: [org] }, ...answers },
+  });
+}
+
+test("archived channels stand apart, and only for those who can bring them back", async () => {
+  await renderPage([
+    makeChannel("seeds", { memberCount: 1, topic: "All kinds" }),
+    makeChannel("old", { archived: true }),
+    makeChannel("others", { archived: true, canManage: false }),
+  ]);
+  await screen.findByText("Whole community · 1 member · All kinds");
+  expect(screen.getByRole("button", { name: "Restore old" })).toBeTruthy();
+  expect(screen.queryByText("others")).toBeNull();
+  expect(screen.queryByRole("combobox", { name: "Access for old" })).toBeNull();
+});
+
+test("what was private opens only after a question", async () => {
+  const secret = makeChannel("secret", { kind: "PRIVATE" });
+  const engine = await renderPage([secret], { "PATCH /v1/conversations/secret": DOWN });
+  const access = (await screen.findByRole("combobox", { name: "Access for secret" })) as HTMLSelectElement;
+  const changes = () =>
+    engine.requests.filter(({ route }) => route.startsWith("PATCH")).map(({ body }) => body);
+  await userEvent.selectOptions(access, "PUBLIC");
+  await press("Keep it private");
+  expect([access.value, changes()]).toEqual(["PRIVATE", []]);
+  await userEvent.selectOptions(access, "PUBLIC");
+  await press("Open it");
+  await screen.findByText("The server had a problem.");
+  expect([access.value, changes()]).toEqual(["PRIVATE", [{ kind: "PUBLIC" }]]);
+});
+
+test("a voice room is never for announcements, and is made once however often it is tried for", async () => {
+  const answers = [DOWN, { channel: makeChannel("lounge") }, { channel: makeChannel("lounge2") }];
+  const engine = await renderPage([], { "POST /v1/orgs/o1/channels": () => answers.shift() });
+  await userEvent.selectOptions(screen.getByLabelText("Access"), "ANNOUNCEMENT");
+  await userEvent.click(screen.getByRole("checkbox"));
+  expect((screen.getByLabelText("Access") as HTMLSelectElement).value).toBe("PUBLIC");
+  expect(screen.queryByRole("option", { name: "Announcement" })).toBeNull();
+
+  const create = async () => {
+    await userEvent.type(screen.getByLabelText("Name"), "Lounge");
+    await press("Create voice room");
+  };
+  await create();
+  await screen.findByText("The server had a problem.");
+  await press("Create voice room");
+  await vi.waitFor(() => expect(location.pathname).toBe("/home/c/lounge"));
+  await userEvent.click(screen.getByRole("checkbox"));
+  await create();
+  await vi.waitFor(() => expect(location.pathname).toBe("/home/c/lounge2"));
+
+  const sent = engine.requests.filter(({ route }) => route.startsWith("POST")).map(({ body }) => body);
+  expect(sent).toHaveLength(3);
+  expect(sent[0]).toMatchObject({ name: "Lounge", scope: "ORG", scopeId: null, kind: "PUBLIC", voice: true });
+  expect(sent[1]).toEqual(sent[0]);
+  expect(sent[2]).not.toEqual(sent[0]);
+});
+
+test.each([
+  [true, ["Team: Roses"]],
+  [false, null],
+])("whoever manages a team (%s) makes channels for it alone", async (canManage, expected) => {
+  const teams = [
+    { id: "t1", name: "Roses", canManage },
+    { id: "t2", name: "Herbs", canManage: false },
+  ];
+  await renderPage([], {}, { permissions: { canCreateChannels: true }, teams });
+  await userEvent.type(screen.getByLabelText("Name"), "pruning");
+  const places = screen.queryByLabelText<HTMLSelectElement>("For");
+  expect(places && [...places.options].map(({ text }) => text)).toEqual(expected);
+  expect(screen.getByRole("button", { name: "Create channel" })).toHaveProperty("disabled", !canManage);
+});

@@ -1,0 +1,182 @@
+import { Archive } from "lucide-react";
+import { useState } from "react";
+import { navigateTo, routePath } from "../../application/navigation/routes";
+import type { Conversation } from "../../application/records/conversations";
+import { useEngine } from "../../application/state/engine-context";
+import { type Action, useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { formatMemberCount } from "../../i18n/numbers";
+import { accessKindsFor, type ChannelAccess, ChannelAccessIcon, channelAccessOf } from "./channel-access";
+import { type ChannelChanges, joinCommunityChannel, updateChannel } from "./channels-api";
+
+interface CommunityChannelRowProps {
+  channel: Conversation;
+  onChanged: () => void;
+}
+
+export function CommunityChannelRow({ channel, onChanged }: CommunityChannelRowProps) {
+  const engine = useEngine();
+  const action = useAction();
+  const { id, scopeName, memberCount, topic, archived, canManage, canManageAccess } = channel;
+  const name = channel.name ?? "channel";
+  const change = (changes: ChannelChanges) =>
+    void action.run(async () => {
+      await updateChannel(engine, id, changes);
+      onChanged();
+      if (changes.archived) {
+        engine.notice("info", `#${name} is archived. You can restore it under "Archived channels".`);
+      }
+    });
+  const about = [scopeName ?? "Whole community", formatMemberCount(memberCount), topic];
+  return (
+    <div className="channels-page-row">
+      <ChannelAccessIcon kind={channel.kind} size={18} />
+      <span className="two-lines">
+        <ChannelName channel={channel} name={name} action={action} />
+        <small dir="auto">{about.filter(Boolean).join(" · ")}</small>
+      </span>
+      <span className="channels-page-controls">
+        {canManageAccess && !archived ? (
+          <AccessChoice channel={channel} name={name} action={action} onChoose={(kind) => change({ kind })} />
+        ) : (
+          <span className="tag">{channelAccessOf(channel.kind).label}</span>
+        )}
+        {canManage && archived && (
+          <button
+            type="button"
+            className="button secondary small"
+            aria-label={`Restore ${name}`}
+            disabled={action.busy}
+            onClick={() => change({ archived: false })}
+          >
+            Restore
+          </button>
+        )}
+        {canManage && !archived && (
+          <button
+            type="button"
+            className="icon-button"
+            aria-label={`Archive ${name}`}
+            title="Archive"
+            disabled={action.busy}
+            onClick={() => change({ archived: true })}
+          >
+            <Archive size={18} aria-hidden />
+          </button>
+        )}
+      </span>
+      <ErrorBanner text={action.error} />
+    </div>
+  );
+}
+
+interface ChannelNameProps {
+  channel: Conversation;
+  name: string;
+  action: Action;
+}
+
+function ChannelName({ channel, name, action }: ChannelNameProps) {
+  const engine = useEngine();
+  const { id, joined, archived } = channel;
+  const route = { section: "home", conversationId: id } as const;
+  if (archived) return <strong dir="auto">{name}</strong>;
+  if (joined) {
+    return (
+      <strong>
+        <a href={routePath(route)} dir="auto">
+          {name}
+        </a>
+      </strong>
+    );
+  }
+  const open = () =>
+    void action.run(async () => {
+      await joinCommunityChannel(engine, id);
+      navigateTo(route);
+    });
+  return (
+    <strong>
+      <button
+        type="button"
+        className="link-button"
+        title="Join and open"
+        disabled={action.busy}
+        onClick={open}
+        dir="auto"
+      >
+        {name}
+      </button>
+    </strong>
+  );
+}
+
+interface AccessChoiceProps extends ChannelNameProps {
+  onChoose: (kind: ChannelAccess["value"]) => void;
+}
+
+function AccessChoice({ channel, name, action, onChoose }: AccessChoiceProps) {
+  const [opening, setOpening] = useState<ChannelAccess | null>(null);
+  /** Shows until the list has come again. */
+  const [chosen, setChosen] = useState<{ access: ChannelAccess; instead: Conversation } | null>(null);
+  const isOnItsWay = chosen?.instead === channel && action.error === null;
+  const access = isOnItsWay ? chosen.access : channelAccessOf(channel.kind);
+  const take = (next: ChannelAccess) => {
+    setOpening(null);
+    setChosen({ access: next, instead: channel });
+    onChoose(next.value);
+  };
+  const choose = (value: string) => {
+    const next = channelAccessOf(value);
+    // In a closed list an arrow key alone chooses, and what was private would be open.
+    if (access.value === "PRIVATE") setOpening(next);
+    else take(next);
+  };
+  return (
+    <>
+      <select
+        className="select"
+        aria-label={`Access for ${name}`}
+        title={access.help}
+        value={access.value}
+        disabled={action.busy}
+        onChange={(event) => choose(event.target.value)}
+      >
+        {accessKindsFor(channel).map(({ value, label }) => (
+          <option key={value} value={value}>
+            {label}
+          </option>
+        ))}
+      </select>
+      {opening && (
+        <OpenChannelDialog name={name} onClose={() => setOpening(null)} onConfirm={() => take(opening)} />
+      )}
+    </>
+  );
+}
+
+interface OpenChannelDialogProps {
+  name: string;
+  onClose: () => void;
+  onConfirm: () => void;
+}
+
+function OpenChannelDialog({ name, onClose, onConfirm }: OpenChannelDialogProps) {
+  const footer = (
+    <>
+      <button type="button" className="button secondary" data-autofocus onClick={onClose}>
+        Keep it private
+      </button>
+      <button type="button" className="button danger" onClick={onConfirm}>
+        Open it
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title={`Open #${name} to others?`} onClose={onClose} footer={footer}>
+      <p>Everyone it's for can then read all of it, also what was said while it was private.</p>
+      <p>You can make it private again, but whoever is in it by then stays.</p>
+    </ModalDialog>
+  );
+}

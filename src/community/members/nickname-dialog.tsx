@@ -1,0 +1,60 @@
+/** How somebody is called in one community alone. */
+import { useState } from "react";
+import { describeWith } from "../../application/readable-error";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { TextField } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
+import { checkNickname, setMemberNickname, trimToNull } from "../moderation/safety";
+import { memberLists } from "./member-lists";
+import { useMemberChange } from "./use-member-change";
+
+const LONGEST_NICKNAME = 32;
+
+const describeFailure = describeWith("Couldn't save the nickname.");
+
+interface NicknameDialogProps {
+  orgId: string;
+  userId: string;
+  name?: string;
+  /** Looked up where it isn't given. */
+  nickname?: string | null;
+  onClose: () => void;
+}
+
+export default function NicknameDialog({ orgId, userId, name, nickname, onClose }: NicknameDialogProps) {
+  const { engine, action, save } = useMemberChange(orgId, onClose, describeFailure);
+  const known = useOnlineData(async () => {
+    if (nickname !== undefined) return nickname;
+    const members = await memberLists(engine).fetch(orgId);
+    return members.find(({ id }) => id === userId)?.nickname ?? null;
+  }, [engine, orgId, userId, nickname]);
+  const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? known.data ?? "";
+  const isSelf = userId === engine.device.userId;
+  return (
+    <FormDialog
+      title={isSelf ? "Change nickname" : `Nickname for ${name ?? "this member"}`}
+      submit={{ label: "Save", busyLabel: "Saving…" }}
+      action={action}
+      onClose={onClose}
+      onSubmit={() => {
+        const problem = checkNickname(text);
+        if (problem) action.setError(problem);
+        else save(() => setMemberNickname(engine, orgId, userId, trimToNull(text)));
+      }}
+    >
+      <TextField
+        label="Nickname"
+        first
+        maxLength={LONGEST_NICKNAME}
+        value={text}
+        onValue={setTyped}
+        hint={
+          isSelf
+            ? "People see it only in this community. Leave it empty to go by your username."
+            : "Shown only in this community. Leave it empty to show their username again."
+        }
+      />
+    </FormDialog>
+  );
+}

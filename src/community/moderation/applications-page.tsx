@@ -1,0 +1,134 @@
+/** People who have answered a community's questions to come in: those who wait, and what became of the others. */
+import { useState } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Card } from "../../application/ui/settings/settings-card";
+import { Tabs } from "../../application/ui/tabs";
+import { formatListTime } from "../../i18n/dates";
+import type { OrgDetail } from "../org-records";
+import { describeFailure } from "./failure";
+import { type ApplicationRecord, fetchApplications, handleApplication } from "./moderation-api";
+import { NoteField } from "./note-field";
+import { useModerationList } from "./use-moderation-list";
+import "./case-card.css";
+
+const LONGEST_NOTE = 300;
+
+export default function ApplicationsPage({ title, detail }: { title: string; detail: OrgDetail }) {
+  const engine = useEngine();
+  const [status, setStatus] = useState<"pending" | "closed">("pending");
+  const orgId = detail.org.id;
+  const loaded = useModerationList(() => fetchApplications(engine, orgId, status), [engine, orgId, status]);
+  const { data, reload } = loaded;
+  return (
+    <PageFrame title={title}>
+      <Tabs
+        label={title}
+        tabs={[
+          { id: "pending", label: data ? `Waiting (${data.pending})` : "Waiting" },
+          { id: "closed", label: "Answered" },
+        ]}
+        chosen={status}
+        onChoose={setStatus}
+      />
+      <ErrorBanner text={data && loaded.error} />
+      <Loaded from={loaded}>
+        {({ applications }) =>
+          applications.length === 0 ? (
+            <p className="faint">{status === "pending" ? "No one is waiting." : "Nothing answered yet."}</p>
+          ) : (
+            applications.map((application) => (
+              <ApplicationCard key={application.id} application={application} onAnswered={reload} />
+            ))
+          )
+        }
+      </Loaded>
+    </PageFrame>
+  );
+}
+
+interface ApplicationCardProps {
+  application: ApplicationRecord;
+  onAnswered: () => void;
+}
+
+function ApplicationCard({ application, onAnswered }: ApplicationCardProps) {
+  const { user, questions, answers, createdAt, status } = application;
+  return (
+    <Card
+      title={user.displayName || "Someone"}
+      sub={`@${user.username || "unknown"} · applied ${formatListTime(createdAt)}`}
+    >
+      <dl className="case-card-answers">
+        {questions.map((question, place) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: two questions may read the same
+          <div key={place}>
+            <dt dir="auto">{question}</dt>
+            <dd dir="auto">{answers[place]}</dd>
+          </div>
+        ))}
+      </dl>
+      {status === "pending" ? (
+        <Decision application={application} onAnswered={onAnswered} />
+      ) : (
+        <p className="faint" dir="auto">
+          {describeAnswer(application)}
+        </p>
+      )}
+    </Card>
+  );
+}
+
+function Decision({ application, onAnswered }: ApplicationCardProps) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const [note, setNote] = useState("");
+  const answer = (status: "approved" | "denied") =>
+    void action.run(async () => {
+      await handleApplication(engine, application.id, status, note);
+      onAnswered();
+    });
+  return (
+    <>
+      <NoteField
+        label="Note for the other moderators (optional)"
+        maxLength={LONGEST_NOTE}
+        value={note}
+        onValue={setNote}
+      />
+      <ErrorBanner text={action.error} />
+      <div className="case-card-buttons">
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={action.busy}
+          onClick={() => answer("approved")}
+        >
+          Let in
+        </button>
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={action.busy}
+          onClick={() => answer("denied")}
+        >
+          Decline
+        </button>
+      </div>
+    </>
+  );
+}
+
+function describeAnswer({ status, handledByName, note }: ApplicationRecord): string {
+  const name = handledByName ?? "a moderator";
+  const outcomes: Readonly<Record<string, string>> = {
+    approved: `Let in by ${name}`,
+    denied: `Declined by ${name}`,
+    withdrawn: "Withdrawn",
+  };
+  const outcome = outcomes[status] ?? "Status set in a newer version of Vantro";
+  return note ? `${outcome} · ${note}` : outcome;
+}

@@ -1,0 +1,128 @@
+/** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
+import { Plus, X } from "lucide-react";
+import type { Org } from "../../application/records/conversations";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { Card } from "../../application/ui/settings/settings-card";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import { fetchOrgDetail } from "../org-api";
+import { describeFailure } from "./failure";
+import { saveJoinQuestions } from "./moderation-api";
+import "./join-questions-card.css";
+
+const MOST_QUESTIONS = 5;
+const LONGEST_QUESTION = 200;
+
+export function JoinQuestionsCard({ org }: { org: Org }) {
+  const count = org.joinQuestions?.length ?? 0;
+  if (org.visibility !== "public") return null;
+  return (
+    <Card
+      title="Join questions"
+      sub={
+        org.joinQuestions
+          ? `On · ${count} ${count === 1 ? "question" : "questions"}`
+          : "Off · people join the usual way"
+      }
+    >
+      <p>Ask up to five questions. People answer them to apply, and moderators let them in or decline.</p>
+      <QuestionsForm org={org} />
+    </Card>
+  );
+}
+
+const written = (questions: readonly string[]) => questions.map((text) => text.trim()).filter(Boolean);
+
+function QuestionsForm({ org }: { org: Org }) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const draft = useDraft({
+    stored: org,
+    read: ({ joinQuestions }: Org): { questions: readonly string[] } => ({
+      questions: joinQuestions ?? [""],
+    }),
+    load: async () => (await fetchOrgDetail(engine, org.id)).org,
+    save: async ({ questions }, base) => {
+      await saveJoinQuestions(engine, org.id, written(questions));
+      return { ...base, joinQuestions: written(questions) };
+    },
+  });
+  const { questions } = draft.value;
+  const change = (next: readonly string[]) => draft.change({ questions: next.length > 0 ? next : [""] });
+  const turnOff = () =>
+    void action.run(async () => {
+      await saveJoinQuestions(engine, org.id, null);
+      draft.discard();
+    });
+  return (
+    <DraftForm
+      draft={draft}
+      names={{ questions: "Questions" }}
+      problem={written(questions).length === 0 ? "" : null}
+      actions={
+        org.joinQuestions && (
+          <button type="button" className="button secondary small" disabled={action.busy} onClick={turnOff}>
+            Turn off applications
+          </button>
+        )
+      }
+    >
+      <ErrorBanner text={action.error} />
+      {questions.map((question, place) => (
+        <Question
+          // biome-ignore lint/suspicious/noArrayIndexKey: a question has nothing else that tells it from others
+          key={place}
+          number={place + 1}
+          text={question}
+          onText={(text) => change(questions.with(place, text))}
+          onRemove={() => change(questions.toSpliced(place, 1))}
+        />
+      ))}
+      {questions.length < MOST_QUESTIONS && (
+        <button
+          type="button"
+          className="button secondary small join-questions-card-add"
+          onClick={() => change([...questions, ""])}
+        >
+          <Plus size={14} aria-hidden />
+          Add a question
+        </button>
+      )}
+    </DraftForm>
+  );
+}
+
+interface QuestionProps {
+  number: number;
+  text: string;
+  onText: (text: string) => void;
+  onRemove: () => void;
+}
+
+function Question({ number, text, onText, onRemove }: QuestionProps) {
+  const label = `Question ${number}`;
+  return (
+    <div className="join-questions-card-question">
+      <input
+        className="input"
+        dir="auto"
+        aria-label={label}
+        placeholder={label}
+        maxLength={LONGEST_QUESTION}
+        value={text}
+        onChange={(event) => onText(event.target.value)}
+      />
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={`Remove question ${number}`}
+        title={`Remove question ${number}`}
+        onClick={onRemove}
+      >
+        <X size={18} aria-hidden />
+      </button>
+    </div>
+  );
+}

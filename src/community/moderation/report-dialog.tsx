@@ -1,0 +1,232 @@
+/** Reports a person or a message in two steps: what is wrong, and a last look at who will see what. */
+import { ChevronRight } from "lucide-react";
+import { useId, useState } from "react";
+import type { Engine } from "../../application/engine/engine";
+import type { LocalMessage } from "../../application/messages/local-message";
+import { describeWith } from "../../application/readable-error";
+import type { Conversation } from "../../application/records/conversations";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner, FormField, InfoBanner } from "../../application/ui/forms";
+import { SelectField } from "../../application/ui/select-field";
+import { buildReportContent, MOST_BEFORE } from "./report-content";
+import {
+  LONGEST_NOTE,
+  type NewReport,
+  REPORT_REASONS,
+  type ReportReason,
+  type ReportReceipt,
+  reportGoesToCommunity,
+  sendReport,
+} from "./reports-api";
+import "./report-dialog.css";
+
+interface ReportedPerson {
+  kind: "person";
+  userId: string;
+  name: string;
+  /** Whose moderators may be told. */
+  communities: readonly { id: string; name: string }[];
+  /** The one that is chosen at first. */
+  orgId?: string | null;
+}
+
+interface ReportedMessage {
+  kind: "message";
+  message: LocalMessage;
+  conversation: Pick<Conversation, "id" | "type">;
+  orgName: string | null;
+}
+
+export type ReportTarget = ReportedPerson | ReportedMessage;
+
+interface ReportDialogProps {
+  target: ReportTarget;
+  /** Offers to block the person instead. */
+  onBlock?: () => void;
+  onClose: () => void;
+}
+
+/** Enough to hold the messages before it among all that isn't one. */
+const LOOKED_THROUGH = 50;
+const TEAM = "";
+
+const describeFailure = describeWith("Couldn't send the report.");
+
+export default function ReportDialog({ target, onBlock, onClose }: ReportDialogProps) {
+  const [reason, setReason] = useState<ReportReason | null>(null);
+  const [receipt, setReceipt] = useState<ReportReceipt | null>(null);
+  const title = target.kind === "person" ? `Report ${target.name}` : "Report message";
+  if (receipt) {
+    return (
+      <ModalDialog
+        title={title}
+        onClose={onClose}
+        footer={
+          <button type="button" className="button" data-autofocus onClick={onClose}>
+            Done
+          </button>
+        }
+      >
+        <InfoBanner text={outcomeOf(receipt)} />
+      </ModalDialog>
+    );
+  }
+  if (reason) {
+    const back = () => setReason(null);
+    return <Review {...{ title, target, reason, onClose }} onBack={back} onSent={setReceipt} />;
+  }
+  return (
+    <ModalDialog title={title} subtitle="What's wrong?" onClose={onClose}>
+      <ul className="report-dialog-reasons">
+        {REPORT_REASONS.map((choice) => (
+          <li key={choice.reason}>
+            <button type="button" className="list-row" onClick={() => setReason(choice.reason)}>
+              <span className="two-lines">
+                <span>{choice.label}</span>
+                {choice.reason === "illegal" && <small>Goes to Vantro's team</small>}
+              </span>
+              <ChevronRight className="turns" size={18} aria-hidden />
+            </button>
+          </li>
+        ))}
+      </ul>
+      {onBlock && <BlockInstead target={target} onBlock={onBlock} onClose={onClose} />}
+    </ModalDialog>
+  );
+}
+
+function outcomeOf({ repeated, to }: ReportReceipt): string {
+  if (repeated) return "You already reported this message";
+  return to === "community" ? "Report sent to the moderators" : "Report sent to Vantro's team";
+}
+
+type BlockInsteadProps = Required<Pick<ReportDialogProps, "target" | "onBlock" | "onClose">>;
+
+function BlockInstead({ target, onBlock, onClose }: BlockInsteadProps) {
+  const sender = useAppState(({ users }) =>
+    target.kind === "message" ? users[target.message.senderUserId]?.displayName : null,
+  );
+  const name = target.kind === "person" ? target.name : (sender ?? "this person");
+  const block = () => {
+    onClose();
+    onBlock();
+  };
+  return (
+    <button type="button" className="button plain small report-dialog-block" onClick={block}>
+      Just don't want to see them? Block {name}
+    </button>
+  );
+}
+
+interface ReviewProps extends Pick<ReportDialogProps, "target" | "onClose"> {
+  title: string;
+  reason: ReportReason;
+  onBack: () => void;
+  onSent: (receipt: ReportReceipt) => void;
+}
+
+function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const noteId = useId();
+  const [note, setNote] = useState("");
+  const [orgId, setOrgId] = useState(target.kind === "person" ? (target.orgId ?? TEAM) : TEAM);
+  const label = REPORT_REASONS.find((known) => known.reason === reason)?.label;
+  const communities = target.kind === "person" && reason !== "illegal" ? target.communities : [];
+  const send = () =>
+    void action.run(async () => {
+      const about =
+        target.kind === "person"
+          ? { targetUserId: target.userId, ...(orgId && reason !== "illegal" && { orgId }) }
+          : await describeMessage(engine, target);
+      onSent(await sendReport(engine, { ...about, reason, note }));
+    });
+  return (
+    <ModalDialog
+      title={title}
+      subtitle="Review your report"
+      onClose={onClose}
+      footer={
+        <>
+          <button type="button" className="button secondary" disabled={action.busy} onClick={onBack}>
+            Back
+          </button>
+          <button type="button" className="button danger" disabled={action.busy} onClick={send}>
+            {action.busy ? "Sending…" : "Send report"}
+          </button>
+        </>
+      }
+    >
+      <div className="forms-step">
+        <ErrorBanner text={action.error} />
+        {communities.length > 0 && (
+          <SelectField
+            label="Send to"
+            value={orgId}
+            options={[
+              { value: TEAM, label: "Vantro's team" },
+              ...communities.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            onValue={setOrgId}
+          />
+        )}
+        <p>
+          <strong>{label}.</strong> {wayOf(target, reason, orgId)}
+        </p>
+        <Shared target={target} />
+        <FormField id={noteId} label="Add details (optional)">
+          <textarea
+            id={noteId}
+            className="input"
+            rows={3}
+            maxLength={LONGEST_NOTE}
+            value={note}
+            onChange={(event) => setNote(event.target.value)}
+          />
+        </FormField>
+      </div>
+    </ModalDialog>
+  );
+}
+
+function wayOf(target: ReportTarget, reason: ReportReason, orgId: string): string {
+  const type = target.kind === "message" ? target.conversation.type : null;
+  if (!reportGoesToCommunity(reason, type, orgId !== TEAM)) return "Goes to Vantro's team.";
+  const chosen =
+    target.kind === "message" ? target.orgName : target.communities.find(({ id }) => id === orgId)?.name;
+  return `Goes to the moderators of ${chosen ?? "the community"}. They won't see that it was you.`;
+}
+
+function Shared({ target }: Pick<ReviewProps, "target">) {
+  return (
+    <section className="report-dialog-shared" aria-label="What's shared">
+      <h3>What's shared</h3>
+      {target.kind === "person" ? (
+        <p>Who you're reporting, the reason and your note.</p>
+      ) : (
+        <>
+          <p>
+            This message and up to {MOST_BEFORE} messages before it, as you see them. Vantro's moderators see
+            them only when you send this report.
+          </p>
+          {target.message.text && <blockquote dir="auto">{target.message.text}</blockquote>}
+        </>
+      )}
+    </section>
+  );
+}
+
+async function describeMessage(
+  { store }: Engine,
+  { message, conversation }: ReportedMessage,
+): Promise<Omit<NewReport, "reason" | "note">> {
+  const earlier = await store.latestMessages(conversation.id, LOOKED_THROUGH, message);
+  return {
+    targetUserId: message.senderUserId,
+    conversationId: conversation.id,
+    messageId: message.id,
+    content: buildReportContent(message, earlier),
+  };
+}

@@ -1,0 +1,189 @@
+/** What members have reported to the moderators of a community, and what these make of it. */
+import { Check, Paperclip } from "lucide-react";
+import { useState } from "react";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { nameToneClass } from "../../application/ui/avatar";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Card } from "../../application/ui/settings/settings-card";
+import { Tabs } from "../../application/ui/tabs";
+import { formatListTime } from "../../i18n/dates";
+import { formatByteSize } from "../../i18n/numbers";
+import type { OrgDetail } from "../org-records";
+import { describeFailure } from "./failure";
+import { NoteField } from "./note-field";
+import {
+  fetchReports,
+  handleReport,
+  LONGEST_NOTE,
+  REPORT_REASONS,
+  type ReportContent,
+  type ReportRecord,
+  type ReportsKind,
+} from "./reports-api";
+import { useModerationList } from "./use-moderation-list";
+import "./case-card.css";
+
+export default function ReportsPage({ title, detail }: { title: string; detail: OrgDetail }) {
+  const engine = useEngine();
+  const [status, setStatus] = useState<ReportsKind>("open");
+  const { org, permissions } = detail;
+  const loaded = useModerationList(() => fetchReports(engine, org.id, status), [engine, org.id, status]);
+  const { data, reload } = loaded;
+  return (
+    <PageFrame title={title}>
+      <Tabs
+        label={title}
+        tabs={[
+          { id: "open", label: data ? `Open (${data.open})` : "Open" },
+          { id: "closed", label: "Closed" },
+        ]}
+        chosen={status}
+        onChoose={setStatus}
+      />
+      <p className="faint">Closed reports are deleted after 90 days. Moderators never see who reported.</p>
+      <ErrorBanner text={data && loaded.error} />
+      <Loaded from={loaded}>
+        {({ reports }) =>
+          reports.length === 0 ? (
+            <p className="faint">
+              {status === "open" ? "No open reports." : "No closed reports in the last 90 days."}
+            </p>
+          ) : (
+            reports.map((report) => (
+              <ReportCard key={report.id} report={report} isOwner={permissions.isOwner} onHandled={reload} />
+            ))
+          )
+        }
+      </Loaded>
+    </PageFrame>
+  );
+}
+
+interface ReportCardProps {
+  report: ReportRecord;
+  /** Somebody has to handle what is about the owner. */
+  isOwner: boolean;
+  onHandled: () => void;
+}
+
+function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
+  const ownId = useEngine().device.userId;
+  const { reason, content, note, status, target } = report;
+  const label = REPORT_REASONS.find((known) => known.reason === reason)?.label ?? reason;
+  return (
+    <Card title={label} sub={describePlace(report)}>
+      {content && <Content content={content} />}
+      {note && (
+        <p className="faint" dir="auto">
+          Their note: {note}
+        </p>
+      )}
+      {status !== "open" && (
+        <p className="faint" dir="auto">
+          {describeOutcome(report)}
+        </p>
+      )}
+      {target?.id === ownId && !isOwner ? (
+        <InfoBanner text="This report is about you, so another moderator handles it." />
+      ) : (
+        <Decision report={report} onHandled={onHandled} />
+      )}
+    </Card>
+  );
+}
+
+function describePlace({ target, conversationName, createdAt }: ReportRecord): string {
+  const person = target ? `${target.displayName} (@${target.username})` : "Someone";
+  const place = conversationName && `in #${conversationName}`;
+  return [person, place, formatListTime(createdAt)].filter(Boolean).join(" · ");
+}
+
+const OUTCOMES: Readonly<Record<string, string>> = { actioned: "Handled", dismissed: "Dismissed" };
+
+function describeOutcome({ status, handledBy, handledNote }: ReportRecord): string {
+  const outcome = OUTCOMES[status] ?? "Changed in a newer version of Vantro";
+  const line = `${outcome} by ${handledBy?.displayName ?? "a moderator"}`;
+  return handledNote ? `${line} · ${handledNote}` : line;
+}
+
+function Content({ content: { text, attachments, context } }: { content: ReportContent }) {
+  return (
+    <>
+      {context && (
+        <div className="case-card-context">
+          <h4>Before it</h4>
+          {context.map(({ senderUserId, text: said, sentAt }) => (
+            <p key={`${senderUserId} ${sentAt}`} dir="auto">
+              <Speaker userId={senderUserId} /> {said}
+            </p>
+          ))}
+        </div>
+      )}
+      {text && (
+        <blockquote className="case-card-text" dir="auto">
+          {text}
+        </blockquote>
+      )}
+      {attachments?.map(({ name, size }) => (
+        <p key={name} className="case-card-file">
+          <Paperclip size={14} aria-hidden />
+          <span dir="auto">{size === null ? name : `${name} · ${formatByteSize(size)}`}</span>
+        </p>
+      ))}
+    </>
+  );
+}
+
+function Speaker({ userId }: { userId: string }) {
+  const user = useAppState(({ users }) => users[userId]);
+  return (
+    <strong className={user && nameToneClass(user.avatarColor)}>{user?.displayName ?? "Someone"}:</strong>
+  );
+}
+
+function Decision({ report, onHandled }: Pick<ReportCardProps, "report" | "onHandled">) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const [note, setNote] = useState("");
+  const decide = (status: "open" | "actioned" | "dismissed") => () =>
+    void action.run(async () => {
+      await handleReport(engine, report.id, status, note);
+      onHandled();
+    });
+  const button = { type: "button", className: "button secondary small", disabled: action.busy } as const;
+  if (report.status !== "open") {
+    return (
+      <>
+        <ErrorBanner text={action.error} />
+        <div className="case-card-buttons">
+          <button {...button} onClick={decide("open")}>
+            Reopen
+          </button>
+        </div>
+      </>
+    );
+  }
+  return (
+    <>
+      <NoteField
+        label="Note for other moderators (optional)"
+        maxLength={LONGEST_NOTE}
+        value={note}
+        onValue={setNote}
+      />
+      <ErrorBanner text={action.error} />
+      <div className="case-card-buttons">
+        <button {...button} onClick={decide("actioned")}>
+          <Check size={14} aria-hidden />
+          Mark as handled
+        </button>
+        <button {...button} onClick={decide("dismissed")}>
+          Dismiss
+        </button>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,104 @@
+/** Locking a community against a raid, and what it asks of newcomers before they may come in and write. */
+import type { Org, OrgSafety } from "../../application/records/conversations";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { useRedrawAt } from "../../application/ui/redraw-at";
+import { SelectSetting, SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { formatTimeUntil } from "../../i18n/dates";
+import { describeFailure } from "./failure";
+import {
+  COMMUNITY_LOCK_DURATIONS,
+  isActiveUntil,
+  NEW_ACCOUNT_GATES,
+  pauseOrLockCommunity,
+  saveSafety,
+  VERIFICATION_LEVELS,
+} from "./safety";
+import "./case-card.css";
+
+interface SafetyCardProps {
+  org: Org;
+  safety: OrgSafety;
+}
+
+export function RaidProtectionCard({ org, safety, canEdit }: SafetyCardProps & { canEdit: boolean }) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const { lockedUntil } = org;
+  useRedrawAt(lockedUntil);
+  const isLocked = isActiveUntil(lockedUntil, Date.now());
+  const reason = safety.lockReason === "raid" ? " (raid protection did it)" : "";
+  return (
+    <Card
+      title="Raid protection"
+      sub={
+        isLocked
+          ? `Locked: unlocks ${formatTimeUntil(lockedUntil)}${reason}. Nobody new can join and only moderators can post.`
+          : "Lock the community for a while: nobody new can join and only moderators can post."
+      }
+    >
+      <ErrorBanner text={action.error} />
+      <div className="case-card-buttons">
+        {isLocked ? (
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={action.busy}
+            onClick={() => void action.run(() => pauseOrLockCommunity(engine, org.id, null, true))}
+          >
+            Unlock
+          </button>
+        ) : (
+          COMMUNITY_LOCK_DURATIONS.map((choice) => (
+            <button
+              key={choice.duration}
+              type="button"
+              className="button secondary small"
+              disabled={action.busy}
+              onClick={() => void action.run(() => pauseOrLockCommunity(engine, org.id, choice, true))}
+            >
+              Lock for {choice.label.toLowerCase()}
+            </button>
+          ))
+        )}
+      </div>
+      <SwitchSetting
+        title="Automatic raid protection"
+        hint="Locks for 15 minutes after 60 joins in a minute, and slows a channel to one message every 5 seconds when 6 people send 30 messages in 10 seconds."
+        on={safety.raidProtection}
+        disabled={!canEdit || action.busy}
+        onChange={(raidProtection) => void action.run(() => saveSafety(engine, org.id, { raidProtection }))}
+      />
+    </Card>
+  );
+}
+
+export function WhoCanPostCard({ org, safety }: SafetyCardProps) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const save = (changes: Partial<OrgSafety>) => void action.run(() => saveSafety(engine, org.id, changes));
+  const { verificationLevel, newAccountGate } = safety;
+  return (
+    <Card title="Who can post" sub="Moderators, people with a role and bots skip these checks.">
+      <ErrorBanner text={action.error} />
+      <SelectSetting
+        title="Verification level"
+        hint={VERIFICATION_LEVELS.find(({ level }) => level === verificationLevel)?.hint}
+        value={verificationLevel}
+        options={VERIFICATION_LEVELS.map(({ level, label }) => ({ value: level, label }))}
+        disabled={action.busy}
+        onChange={(level) => save({ verificationLevel: level })}
+      />
+      <SelectSetting
+        title="New accounts"
+        hint="Accounts this new can't join. Moderators and Vantro staff are never held back."
+        value={newAccountGate}
+        options={NEW_ACCOUNT_GATES.map(({ gate, label }) => ({ value: gate, label }))}
+        disabled={action.busy}
+        onChange={(gate) => save({ newAccountGate: gate })}
+      />
+    </Card>
+  );
+}

@@ -1,0 +1,94 @@
+/** What every member may do, whatever their roles. */
+import { useState } from "react";
+import { isAskedFirst } from "../../application/navigation/leaving";
+import { useEngine } from "../../application/state/engine-context";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";
+import { PermissionChooser } from "./permission-chooser";
+import { changedAlike, type Powers, powersFrom, powersIn } from "./role-draft";
+import { RoleNews } from "./role-news";
+import type { EveryonePermissions, RolesAnswer } from "./role-records";
+import { saveEveryonePermissions } from "./roles-api";
+import "./role-editor-dialog.css";
+
+interface EveryonePermissionsDialogProps {
+  orgId: string;
+  onClose: () => void;
+}
+
+export function EveryonePermissionsDialog(props: EveryonePermissionsDialogProps) {
+  const { value: answer } = useKnownRoles(props.orgId);
+  return answer?.everyone && <Editor {...props} answer={answer} everyone={answer.everyone} />;
+}
+
+interface EditorProps extends EveryonePermissionsDialogProps {
+  answer: RolesAnswer;
+  everyone: EveryonePermissions;
+}
+
+function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
+  const engine = useEngine();
+  const { catalog, me } = answer;
+  const entries = catalog.filter(({ key }) => everyone.allowed.includes(key));
+  const read = ({ permissions }: Pick<EveryonePermissions, "permissions">) =>
+    powersFrom(everyone.allowed, permissions);
+  const [opened, setOpened] = useState(() => read(everyone));
+  const load = async () => (await knownRoles(engine).reload(orgId)).everyone ?? everyone;
+  const draft = useDraft<EveryonePermissions, Powers>({
+    stored: everyone,
+    read,
+    load,
+    save: async (value, base) => {
+      setOpened(value);
+      // The service takes the whole list, and somebody else may have changed another part of it since.
+      const powers = changedAlike(read(await load()), read(base), value);
+      const saved = await saveEveryonePermissions(engine, orgId, powersIn(powers, "grants"));
+      await reloadRoles(engine, orgId);
+      onClose();
+      return saved;
+    },
+  });
+  const standard = read({ permissions: everyone.standard });
+  const close = () => {
+    if (!isAskedFirst(onClose)) onClose();
+  };
+  const footer = me.canManage ? (
+    <>
+      <ErrorBanner text={draft.error} />
+      <RoleNews draft={draft} opened={opened} saved={read(everyone)} catalog={catalog} />
+      <button type="button" className="link-button" onClick={() => draft.change(standard)}>
+        Reset to Vantro's defaults
+      </button>
+      <button type="button" className="button secondary" onClick={close}>
+        Cancel
+      </button>
+      <button type="button" className="button" disabled={draft.busy} onClick={draft.save}>
+        {draft.busy ? "Saving…" : "Save"}
+      </button>
+    </>
+  ) : (
+    <button type="button" className="button secondary" onClick={close}>
+      Close
+    </button>
+  );
+  return (
+    <ModalDialog
+      title="Default permissions · @everyone"
+      className="role-editor-dialog"
+      onClose={close}
+      footer={footer}
+    >
+      <PermissionChooser
+        entries={entries}
+        powers={draft.value}
+        mayGrant={({ key }) => me.canManage && (me.base === "OWNER" || me.permissions.includes(key))}
+        hint="Every member has these, whatever their roles. Roles add to them; a channel's own permissions can still change them there."
+        onChange={draft.change}
+      />
+      <UnsavedChanges active={draft.isDirty} />
+    </ModalDialog>
+  );
+}

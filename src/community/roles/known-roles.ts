@@ -1,0 +1,41 @@
+/** The roles of a community as its settings show them: asked for once, and again whenever they may have changed. */
+import type { Engine } from "../../application/engine/engine";
+import { serviceCache } from "../../application/state/service-cache";
+import { useServed } from "../../application/state/use-served";
+import { invalidateMemberDisplay } from "../members/member-display";
+import type { RoleRecord, RolesAnswer } from "./role-records";
+import { fetchCommunityRoles } from "./roles-api";
+
+export const knownRoles = serviceCache({
+  load: (engine, orgId) => fetchCommunityRoles(engine, orgId, true),
+  follows: "communitiesRev",
+});
+
+export function useKnownRoles(orgId: string) {
+  return useServed(knownRoles, orgId);
+}
+
+/** After a change: names wear the colours of their roles everywhere. Never fails, for the change has been made. */
+export async function reloadRoles(engine: Engine, orgId: string): Promise<void> {
+  invalidateMemberDisplay(engine, orgId);
+  await knownRoles(engine)
+    .reload(orgId)
+    .catch(() => {});
+}
+
+/** The highest first. A role that says nothing of its place stands where the service has it. */
+export function sortRolesByPosition(roles: readonly RoleRecord[]): RoleRecord[] {
+  const places = new Map(roles.map((role, index) => [role, role.position ?? index]));
+  return roles.toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
+}
+
+export function activeRolesOf({ roles }: Pick<RolesAnswer, "roles">): RoleRecord[] {
+  return sortRolesByPosition(roles.filter(({ archived }) => !archived));
+}
+
+/** Whoever is missing, or is to stand before themselves, changes nothing. */
+export function moveItemBefore<Item>(items: readonly Item[], moving: Item, target: Item): Item[] {
+  if (moving === target || !items.includes(moving) || !items.includes(target)) return [...items];
+  const others = items.filter((item) => item !== moving);
+  return others.toSpliced(others.indexOf(target), 0, moving);
+}

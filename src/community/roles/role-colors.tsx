@@ -1,0 +1,57 @@
+/** Colours for the name of a role: the usual ones, and any other. */
+import type { CSSProperties } from "react";
+import { ROLE_COLORS } from "./role-draft";
+import type { RoleRecord } from "./role-records";
+import "./role-colors.css";
+
+const NEUTRAL = "#8c8fa3";
+
+function filled(fill: string | null | undefined): CSSProperties | undefined {
+  return fill ? ({ "--role": fill } as CSSProperties) : undefined;
+}
+
+interface RoleColorSwatchesProps {
+  label: string;
+  /** What the button says that takes the colour away. */
+  clearLabel: string;
+  value: string | null;
+  onChange: (color: string | null) => void;
+}
+
+export function RoleColorSwatches({ label, clearLabel, value, onChange }: RoleColorSwatchesProps) {
+  return (
+    <fieldset className="role-colors">
+      <legend className="field-label">{label}</legend>
+      {ROLE_COLORS.map((color) => (
+        <button
+          key={color}
+          type="button"
+          className="role-colors-swatch"
+          style={filled(color)}
+          aria-label={color}
+          aria-pressed={color === value?.toUpperCase()}
+          onClick={() => onChange(color)}
+        />
+      ))}
+      <input
+        type="color"
+        aria-label={`${label}: any colour`}
+        value={value?.toLowerCase() ?? NEUTRAL}
+        onChange={(event) => onChange(event.target.value.toUpperCase())}
+      />
+      <span className="role-colors-value">{value ?? "—"}</span>
+      {value !== null && (
+        <button type="button" className="link-button" onClick={() => onChange(null)}>
+          {clearLabel}
+        </button>
+      )}
+    </fieldset>
+  );
+}
+
+/** Fades from one colour to the other, like the name beside it. */
+export function RoleDot({ color, extras }: Pick<RoleRecord, "color" | "extras">) {
+  const second = extras?.color2;
+  const fill = color && second ? `linear-gradient(135deg, ${color}, ${second})` : color;
+  return <span className="role-dot" style={filled(fill)} />;
+}

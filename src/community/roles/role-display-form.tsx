@@ -1,0 +1,127 @@
+/** How a role is called and looks, and who gets it by themselves. */
+import { useId } from "react";
+import { FormField, TextField } from "../../application/ui/forms";
+import { SelectField } from "../../application/ui/select-field";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { StyledName } from "../../people/look/user-name";
+import { RoleColorSwatches } from "./role-colors";
+import { autoAssignConflictText, powersIn, type RoleDraft, type RoleParts } from "./role-draft";
+import type { RolesAnswer } from "./role-records";
+import "./role-display-form.css";
+
+const LONGEST_NAME = 40;
+const LONGEST_DESCRIPTION = 200;
+
+const AUTO_MODES: readonly { value: RoleDraft["autoMode"]; label: string }[] = [
+  { value: "none", label: "Nobody" },
+  { value: "everyone", label: "Everyone in the community" },
+  { value: "joined_before", label: "Everyone who joined before a date" },
+];
+
+interface RoleDisplayFormProps {
+  draft: RoleDraft;
+  limits: RolesAnswer["limits"];
+  parts: RoleParts;
+  isLocked: boolean;
+  change: (changes: Partial<RoleDraft>) => void;
+}
+
+export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: RoleDisplayFormProps) {
+  const { nameMax = LONGEST_NAME, descriptionMax = LONGEST_DESCRIPTION } = limits;
+  const descriptionId = useId();
+  const { name, description, color, color2 } = draft;
+  return (
+    <fieldset className="role-display-form" disabled={isLocked}>
+      <TextField
+        label="Role name"
+        dir="auto"
+        autoComplete="off"
+        maxLength={nameMax}
+        data-autofocus
+        value={name}
+        onValue={(text) => change({ name: text })}
+      />
+      <RoleColorSwatches
+        label="Colour"
+        clearLabel="Remove colour"
+        value={color}
+        onChange={(next) => change(next === null ? { color: null, color2: null } : { color: next })}
+      />
+      {parts.withExtras && color !== null && (
+        <RoleColorSwatches
+          label="Fade into a second colour (optional)"
+          clearLabel="One colour"
+          value={color2}
+          onChange={(next) => change({ color2: next })}
+        />
+      )}
+      <p className="role-display-form-preview">
+        <StyledName name={name.trim() || "New role"} roleColor={color} roleColor2={color2} hideBadge />
+      </p>
+      <FormField id={descriptionId} label="Description">
+        <textarea
+          id={descriptionId}
+          className="input"
+          dir="auto"
+          rows={2}
+          maxLength={descriptionMax}
+          placeholder="What this role is for"
+          value={description}
+          onChange={(event) => change({ description: event.target.value })}
+        />
+      </FormField>
+      {parts.withHoist && (
+        <SwitchSetting
+          title="Show members separately"
+          hint="Lists people under this role's name. An active owner's group always appears first; otherwise, roles follow their order."
+          on={draft.hoist}
+          onChange={(hoist) => change({ hoist })}
+        />
+      )}
+      {parts.withExtras && <Giving draft={draft} change={change} />}
+    </fieldset>
+  );
+}
+
+function Giving({ draft, change }: Pick<RoleDisplayFormProps, "draft" | "change">) {
+  const { mentionable, autoMode, autoBefore } = draft;
+  const conflict = conflictOf(draft);
+  return (
+    <>
+      <SwitchSetting
+        title="Let anyone @mention this role"
+        hint="People who may mention @everyone can always mention it."
+        on={mentionable}
+        onChange={(on) => change({ mentionable: on })}
+      />
+      <SelectField
+        label="Give this role automatically"
+        hint="Roles given automatically are for looks: they can't carry permissions."
+        value={autoMode}
+        options={AUTO_MODES}
+        onValue={(mode) => change({ autoMode: mode })}
+      />
+      {autoMode === "joined_before" && (
+        <TextField
+          label="Joined before"
+          type="date"
+          value={autoBefore}
+          onValue={(day) => change({ autoBefore: day })}
+        />
+      )}
+      {conflict && (
+        <p className="banner warning" role="status">
+          {conflict}
+        </p>
+      )}
+    </>
+  );
+}
+
+export function conflictOf(draft: RoleDraft): string | null {
+  return autoAssignConflictText(
+    draft.autoMode,
+    powersIn(draft, "grants").length,
+    powersIn(draft, "denies").length,
+  );
+}

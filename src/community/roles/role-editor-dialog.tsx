@@ -1,0 +1,229 @@
+/** Everything about one role: how it looks, what it allows and who has it. Nothing is saved before somebody says so. */
+import { Copy, X } from "lucide-react";
+import { type ReactNode, useRef, useState } from "react";
+import { isAskedFirst } from "../../application/navigation/leaving";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { copyAndTell } from "../../application/ui/clipboard";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
+import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
+import { Tabs } from "../../application/ui/tabs";
+import { peopleText } from "../members/people-text";
+import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
+import { newRequestId } from "../org-api";
+import { canGrantPermission } from "../permissions/capabilities";
+import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";
+import { PermissionChooser } from "./permission-chooser";
+import { conflictOf, RoleDisplayForm } from "./role-display-form";
+import { powersFrom, type RoleDraft, type RoleParts, roleDraftFrom, saveRole } from "./role-draft";
+import { RoleMembersPanel } from "./role-members-panel";
+import { RoleNews } from "./role-news";
+import type { RoleRecord, RolesAnswer } from "./role-records";
+import "./role-editor-dialog.css";
+
+interface RoleEditorDialogProps {
+  orgId: string;
+  /** Null for a new one. */
+  roleId: string | null;
+  /** What a new one begins as. */
+  template?: string;
+  onClose: () => void;
+}
+
+export function RoleEditorDialog(props: RoleEditorDialogProps) {
+  const { value: answer } = useKnownRoles(props.orgId);
+  return answer && <Editor {...props} answer={answer} />;
+}
+
+type Tab = "display" | "permissions" | "members";
+
+function Editor({
+  orgId,
+  roleId,
+  template,
+  onClose,
+  answer,
+}: RoleEditorDialogProps & { answer: RolesAnswer }) {
+  const [tab, setTab] = useState<Tab>("display");
+  const parts: RoleParts = {
+    withHoist: useServerFeature("role-hoist"),
+    withExtras: useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions),
+  };
+  const { role, draft, opened } = useRoleDraft({ orgId, roleId, template, parts, answer, onSaved: onClose });
+  const isLocked = role !== null && !role.canEdit;
+  const name = draft.value.name.trim();
+  const title = role ? (isLocked ? role.name : `Edit role - ${role.name}`) : "New role";
+  const close = () => {
+    if (!isAskedFirst(onClose)) onClose();
+  };
+
+  const conflict = parts.withExtras ? conflictOf(draft.value) : null;
+  const isHeld = name === "" || conflict !== null || Object.keys(draft.theirs).length > 0;
+  const tabs: { id: Tab; label: string }[] = [
+    { id: "display", label: "Display" },
+    { id: "permissions", label: "Permissions" },
+  ];
+  if (role) tabs.push({ id: "members", label: "Manage Members" });
+  return (
+    <ModalDialog
+      title={title}
+      className="role-editor-dialog"
+      onClose={close}
+      header={
+        <Head title={title} role={role} onClose={close}>
+          <Tabs label="Role settings" tabs={tabs} chosen={tab} onChoose={setTab} />
+        </Head>
+      }
+      footer={
+        isLocked ? (
+          <button type="button" className="button secondary" onClick={close}>
+            Close
+          </button>
+        ) : (
+          <>
+            <ErrorBanner text={draft.error} />
+            {role && (
+              <RoleNews
+                draft={draft}
+                opened={opened}
+                saved={roleDraftFrom(answer, role)}
+                catalog={answer.catalog}
+              />
+            )}
+            <p className="faint">
+              {tab === "members" ? "People get and lose the role at once." : describeSaving(role)}
+            </p>
+            <button type="button" className="button secondary" onClick={close}>
+              Cancel
+            </button>
+            <button type="button" className="button" disabled={draft.busy || isHeld} onClick={draft.save}>
+              {draft.busy ? "Saving…" : "Save"}
+            </button>
+          </>
+        )
+      }
+    >
+      <div className="forms-step">
+        {isLocked && (
+          <p className="banner" role="status">
+            This role carries powers beyond yours, so you can see it but not change it.
+          </p>
+        )}
+        {tab === "display" && (
+          <RoleDisplayForm
+            draft={draft.value}
+            limits={answer.limits}
+            parts={parts}
+            isLocked={isLocked}
+            change={draft.change}
+          />
+        )}
+        {tab === "permissions" && <RolePermissions answer={answer} draft={draft} isLocked={isLocked} />}
+        {tab === "members" && role && (
+          <RoleMembersPanel orgId={orgId} role={role} mayAssign={answer.me.canAssign && role.canAssign} />
+        )}
+      </div>
+      <UnsavedChanges active={draft.isDirty} />
+    </ModalDialog>
+  );
+}
+
+function describeSaving(role: RoleRecord | null): string {
+  const saving = "Changes are saved when you press Save.";
+  return role?.memberCount ? `${saving} They reach ${peopleText(role.memberCount)} at once.` : saving;
+}
+
+interface HeadProps {
+  title: string;
+  role: RoleRecord | null;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+function Head({ title, role, onClose, children }: HeadProps) {
+  const engine = useEngine();
+  return (
+    <header className="role-editor-dialog-head">
+      <div className="dialog-head">
+        <h2>{title}</h2>
+        <span>
+          {role && (
+            <button
+              type="button"
+              className="icon-button"
+              aria-label="Copy role ID"
+              onClick={() => void copyAndTell(engine, role.id, "Role ID copied.")}
+            >
+              <Copy size={18} aria-hidden />
+            </button>
+          )}
+          <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
+            <X size={18} aria-hidden />
+          </button>
+        </span>
+      </div>
+      {children}
+    </header>
+  );
+}
+
+interface RolePermissionsProps {
+  answer: RolesAnswer;
+  draft: Draft<RoleDraft>;
+  isLocked: boolean;
+}
+
+function RolePermissions({ answer: { catalog, me }, draft, isLocked }: RolePermissionsProps) {
+  const clear = () => draft.change(powersFrom(Object.keys(draft.value).flatMap(keyOfPower), []));
+  return (
+    <PermissionChooser
+      entries={catalog}
+      powers={draft.value}
+      mayGrant={(entry) => !isLocked && canGrantPermission(entry, me)}
+      mayRestrict={({ key }) => !isLocked && (me.base === "OWNER" || me.permissions.includes(key))}
+      hint="A role grants only what's ticked; restrictions win over grants. Owners always keep every power."
+      onClear={isLocked ? undefined : clear}
+      onChange={draft.change}
+    />
+  );
+}
+
+function keyOfPower(field: string): string[] {
+  return field.startsWith("grants ") ? [field.slice("grants ".length)] : [];
+}
+
+interface Drafted extends Pick<RoleEditorDialogProps, "orgId" | "roleId" | "template"> {
+  parts: RoleParts;
+  answer: RolesAnswer;
+  onSaved: () => void;
+}
+
+function useRoleDraft({ orgId, roleId, template, parts, answer, onSaved }: Drafted) {
+  const engine = useEngine();
+  const [requestId] = useState(newRequestId);
+  // A role that was made stays made when the rest of its first save fails, and the next one goes on from there.
+  const made = useRef<RoleRecord>(null);
+  const find = ({ roles }: RolesAnswer) => {
+    const id = roleId ?? made.current?.id;
+    return roles.find((role) => role.id === id) ?? made.current;
+  };
+  const role = find(answer);
+  const [opened, setOpened] = useState(() => roleDraftFrom(answer, role, template));
+  const draft = useDraft<RoleRecord | null, RoleDraft>({
+    stored: role,
+    read: (stored) => roleDraftFrom(answer, stored, template),
+    load: async () => find(await knownRoles(engine).reload(orgId)),
+    save: async (value, base) => {
+      setOpened(value);
+      const onMade = (saved: RoleRecord) => {
+        made.current = saved;
+      };
+      const saved = await saveRole(engine, base ?? { orgId, template, requestId, onMade }, value, parts);
+      await reloadRoles(engine, orgId);
+      onSaved();
+      return saved;
+    },
+  });
+  return { role, draft, opened };
+}

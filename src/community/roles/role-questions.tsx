@@ -1,0 +1,62 @@
+/** What comes before a role stops to work, or ends: how many people it concerns, and whether there is a way back. */
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { peopleText } from "../members/people-text";
+import { reloadRoles } from "./known-roles";
+import type { RoleRecord } from "./role-records";
+import { deleteRole, updateRole } from "./roles-api";
+
+interface RoleQuestionProps {
+  orgId: string;
+  role: RoleRecord;
+  onClose: () => void;
+}
+
+export function ArchiveRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
+  const engine = useEngine();
+  const action = useAction();
+  const archive = async () => {
+    await updateRole(engine, role, { archived: true });
+    await reloadRoles(engine, orgId);
+    onClose();
+  };
+  return (
+    <FormDialog
+      title={`Archive ${role.name}?`}
+      submit={{ label: "Archive", busyLabel: "Archiving…" }}
+      action={action}
+      onSubmit={() => void action.run(archive)}
+      onClose={onClose}
+    >
+      <p>
+        It grants nothing from then on, and channels that only it opens close for{" "}
+        {peopleText(role.memberCount)}. They keep the role, and have everything back when you restore it.
+      </p>
+    </FormDialog>
+  );
+}
+
+export function DeleteRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
+  const engine = useEngine();
+  const action = useAction();
+  const remove = async () => {
+    await deleteRole(engine, role.id);
+    await reloadRoles(engine, orgId);
+    onClose();
+  };
+  return (
+    <FormDialog
+      title={`Delete ${role.name}?`}
+      submit={{ label: "Delete role", busyLabel: "Deleting…", danger: true }}
+      action={action}
+      onSubmit={() => void action.run(remove)}
+      onClose={onClose}
+    >
+      <p>
+        {peopleText(role.memberCount)} {role.memberCount === 1 ? "loses" : "lose"} the role for good, and what
+        channels allow it goes, too. This can't be undone.
+      </p>
+    </FormDialog>
+  );
+}

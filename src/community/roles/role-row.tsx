@@ -1,0 +1,126 @@
+/** A role in the list of a community's roles: it opens its editor, and can be moved, given and archived. */
+import { Archive, ArrowDown, ArrowUp, GripVertical, Users } from "lucide-react";
+import { type DragEvent, useState } from "react";
+import { StyledName } from "../../people/look/user-name";
+import { peopleText } from "../members/people-text";
+import { RoleDot } from "./role-colors";
+import type { RoleRecord } from "./role-records";
+import "./role-row.css";
+
+/** What is dragged shows only its type until it is dropped. */
+const DRAGGED = "application/x-vantro-role";
+
+interface RoleRowProps {
+  role: RoleRecord;
+  /** Null where the order can't be changed. */
+  order: RoleOrder | null;
+  busy: boolean;
+  onEdit: (role: RoleRecord) => void;
+  onPeople: (role: RoleRecord) => void;
+  onArchive: (role: RoleRecord) => void;
+}
+
+export interface RoleOrder {
+  first: string | undefined;
+  last: string | undefined;
+  move: (roleId: string, offset: number) => void;
+  moveBefore: (roleId: string, targetId: string) => void;
+}
+
+export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: RoleRowProps) {
+  const { id, name, color, extras, canEdit } = role;
+  const drop = useDrop(id, order);
+  return (
+    <div className={drop.isOver ? "role-row over" : "role-row"} draggable={order !== null} {...drop.handlers}>
+      {order && <GripVertical className="role-row-grip" size={14} aria-hidden />}
+      <RoleDot color={color} extras={extras} />
+      <button type="button" className="role-row-open two-lines" onClick={() => onEdit(role)}>
+        <strong>
+          <StyledName
+            name={name}
+            roleColor={color}
+            roleColor2={extras?.color2}
+            className="ellipsis"
+            hideBadge
+          />
+        </strong>
+        <small>{describeRole(role)}</small>
+      </button>
+      <span className="role-row-tools">
+        {order && (
+          <>
+            <button
+              type="button"
+              className="icon-button role-row-step"
+              aria-label={`Move ${name} up`}
+              disabled={busy || id === order.first}
+              onClick={() => order.move(id, -1)}
+            >
+              <ArrowUp size={18} aria-hidden />
+            </button>
+            <button
+              type="button"
+              className="icon-button role-row-step"
+              aria-label={`Move ${name} down`}
+              disabled={busy || id === order.last}
+              onClick={() => order.move(id, 1)}
+            >
+              <ArrowDown size={18} aria-hidden />
+            </button>
+          </>
+        )}
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`People with ${name}`}
+          onClick={() => onPeople(role)}
+        >
+          <Users size={18} aria-hidden />
+        </button>
+        {canEdit && (
+          <button
+            type="button"
+            className="icon-button"
+            aria-label={`Archive ${name}`}
+            disabled={busy}
+            onClick={() => onArchive(role)}
+          >
+            <Archive size={18} aria-hidden />
+          </button>
+        )}
+      </span>
+    </div>
+  );
+}
+
+function describeRole({ memberCount, permissions, denies, extras }: RoleRecord): string {
+  const isAutomatic = extras !== undefined && extras.autoAssign.mode !== "none";
+  return [
+    peopleText(memberCount),
+    `${permissions.length} granted`,
+    ...(denies.length > 0 ? [`${denies.length} restricted`] : []),
+    ...(isAutomatic ? ["given automatically"] : []),
+  ].join(" · ");
+}
+
+function useDrop(roleId: string, order: RoleOrder | null) {
+  const [isOver, setOver] = useState(false);
+  const handlers = {
+    onDragStart: ({ dataTransfer }: DragEvent) => {
+      dataTransfer.setData(DRAGGED, roleId);
+      dataTransfer.effectAllowed = "move";
+    },
+    onDragOver: (event: DragEvent) => {
+      if (!event.dataTransfer.types.includes(DRAGGED)) return;
+      event.preventDefault();
+      setOver(true);
+    },
+    onDragLeave: () => setOver(false),
+    onDrop: (event: DragEvent) => {
+      event.preventDefault();
+      setOver(false);
+      order?.moveBefore(event.dataTransfer.getData(DRAGGED), roleId);
+    },
+  };
+  return { isOver, handlers: order ? handlers : {} };
+}

@@ -1,0 +1,138 @@
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { servePage } from "../../application/account/testing/served-page";
+import type { Engine } from "../../application/engine/engine";
+import { EngineProvider } from "../../application/state/engine-context";
+import { type LivePerson, liveAccount } from "../../testing/two-people";
+import { createOrg, fetchOrgDetail, newRequestId } from "../org-api";
+import type { RoleRecord } from "./role-records";
+import {
+  createRole,
+  fetchCommunityRoles,
+  saveEveryonePermissions,
+  saveRoleExtras,
+  saveRoleOrder,
+  updateRole,
+} from "./roles-api";
+import RolesPage from "./roles-page";
+
+const page = servePage();
+
+const club = { name: "Windowsill Club", description: "", kind: "community" } as const;
+const plain = { description: null, color: null, permissions: [], denies: [] };
+
+let ada: LivePerson;
+let ben: Engine;
+let orgId: string;
+
+/** Ada has the page open. Ben is another owner, who works on his own device. */
+beforeEach(async () => {
+  ada = await liveAccount(page.service, `Ada${Math.random().toString(36).slice(2)}`);
+  ben = (await ada.secondDevice()).engine;
+  orgId = (await createOrg(ada.engine, club, newRequestId())).id;
+});
+
+async function openPage(...names: string[]): Promise<RoleRecord[]> {
+  const roles: RoleRecord[] = [];
+  for (const name of names) roles.push(await createRole(ben, orgId, { ...plain, name }));
+  const detail = await fetchOrgDetail(ada.engine, orgId);
+  render(
+    <EngineProvider engine={ada.engine}>
+      <RolesPage title="Roles" detail={detail} />
+    </EngineProvider>,
+  );
+  onTestFinished(cleanup);
+  await screen.findByText("Base roles");
+  return roles;
+}
+
+const rolesNow = async () => (await fetchCommunityRoles(ben, orgId, true)).roles;
+const button = (name: string) => screen.findByRole("button", { name });
+const press = async (name: string) => userEvent.click(await button(name));
+const isClosed = () => waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+
+test("what two people change about a role at once goes together, and where they disagree one is asked", async () => {
+  const [crew] = await openPage("Crew");
+  if (!crew) throw new Error("There is no role");
+  await userEvent.click(screen.getByText("Crew"));
+  const name = () => screen.getByRole<HTMLInputElement>("textbox", { name: "Role name" });
+  await userEvent.clear(name());
+  await userEvent.type(name(), "Sailors");
+  await userEvent.click(screen.getByRole("tab", { name: "Permissions" }));
+  await userEvent.click(screen.getByRole("checkbox", { name: "Grant: Make polls" }));
+  await updateRole(ben, crew, { name: "Pirates", permissions: ["channels.create"] });
+
+  const asked = await screen.findByRole("alert");
+  within(asked).getByText("Role name: now “Pirates”");
+  expect((await button("Save")).hasAttribute("disabled")).toBe(true);
+  await press("Keep mine");
+  await press("Save");
+  await isClosed();
+  const [saved] = await rolesNow();
+  expect([saved?.name, saved?.permissions.toSorted()]).toEqual([
+    "Sailors",
+    ["channels.create", "messages.polls"],
+  ]);
+});
+
+test("a new role whose first save breaks off is finished by the next, and made once", async () => {
+  await openPage();
+  await press("Create role");
+  await userEvent.click(screen.getByRole("menuitem", { name: "Blank role" }));
+  await userEvent.type(screen.getByRole("textbox", { name: "Role name" }), "Crew");
+  await userEvent.click(screen.getByRole("switch", { name: /Let anyone @mention/ }));
+  const fail = async (order: Parameters<typeof page.service.trouble>[0]) => {
+    page.service.trouble(order);
+    await press("Save");
+    await screen.findByRole("alert");
+  };
+  await fail({ kind: "cut", method: "POST", path: `/v1/orgs/${orgId}/roles` });
+  const [made] = await rolesNow();
+  const path = `/v1/roles/${made?.id}/extras`;
+  await fail({ kind: "refuse", path, status: 500, code: "broken", times: 2 });
+  await press("Save");
+  await isClosed();
+  expect(await rolesNow()).toMatchObject([{ name: "Crew", extras: { mentionable: true } }]);
+});
+
+test("a role that people got by themselves takes powers in the save that ends this", async () => {
+  const [crew] = await openPage("Crew");
+  if (!crew) throw new Error("There is no role");
+  await saveRoleExtras(ben, crew, { autoAssign: { mode: "everyone", before: null } });
+  await screen.findByText(/given automatically/);
+  await userEvent.click(screen.getByText("Crew"));
+  await userEvent.click(screen.getByRole("tab", { name: "Permissions" }));
+  await userEvent.click(screen.getByRole("checkbox", { name: "Grant: Make polls" }));
+  expect((await button("Save")).hasAttribute("disabled")).toBe(true);
+  await userEvent.click(screen.getByRole("tab", { name: "Display" }));
+  await userEvent.selectOptions(screen.getByLabelText("Give this role automatically"), "Nobody");
+  await press("Save");
+  await isClosed();
+  expect(await rolesNow()).toMatchObject([
+    { permissions: ["messages.polls"], extras: { autoAssign: { mode: "none" } } },
+  ]);
+});
+
+test("a move is made in the order that others have left", async () => {
+  const ids = (await openPage("One", "Two", "Three")).map(({ id }) => id);
+  await saveRoleOrder(ben, orgId, ids.toReversed());
+  await press("Move One down");
+  await vi.waitFor(async () => {
+    const names = (await rolesNow()).map(({ name }) => name);
+    expect(names).toEqual(["Three", "Two", "One"]);
+  });
+});
+
+test("what everyone may do keeps what somebody else has changed about it", async () => {
+  await openPage();
+  await userEvent.click(screen.getByText("Default permissions"));
+  await userEvent.click(screen.getByRole("checkbox", { name: "Grant: Invite people" }));
+  const { everyone } = await fetchCommunityRoles(ben, orgId);
+  const others = everyone?.permissions.filter((key) => key !== "messages.polls") ?? [];
+  await saveEveryonePermissions(ben, orgId, others);
+  await press("Save");
+  await isClosed();
+  const saved = (await fetchCommunityRoles(ben, orgId)).everyone?.permissions;
+  expect(saved?.toSorted()).toEqual([...others, "members.invite"].toSorted());
+});

@@ -1,0 +1,235 @@
+/** The roles of a community: what everyone may do, what each role adds, and the order that gives names their colour. */
+import { ChevronRight, Plus, Trash2, Users } from "lucide-react";
+import { useCallback, useMemo } from "react";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { type Action, useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { LongList } from "../../application/ui/lists/long-list";
+import { Loaded } from "../../application/ui/loaded";
+import { MenuButton } from "../../application/ui/menu-button";
+import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { ButtonSetting, Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { moveByOffset } from "../channels/channel-tree";
+import { peopleText } from "../members/people-text";
+import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
+import type { OrgDetail } from "../org-records";
+import { EveryonePermissionsDialog } from "./everyone-permissions-dialog";
+import { activeRolesOf, knownRoles, moveItemBefore, reloadRoles, useKnownRoles } from "./known-roles";
+import { RoleEditorDialog } from "./role-editor-dialog";
+import { RoleHoldersDialog } from "./role-members-panel";
+import { ArchiveRoleDialog, DeleteRoleDialog } from "./role-questions";
+import type { RoleRecord, RolesAnswer } from "./role-records";
+import { type RoleOrder, RoleRow } from "./role-row";
+import { saveRoleOrder, updateRole } from "./roles-api";
+import "./roles-page.css";
+
+export default function RolesPage({ title, detail }: { title: string; detail: OrgDetail }) {
+  const engine = useEngine();
+  const orgId = detail.org.id;
+  const { value: answer, error } = useKnownRoles(orgId);
+  const dialog = useOwnDialog();
+  const action = useAction();
+  const withOrder = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions) && answer?.me.canManage === true;
+  const order = withOrder ? "; drag roles or use the arrows to change the order" : "";
+  const reload = () => void knownRoles(engine).reload(orgId);
+  const parts = { orgId, show: dialog.show, action };
+  return (
+    <PageFrame
+      title={title}
+      lead={`Roles group people and give them powers. Members use the colour of their highest role${order}.`}
+    >
+      <ErrorBanner text={action.error ?? (answer && error)} />
+      <Loaded from={{ data: answer, error, loading: error === null, reload }}>
+        {(known) => (
+          <>
+            {known.everyone && (
+              <Card>
+                <ButtonSetting
+                  icon={<Users size={18} aria-hidden />}
+                  title="Default permissions"
+                  hint={`@everyone · applies to all members${known.everyone.customized ? " · changed" : ""}`}
+                  onClick={() =>
+                    dialog.show((close) => <EveryonePermissionsDialog orgId={orgId} onClose={close} />)
+                  }
+                >
+                  <ChevronRight className="turns" size={18} aria-hidden />
+                </ButtonSetting>
+              </Card>
+            )}
+            <ActiveRoles {...parts} answer={known} withOrder={withOrder} />
+            <BaseRoles roles={known.baseRoles} />
+            <ArchivedRoles {...parts} roles={known.roles.filter(({ archived }) => archived)} />
+          </>
+        )}
+      </Loaded>
+      {dialog.ui}
+    </PageFrame>
+  );
+}
+
+interface PageParts {
+  orgId: string;
+  show: ShowDialog;
+  action: Action;
+}
+
+interface ActiveRolesProps extends PageParts {
+  answer: RolesAnswer;
+  withOrder: boolean;
+}
+
+const keyOf = ({ id }: RoleRecord) => id;
+const nameOf = ({ name }: RoleRecord) => name;
+
+function ActiveRoles({ orgId, show, action, answer, withOrder }: ActiveRolesProps) {
+  const roles = useMemo(() => activeRolesOf(answer), [answer]);
+  const order = useRoleOrder(orgId, withOrder ? roles : null, action);
+  const edit = useCallback(
+    (roleId: string | null, template?: string) =>
+      show((close) => <RoleEditorDialog orgId={orgId} roleId={roleId} template={template} onClose={close} />),
+    [orgId, show],
+  );
+  const { me, templates } = answer;
+  const { busy } = action;
+  const row = useCallback(
+    (role: RoleRecord) => (
+      <RoleRow
+        role={role}
+        order={order}
+        busy={busy}
+        onEdit={({ id }) => edit(id)}
+        onPeople={({ id }) =>
+          show((close) => <RoleHoldersDialog orgId={orgId} roleId={id} onClose={close} />)
+        }
+        onArchive={(asked) =>
+          show((close) => <ArchiveRoleDialog orgId={orgId} role={asked} onClose={close} />)
+        }
+      />
+    ),
+    [orgId, order, busy, edit, show],
+  );
+  return (
+    <Card
+      title={`Roles - ${roles.length}`}
+      sub={
+        roles.length === 0 &&
+        "None yet. A role grants exactly what it lists, for example a Moderator who manages channels."
+      }
+      actions={
+        me.canManage && (
+          <MenuButton
+            label="Create role"
+            className="button small"
+            entries={[
+              { label: "Blank role", onSelect: () => edit(null) },
+              templates.length > 0 && [
+                "separator",
+                { heading: "Start from" },
+                ...templates.map(({ key, name }) => ({ label: name, onSelect: () => edit(null, key) })),
+              ],
+            ]}
+          >
+            <Plus size={14} aria-hidden />
+            Create role
+          </MenuButton>
+        )
+      }
+    >
+      {roles.length > 0 && (
+        <div className="roles-page-list">
+          <LongList label="Roles" items={roles} keyOf={keyOf} nameOf={nameOf} row={row} rowHeight="52px" />
+        </div>
+      )}
+    </Card>
+  );
+}
+
+/** Moves are made in the order that the service has by then, so that nobody undoes what somebody else has moved. */
+function useRoleOrder(orgId: string, roles: readonly RoleRecord[] | null, { run }: Action): RoleOrder | null {
+  const engine = useEngine();
+  return useMemo(() => {
+    if (!roles) return null;
+    const change = (move: (ids: readonly string[]) => string[]) => {
+      const isMoved = (ids: readonly string[]) => move(ids).join() !== ids.join();
+      if (!isMoved(roles.map(keyOf))) return;
+      void run(async () => {
+        const ids = activeRolesOf(await knownRoles(engine).reload(orgId)).map(keyOf);
+        if (!isMoved(ids)) return;
+        await saveRoleOrder(engine, orgId, move(ids));
+        await reloadRoles(engine, orgId);
+      });
+    };
+    return {
+      first: roles[0]?.id,
+      last: roles.at(-1)?.id,
+      move: (roleId, offset) => change((ids) => moveByOffset(ids, roleId, offset)),
+      moveBefore: (roleId, targetId) => change((ids) => moveItemBefore(ids, roleId, targetId)),
+    };
+  }, [engine, orgId, roles, run]);
+}
+
+function BaseRoles({ roles }: { roles: RolesAnswer["baseRoles"] }) {
+  return (
+    <Card title="Base roles" sub="Every member has one. They can't be changed; custom roles add to them.">
+      <dl className="roles-page-base">
+        {roles.map(({ key, name, memberCount, permissions }) => (
+          <div key={key}>
+            <dt>{name}</dt>
+            <dd>
+              <span>{peopleText(memberCount)} ·</span> <span>{permissions.length} permissions</span>
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </Card>
+  );
+}
+
+function ArchivedRoles({ orgId, show, action, roles }: PageParts & { roles: readonly RoleRecord[] }) {
+  const engine = useEngine();
+  if (roles.length === 0) return null;
+  const restore = (role: RoleRecord) =>
+    void action.run(async () => {
+      await updateRole(engine, role, { archived: false });
+      await reloadRoles(engine, orgId);
+    });
+  return (
+    <Card
+      title="Archived roles"
+      sub="They grant nothing; their holders keep them in case a role is restored."
+    >
+      <SettingList>
+        {roles.map((role) => (
+          <Setting key={role.id} title={role.name}>
+            {role.canEdit && (
+              <>
+                <button
+                  type="button"
+                  className="button secondary small"
+                  aria-label={`Restore ${role.name}`}
+                  disabled={action.busy}
+                  onClick={() => restore(role)}
+                >
+                  Restore
+                </button>
+                <button
+                  type="button"
+                  className="icon-button"
+                  aria-label={`Delete ${role.name}`}
+                  disabled={action.busy}
+                  onClick={() =>
+                    show((close) => <DeleteRoleDialog orgId={orgId} role={role} onClose={close} />)
+                  }
+                >
+                  <Trash2 size={18} aria-hidden />
+                </button>
+              </>
+            )}
+          </Setting>
+        ))}
+      </SettingList>
+    </Card>
+  );
+}

@@ -1,0 +1,158 @@
+/** One coloured box of a post, framed in its colour. */
+import { ArrowDown, ArrowUp, Heading2, Trash2 } from "lucide-react";
+import { type CSSProperties, useState } from "react";
+import { embedColorHex } from "../../application/messages/rich/bot-fields";
+import { TextField } from "../../application/ui/forms";
+import {
+  ADDRESS_INPUT,
+  POST_BUILDER_LIMITS,
+  type PostBoxDraft,
+  parseBoxColor,
+  USUAL_COLOUR,
+} from "./post-draft";
+import "./box-editor.css";
+
+const HEADING = "## Heading";
+
+interface BoxEditorProps {
+  box: PostBoxDraft;
+  index: number;
+  count: number;
+  onChange: (box: PostBoxDraft) => void;
+  onMove: (offset: -1 | 1) => void;
+  onRemove: () => void;
+}
+
+export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: BoxEditorProps) {
+  const name = `Box ${index + 1}`;
+  const lower = `box ${index + 1}`;
+  const { color, title, description } = box;
+  const [isMore, setMore] = useState(() => hasMore(box));
+  const shownColour = embedColorHex(parseBoxColor(color)) ?? USUAL_COLOUR;
+  const change = (changes: Partial<PostBoxDraft>) => onChange({ ...box, ...changes });
+  return (
+    <fieldset className="box-editor" aria-label={name} style={{ "--edge": shownColour } as CSSProperties}>
+      <div className="box-editor-head">
+        <strong>{name}</strong>
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`Move ${lower} up`}
+          disabled={index === 0}
+          onClick={() => onMove(-1)}
+        >
+          <ArrowUp size={16} aria-hidden />
+        </button>
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`Move ${lower} down`}
+          disabled={index === count - 1}
+          onClick={() => onMove(1)}
+        >
+          <ArrowDown size={16} aria-hidden />
+        </button>
+        <button type="button" className="icon-button" aria-label={`Remove ${lower}`} onClick={onRemove}>
+          <Trash2 size={16} aria-hidden />
+        </button>
+      </div>
+      <div className="box-editor-line">
+        <input
+          type="color"
+          aria-label={`${name} colour`}
+          value={shownColour}
+          onChange={(event) => change({ color: event.target.value })}
+        />
+        <input
+          className="input"
+          aria-label={`${name} title`}
+          placeholder="Title"
+          dir="auto"
+          maxLength={POST_BUILDER_LIMITS.title}
+          value={title}
+          onChange={(event) => change({ title: event.target.value })}
+        />
+      </div>
+      <textarea
+        className="input text-area"
+        aria-label={`${name} text`}
+        placeholder="Text: **bold**, *italic*, [a link](https://…), - lists"
+        dir="auto"
+        rows={4}
+        maxLength={POST_BUILDER_LIMITS.description}
+        value={description}
+        onChange={(event) => change({ description: event.target.value })}
+      />
+      <div className="box-editor-line">
+        <button
+          type="button"
+          className="button secondary small"
+          onClick={() => change({ description: description ? `${description}\n${HEADING}` : HEADING })}
+        >
+          <Heading2 size={16} aria-hidden />
+          Add heading
+        </button>
+        <button
+          type="button"
+          className="button secondary small"
+          aria-expanded={isMore}
+          onClick={() => setMore(!isMore)}
+        >
+          More
+        </button>
+      </div>
+      {isMore && <MoreFields box={box} onChange={change} />}
+    </fieldset>
+  );
+}
+
+function hasMore({ url, author, image, thumbnail, footer }: PostBoxDraft): boolean {
+  return [url, author, image, thumbnail, footer].some((text) => text !== "");
+}
+
+interface MoreFieldsProps {
+  box: PostBoxDraft;
+  onChange: (changes: Partial<PostBoxDraft>) => void;
+}
+
+function MoreFields({ box, onChange }: MoreFieldsProps) {
+  const { url, author, image, thumbnail, footer } = box;
+  return (
+    <>
+      <TextField
+        {...ADDRESS_INPUT}
+        label="Title link"
+        value={url}
+        onValue={(next) => onChange({ url: next })}
+      />
+      <TextField
+        label="Author line"
+        dir="auto"
+        maxLength={POST_BUILDER_LIMITS.author}
+        value={author}
+        onValue={(next) => onChange({ author: next })}
+      />
+      <TextField
+        {...ADDRESS_INPUT}
+        label="Big picture"
+        placeholder="https://… (under the text)"
+        value={image}
+        onValue={(next) => onChange({ image: next })}
+      />
+      <TextField
+        {...ADDRESS_INPUT}
+        label="Small picture"
+        placeholder="https://… (top right)"
+        value={thumbnail}
+        onValue={(next) => onChange({ thumbnail: next })}
+      />
+      <TextField
+        label="Footer"
+        dir="auto"
+        maxLength={POST_BUILDER_LIMITS.footer}
+        value={footer}
+        onValue={(next) => onChange({ footer: next })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,242 @@
+import { Camera, Trash2 } from "lucide-react";
+import { type ChangeEvent, type KeyboardEvent, useRef, useState } from "react";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { CopyButton } from "../../application/ui/copy";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { WebhookAvatar } from "../../conversation/message/webhook-identity";
+import { formatTimeAgo } from "../../i18n/dates";
+import { animatedImageBytes, prepareIconImage } from "../settings/pictures";
+import type { WebhookRecord } from "./webhook-records";
+import {
+  deleteWebhook,
+  identityOf,
+  type NewAddress,
+  removeWebhookAvatar,
+  renameWebhook,
+  rotateWebhookToken,
+  serviceOrigin,
+  setWebhookAvatar,
+  webhookUrl,
+} from "./webhooks-api";
+
+const LONGEST_NAME = 80;
+const PICTURE_SIZE = 44;
+
+interface WebhookRowProps {
+  webhook: WebhookRecord;
+  orgId: string;
+  /** The last part of its address, while that is shown. */
+  token: string | null;
+  onAddress: (address: NewAddress) => void;
+  onAddressSaved: () => void;
+  onChanged: (webhook: WebhookRecord) => void;
+  onDeleted: () => void;
+}
+
+export function WebhookRow(props: WebhookRowProps) {
+  const { webhook, orgId, token, onAddress, onAddressSaved, onChanged, onDeleted } = props;
+  const engine = useEngine();
+  const { busy, error, run } = useAction();
+  const mayMove = useServerFeature("animated-community-images");
+  const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null);
+  const { id, name, lastUsedAt, createdBy } = webhook;
+  const identity = identityOf(webhook);
+
+  const change = (work: () => Promise<WebhookRecord>) => void run(async () => onChanged(await work()));
+  const setPicture = (file: File) =>
+    change(async () => {
+      const bytes = (await animatedImageBytes(file, "icon", mayMove)) ?? (await prepareIconImage(file));
+      return setWebhookAvatar(engine, orgId, webhook, bytes);
+    });
+  const confirm = () => {
+    setAsked(null);
+    void run(async () => {
+      if (asked === "rotate") return onAddress(await rotateWebhookToken(engine, orgId, webhook));
+      await deleteWebhook(engine, orgId, webhook);
+      onDeleted();
+    });
+  };
+  const use = lastUsedAt === null ? "Not used yet" : `Last used ${formatTimeAgo(lastUsedAt)}`;
+  return (
+    <div className="webhooks-panel-row">
+      <PictureButton label={`Change ${name}'s picture`} disabled={busy} onFile={setPicture}>
+        <WebhookAvatar {...identity} size={PICTURE_SIZE} />
+      </PictureButton>
+      <div className="webhooks-panel-text">
+        <NameField
+          key={name}
+          name={name}
+          disabled={busy}
+          onName={(next) => change(() => renameWebhook(engine, orgId, webhook, next))}
+        />
+        <small className="faint" dir="auto">
+          {use}
+          {createdBy && ` · made by ${createdBy.displayName}`}
+        </small>
+      </div>
+      <span className="webhooks-panel-buttons">
+        {identity.avatarRev !== null && (
+          <button
+            type="button"
+            className="button plain small"
+            disabled={busy}
+            onClick={() => change(() => removeWebhookAvatar(engine, orgId, webhook))}
+          >
+            Standard picture
+          </button>
+        )}
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={busy}
+          onClick={() => setAsked("rotate")}
+        >
+          New URL
+        </button>
+        <button
+          type="button"
+          className="icon-button"
+          aria-label={`Delete ${name}`}
+          title="Delete"
+          disabled={busy}
+          onClick={() => setAsked("delete")}
+        >
+          <Trash2 size={18} aria-hidden />
+        </button>
+      </span>
+      <ErrorBanner text={error} />
+      {token !== null && (
+        <WebhookUrlBox address={webhookUrl(serviceOrigin(), id, token)} onDone={onAddressSaved} />
+      )}
+      {asked && (
+        <WebhookConfirmDialog kind={asked} name={name} onClose={() => setAsked(null)} onConfirm={confirm} />
+      )}
+    </div>
+  );
+}
+
+interface PictureButtonProps {
+  label: string;
+  disabled: boolean;
+  onFile: (file: File) => void;
+  children: React.ReactNode;
+}
+
+function PictureButton({ label, disabled, onFile, children }: PictureButtonProps) {
+  const chooser = useRef<HTMLInputElement>(null);
+  const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
+    const file = target.files?.[0];
+    // The same file may be chosen again.
+    target.value = "";
+    if (file) onFile(file);
+  };
+  return (
+    <>
+      <button
+        type="button"
+        className="webhooks-panel-picture"
+        aria-label={label}
+        title={label}
+        disabled={disabled}
+        onClick={() => chooser.current?.click()}
+      >
+        {children}
+        <span>
+          <Camera size={12} aria-hidden />
+        </span>
+      </button>
+      <input ref={chooser} type="file" accept="image/*" hidden onChange={choose} />
+    </>
+  );
+}
+
+interface NameFieldProps {
+  name: string;
+  disabled: boolean;
+  onName: (name: string) => void;
+}
+
+/** Whoever leaves the field has named it. What couldn't be saved stays in it. */
+function NameField({ name, disabled, onName }: NameFieldProps) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const finish = () => {
+    const next = typed?.trim() ?? "";
+    if (next && next !== name) onName(next);
+    else setTyped(null);
+  };
+  const leaveOnEnter = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key === "Enter" && !event.nativeEvent.isComposing) event.currentTarget.blur();
+  };
+  return (
+    <input
+      className="input"
+      aria-label="Webhook name"
+      dir="auto"
+      maxLength={LONGEST_NAME}
+      readOnly={disabled}
+      value={typed ?? name}
+      onChange={(event) => setTyped(event.target.value)}
+      onKeyDown={leaveOnEnter}
+      onBlur={finish}
+    />
+  );
+}
+
+function WebhookUrlBox({ address, onDone }: { address: string; onDone: () => void }) {
+  return (
+    <div className="secret-box" role="alert">
+      <strong>Webhook URL</strong>
+      <p>Copy it now, you won't see it again. Anyone who has it can post here as this webhook.</p>
+      <div className="secret-row">
+        <code dir="ltr">{address}</code>
+        <CopyButton text={address} label="Copy the webhook URL" />
+      </div>
+      <button type="button" className="button small" onClick={onDone}>
+        I've saved it
+      </button>
+    </div>
+  );
+}
+
+const QUESTIONS = {
+  rotate: {
+    title: (name: string) => `New URL for ${name}?`,
+    text: "The current URL stops working right away. Anything using it needs the new one.",
+    confirm: "Make a new URL",
+    look: "button",
+  },
+  delete: {
+    title: (name: string) => `Delete ${name}?`,
+    text: "Its URL stops working right away. Messages it already posted stay.",
+    confirm: "Delete",
+    look: "button danger",
+  },
+} as const;
+
+interface WebhookConfirmDialogProps {
+  kind: keyof typeof QUESTIONS;
+  name: string;
+  onClose: () => void;
+  onConfirm: () => void;
+}
+
+function WebhookConfirmDialog({ kind, name, onClose, onConfirm }: WebhookConfirmDialogProps) {
+  const { title, text, confirm, look } = QUESTIONS[kind];
+  const footer = (
+    <>
+      <button type="button" className="button secondary" onClick={onClose}>
+        Cancel
+      </button>
+      <button type="button" className={look} data-autofocus onClick={onConfirm}>
+        {confirm}
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title={title(name)} onClose={onClose} footer={footer}>
+      <p>{text}</p>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,103 @@
+import { fireEvent, screen, within } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, test, vi } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { makeConversation, makeOrg } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import type { WebhookRecord } from "./webhook-records";
+import { identityOf, mergeWebhooks, webhookUrl } from "./webhooks-api";
+import ChannelWebhooksPanel from "./webhooks-panel";
+
+const PLACE = "/v1/orgs/o1/channels/c1/webhooks";
+const DOWN = new ApiError(503, "down", "The server had a problem.");
+const channel = makeConversation("c1", { type: "CHANNEL", name: "news", orgId: "o1" });
+
+function makeWebhook(id: string, given: Partial<WebhookRecord> = {}): WebhookRecord {
+  const plain = { avatarUrl: null, createdBy: null, createdAt: 1, tokenRotatedAt: 1, lastUsedAt: null };
+  return { id, channelId: "c1", name: `Hook ${id}`, ...plain, ...given };
+}
+
+function renderPanel(webhooks: readonly WebhookRecord[], answers: Record<string, unknown> = {}) {
+  return renderSignedIn(<ChannelWebhooksPanel channel={channel} orgId="o1" />, {
+    state: { orgs: [makeOrg("o1", { name: "Club" })] },
+    answers: { [`GET ${PLACE}`]: { webhooks, limit: 2 }, ...answers },
+  });
+}
+
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+const address = () => document.querySelector(".secret-box code")?.textContent;
+
+test("one address shows at a time, and a lost answer makes no second webhook", async () => {
+  const made = makeWebhook("w2", { createdAt: 2 });
+  const answers = [DOWN, { webhook: made, token: "second" }];
+  const engine = await renderPanel([makeWebhook("w1")], {
+    [`POST ${PLACE}`]: () => answers.shift(),
+    [`POST ${PLACE}/w1/token`]: { webhook: makeWebhook("w1"), token: "first" },
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "New URL" }));
+  await press("Make a new URL");
+  await vi.waitFor(() => expect(address()).toContain("/v1/webhooks/w1/first"));
+
+  await press("New webhook");
+  await screen.findByText("The server had a problem.");
+  await press("New webhook");
+  await vi.waitFor(() => expect(address()).toContain("/v1/webhooks/w2/second"));
+  expect(document.querySelectorAll(".secret-box")).toHaveLength(1);
+  const [first, again] = engine.requests.filter(({ route }) => route === `POST ${PLACE}`);
+  expect(first?.body).toEqual(again?.body);
+
+  expect(screen.getByRole("button", { name: "New webhook" })).toHaveProperty("disabled", true);
+  expect(screen.getByRole("button", { name: "Make a post" })).toHaveProperty("disabled", false);
+  await press("I've saved it");
+  expect(address()).toBeUndefined();
+});
+
+test("only a new name is saved, and one that was refused stays in its field", async () => {
+  const engine = await renderPanel([makeWebhook("w1")], { [`PATCH ${PLACE}/w1`]: DOWN });
+  const field = (await screen.findByRole("textbox", { name: "Webhook name" })) as HTMLInputElement;
+  const name = async (text: string) => {
+    fireEvent.change(field, { target: { value: text } });
+    fireEvent.blur(field);
+  };
+  await name("   ");
+  await name(" Hook w1 ");
+  expect(field.value).toBe("Hook w1");
+  expect(engine.requests.some(({ route }) => route.startsWith("PATCH"))).toBe(false);
+  await name("Tank");
+  await screen.findByText("The server had a problem.");
+  expect(field.value).toBe("Tank");
+});
+
+test("the first post makes a webhook, and goes out through it when it is tried again", async () => {
+  const posts = [DOWN, { id: "m1", channelId: "c1", serverTs: 5 }];
+  const engine = await renderPanel([], {
+    [`POST ${PLACE}`]: { webhook: makeWebhook("w1", { name: "New webhook" }), token: "t" },
+    [`POST ${PLACE}/w1/post`]: () => posts.shift(),
+  });
+  await screen.findByText("No webhooks yet.");
+  await press("Make a post");
+  const dialog = screen.getByRole("dialog");
+  expect(within(dialog).getByRole("region", { name: "Preview" }).textContent).toContain("Welcome to Club!");
+  await press("Post");
+  await within(dialog).findByText("The server had a problem.");
+  await press("Post");
+  await vi.waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
+  const sent = engine.requests.filter(({ route }) => route.startsWith("POST"));
+  expect(sent.map(({ route }) => route)).toEqual([
+    `POST ${PLACE}`,
+    `POST ${PLACE}/w1/post`,
+    `POST ${PLACE}/w1/post`,
+  ]);
+  expect(sent[1]?.body).toEqual(sent[2]?.body);
+  expect(engine.state.get().notices).toMatchObject([{ text: "Posted as New webhook." }]);
+  expect(address()).toContain("/v1/webhooks/w1/t");
+});
+
+test("addresses, pictures and lists are put together from what is known", () => {
+  expect(webhookUrl("https://api.test//", "w1", "a b")).toBe("https://api.test/v1/webhooks/w1/a%20b");
+  const other = makeWebhook("w1", { avatarUrl: "/v1/webhooks/w2/avatar?rev=3" });
+  expect(identityOf(other).avatarRev).toBeNull();
+  const [one, two] = [makeWebhook("w1", { createdAt: 2 }), makeWebhook("w2")];
+  const renamed = { ...one, name: "Tank" };
+  expect(mergeWebhooks([one, two], [renamed])).toEqual([two, renamed]);
+});
