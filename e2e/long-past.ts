@@ -6,6 +6,7 @@ import { makePast } from "../service/testing/past";
 import { newPerson, type Person } from "../service/testing/people";
 import { editRecords } from "../service/testing/records";
 import { ask, newCommunity, say } from "../service/testing/talk";
+import { makeCommunities } from "./past-communities";
 import { signUp } from "./sign-up";
 
 /** The service lets nobody send more than 120 in a minute, and two crowds arrive in one. */
@@ -17,6 +18,10 @@ export interface Size {
   messages: number;
   /** How many will come in at once. */
   arriving?: number;
+  /** With many channels each. The account helps to lead them. */
+  communities?: number;
+  /** In each community, besides those whom the account knows. */
+  members?: number;
 }
 
 export class LongPast {
@@ -24,6 +29,7 @@ export class LongPast {
   private readonly friends: Person[] = [];
   /** The newest first. */
   conversations: readonly string[] = [];
+  communities: readonly string[] = [];
 
   private constructor(
     private readonly data: string,
@@ -39,7 +45,10 @@ export class LongPast {
   }
 
   /** Signs up in the app's page and leaves it as it comes up after all those years. */
-  async live(page: Page, { conversations, messages, arriving = 1 }: Size): Promise<void> {
+  async live(
+    page: Page,
+    { conversations, messages, arriving = 1, communities = 0, members = 0 }: Size,
+  ): Promise<void> {
     await signUp(page, this.service, "Ada", "ada@example.test");
     await page.locator(".shell").waitFor();
     for (let number = 0; number * MESSAGES_EACH < arriving; number++) {
@@ -53,6 +62,8 @@ export class LongPast {
       const friends = this.friends.map((friend) => friend.userId);
       const past = { conversations, messages: messages / conversations, friends };
       this.conversations = makePast(store, userId, past);
+      const people = { ownerId: friends[0] ?? "", adminId: userId, members };
+      this.communities = makeCommunities(store, communities, people);
     });
     this.service = await startService({ data: this.data, port: Number(port), passwordCost: 2 });
     const [friend] = this.friends;
@@ -70,6 +81,13 @@ export class LongPast {
       }
     });
     await Promise.all(writing);
+  }
+
+  /** Somebody new comes into one of the communities. */
+  async welcome(orgId: string, name: string): Promise<void> {
+    const { userId } = await newPerson(this.service, name);
+    const [owner] = this.friends;
+    if (owner) await ask(this.service, owner, `POST /v1/orgs/${orgId}/members`, { userIds: [userId] });
   }
 
   stop(): Promise<void> {

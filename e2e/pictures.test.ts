@@ -34,6 +34,15 @@ test.each<[photo: Parameters<PicturePage["photo"]>, becomes: string]>([
   expect(await page.evaluate((given) => window.picturePage.photo(...given), photo)).toBe(becomes);
 });
 
+test("no photo says where it was taken, unless the original is asked for", async () => {
+  const tellsPlace = (...photo: Parameters<PicturePage["tellsPlace"]>) =>
+    page.evaluate((given) => window.picturePage.tellsPlace(...given), photo);
+  expect([await tellsPlace(2700, 900), await tellsPlace(8, 8), await tellsPlace(1700, 100)]).not.toContain(
+    true,
+  );
+  expect(await tellsPlace(2700, 900, "original")).toBe(true);
+});
+
 test("a community's emoji and stickers are cut to size, and what can't be used says why", async () => {
   const expression = (kind: "emoji" | "sticker") =>
     page.evaluate((its) => window.picturePage.expression(1000, 500, its), kind);

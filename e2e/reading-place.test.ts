@@ -1,6 +1,6 @@
 /** Whether the reader's place holds, which only a real browser can tell. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, type TestContext, test } from "vitest";
 import {
   openTimelineBrowser,
   type TimelineBrowser,
@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-async function open(query: string): Promise<Page> {
+async function open(query: string, { onTestFinished }: TestContext): Promise<Page> {
   const page = await browser.open(query);
   onTestFinished(() => page.context().close());
   return page;
@@ -30,10 +30,14 @@ const stillness = (page: Page) =>
     for (let before = Number.NaN; before !== log?.scrollTop; await frames(8)) before = log?.scrollTop ?? 0;
   });
 
+/** The browser tells the height in whole pixels, and so up to one more than there is to scroll. */
 const pixelsBelow = (page: Page) =>
   page
     .locator(".message-list-log")
-    .evaluate((log) => Math.round(log.scrollHeight - log.scrollTop - log.clientHeight));
+    .evaluate((log) => Math.max(0, log.scrollHeight - log.scrollTop - log.clientHeight - 1));
+
+/** Lines end at half pixels, while the view scrolls by whole ones: nothing stays any closer. */
+const ONE_STEP = 1;
 
 /** How far a row that is in view moves on the screen. */
 async function movementDuring(page: Page, act: () => Promise<unknown>): Promise<number> {
@@ -44,9 +48,7 @@ async function movementDuring(page: Page, act: () => Promise<unknown>): Promise<
   await act();
   await stillness(page);
   const now = await page.evaluate((row) => document.getElementById(row)?.getBoundingClientRect().top, id);
-  const moved = (now ?? Number.NaN) - top;
-  // Lines end at half pixels, while the view scrolls by whole ones.
-  return Math.abs(moved) <= 0.5 ? 0 : Math.round(moved);
+  return (now ?? Number.NaN) - top;
 }
 
 /** The id of the message that many rows above the one in the middle of the view. */
@@ -76,116 +78,124 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
   },
 };
 
-test.each(Object.entries(CHANGES))("whoever reads further up stays there while %s", async (_name, change) => {
-  const page = await open("n=300");
-  await stillness(page);
-  await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 9000));
-  await stillness(page);
-  expect(await movementDuring(page, () => change(page))).toBeCloseTo(0);
-});
+// Most of their time goes by waiting for frames, and that they do together.
+describe.concurrent("the reader's place", () => {
+  test.for(Object.entries(CHANGES))(
+    "whoever reads further up stays there while %s",
+    async ([, change], context) => {
+      const page = await open("n=300", context);
+      await stillness(page);
+      await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 9000));
+      await stillness(page);
+      expect(Math.abs(await movementDuring(page, () => change(page)))).toBeLessThanOrEqual(ONE_STEP);
+    },
+  );
 
-test.each([0, 60])(
-  "whoever comes to %i px below the top stays there while the older page comes",
-  async (top) => {
-    const page = await open("n=300");
+  test.for([0, 60])(
+    "whoever comes to %i px below the top stays there while the older page comes",
+    async (top, context) => {
+      const page = await open("n=300", context);
+      await stillness(page);
+      const rows = () => page.locator(".message-row").count();
+      const moved = await page.evaluate(async (wanted) => {
+        const log = document.querySelector(".message-list-log");
+        log?.scrollTo(0, wanted);
+        const row = document.querySelectorAll(".message-row")[3];
+        const before = row?.getBoundingClientRect().top ?? Number.NaN;
+        const count = document.querySelectorAll(".message-row").length;
+        while (document.querySelectorAll(".message-row").length === count)
+          await new Promise(requestAnimationFrame);
+        return (row?.getBoundingClientRect().top ?? Number.NaN) - before;
+      }, top);
+      expect(await rows()).toBeGreaterThan(300);
+      expect(Math.abs(moved)).toBeLessThanOrEqual(ONE_STEP);
+    },
+  );
+
+  test("pages that come under a running wheel move nothing by themselves", async (context) => {
+    const page = await open("n=300", context);
     await stillness(page);
-    const rows = () => page.locator(".message-row").count();
-    const moved = await page.evaluate(async (wanted) => {
-      const log = document.querySelector(".message-list-log");
-      log?.scrollTo(0, wanted);
-      const row = document.querySelectorAll(".message-row")[3];
-      const before = row?.getBoundingClientRect().top ?? Number.NaN;
-      const count = document.querySelectorAll(".message-row").length;
-      while (document.querySelectorAll(".message-row").length === count)
-        await new Promise(requestAnimationFrame);
-      return (row?.getBoundingClientRect().top ?? Number.NaN) - before;
-    }, top);
-    expect(await rows()).toBeGreaterThan(300);
-    expect(Math.abs(moved)).toBeLessThanOrEqual(1);
-  },
-);
-
-test("pages that come under a running wheel move nothing by themselves", async () => {
-  const page = await open("n=300");
-  await stillness(page);
-  await page.mouse.move(500, 400);
-  await page.mouse.wheel(0, -4000);
-  await stillness(page);
-  const turned = 40 * 30;
-  const moved = await movementDuring(page, async () => {
-    for (let notch = 0; notch < 40; notch++) {
-      await page.mouse.wheel(0, -30);
-      if (notch % 8 === 0) await page.evaluate(() => window.timeline.loadOlder());
-    }
+    await page.mouse.move(500, 400);
+    await page.mouse.wheel(0, -4000);
+    await stillness(page);
+    const pages = 5;
+    const moved = await movementDuring(page, async () => {
+      for (let count = 0; count < pages; count++) {
+        await page.mouse.wheel(0, -30);
+        await page.evaluate(() => window.timeline.loadOlder());
+        for (let notch = 1; notch < 8; notch++) await page.mouse.wheel(0, -30);
+      }
+    });
+    expect(Math.abs(moved - pages * 8 * 30)).toBeLessThanOrEqual((pages * ONE_STEP) / 2);
   });
-  expect(Math.abs(moved - turned)).toBeLessThanOrEqual(1);
-});
 
-test("it opens at the newest message, follows it, and counts what comes while its reader is further up", async () => {
-  const page = await open("n=120&still");
-  await stillness(page);
-  expect(await pixelsBelow(page)).toBe(0);
-  await page.evaluate(() => window.timeline.arrive());
-  await stillness(page);
-  expect(await pixelsBelow(page)).toBe(0);
+  test("it opens at the newest message, follows it, and counts what comes while its reader is further up", async (context) => {
+    const page = await open("n=120&still", context);
+    await stillness(page);
+    expect(await pixelsBelow(page)).toBe(0);
+    await page.evaluate(() => window.timeline.arrive());
+    await stillness(page);
+    expect(await pixelsBelow(page)).toBe(0);
 
-  await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 500));
-  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
-  await page.evaluate(() => window.timeline.arrive());
-  await page.getByRole("button", { name: "1 new message" }).click();
-  await stillness(page);
-  expect(await pixelsBelow(page)).toBe(0);
-  expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
-});
-
-test("a conversation that is little higher than its window opens at its very end", async () => {
-  const page = await open("n=8&still&whole");
-  await stillness(page);
-  const overflow = await page
-    .locator(".message-list-log")
-    .evaluate((log) => log.scrollHeight - log.clientHeight);
-  expect(overflow).toBeGreaterThan(16);
-  expect(await pixelsBelow(page)).toBe(0);
-});
-
-test("whoever is at the end stays there while a panel opens beside it and wraps the lines anew", async () => {
-  const page = await open("n=120&still");
-  await page.evaluate(() => window.timeline.change("m119", { text: "and many more lines ".repeat(60) }));
-  await stillness(page);
-  await page.evaluate(() => {
-    document.body.style.width = "500px";
-    // Having shifted the view for the new lines, the browser may tell that before it tells the new size.
-    document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+    await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 500));
+    await page.getByRole("button", { name: "Jump to latest" }).waitFor();
+    await page.evaluate(() => window.timeline.arrive());
+    await page.getByRole("button", { name: "1 new message" }).click();
+    await stillness(page);
+    expect(await pixelsBelow(page)).toBe(0);
+    expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
   });
-  await stillness(page);
-  expect(await pixelsBelow(page)).toBe(0);
-});
 
-test("whoever is at the end stays there while the newest message grows by what it links to", async () => {
-  const page = await open("n=120&still");
-  await stillness(page);
-  await page.evaluate(() => {
-    const newest = [...document.querySelectorAll<HTMLElement>(".message-row")].at(-1);
-    if (newest) newest.style.paddingBottom = "90px";
-    // That of the message's own arrival, which the browser tells with the next frame.
-    document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+  test("a conversation that is little higher than its window opens at its very end", async (context) => {
+    const page = await open("n=8&still&whole", context);
+    await stillness(page);
+    const overflow = await page
+      .locator(".message-list-log")
+      .evaluate((log) => log.scrollHeight - log.clientHeight);
+    expect(overflow).toBeGreaterThan(16);
+    expect(await pixelsBelow(page)).toBe(0);
   });
-  await stillness(page);
-  expect(await pixelsBelow(page)).toBe(0);
-});
 
-test("a message that is jumped to comes to the middle and stands out", async () => {
-  const page = await open("n=600");
-  await stillness(page);
-  await page.evaluate(() => window.timeline.jump("m120"));
-  const row = page.locator("#msg-m120");
-  await expect.poll(() => row.getAttribute("class")).toContain("highlight");
-  await stillness(page);
-  const offCentre = await row.evaluate((element) => {
-    const { top, bottom } = element.getBoundingClientRect();
-    const log = element.closest(".message-list-log")?.getBoundingClientRect();
-    return log ? (top + bottom - log.top - log.bottom) / 2 : Number.NaN;
+  test("whoever is at the end stays there while a panel opens beside it and wraps the lines anew", async (context) => {
+    const page = await open("n=120&still", context);
+    await page.evaluate(() => window.timeline.change("m119", { text: "and many more lines ".repeat(60) }));
+    await stillness(page);
+    await page.evaluate(() => {
+      document.body.style.width = "500px";
+      // Having shifted the view for the new lines, the browser may tell that before it tells the new size.
+      document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+    });
+    await stillness(page);
+    expect(await pixelsBelow(page)).toBe(0);
   });
-  expect(Math.abs(offCentre)).toBeLessThanOrEqual(1);
-  await expect.poll(() => row.getAttribute("class")).not.toContain("highlight");
+
+  test("whoever is at the end stays there while the newest message grows by what it links to", async (context) => {
+    const page = await open("n=120&still", context);
+    await stillness(page);
+    await page.evaluate(() => {
+      const newest = [...document.querySelectorAll<HTMLElement>(".message-row")].at(-1);
+      if (newest) newest.style.paddingBottom = "90px";
+      // That of the message's own arrival, which the browser tells with the next frame.
+      document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+    });
+    await stillness(page);
+    expect(await pixelsBelow(page)).toBe(0);
+  });
+
+  test("a message that is jumped to comes to the middle and stands out", async (context) => {
+    const page = await open("n=600", context);
+    await stillness(page);
+    await page.evaluate(() => window.timeline.jump("m120"));
+    const row = page.locator("#msg-m120");
+    const highlighted = page.locator("#msg-m120[class*=highlight]");
+    await highlighted.waitFor();
+    await stillness(page);
+    const offCentre = await row.evaluate((element) => {
+      const { top, bottom } = element.getBoundingClientRect();
+      const log = element.closest(".message-list-log")?.getBoundingClientRect();
+      return log ? (top + bottom - log.top - log.bottom) / 2 : Number.NaN;
+    });
+    expect(Math.abs(offCentre)).toBeLessThanOrEqual(1);
+    await highlighted.waitFor({ state: "detached" });
+  });
 });

@@ -77,7 +77,7 @@ async function open(service: AppOptions["service"], profile: string) {
 }
 
 export function spawnApp(service: AppOptions["service"], profile: string, ...links: string[]): ChildProcess {
-  return spawn(process.execPath, [...PROGRAM, "--inspect", ...links], {
+  return spawn(process.execPath, [...PROGRAM, "--inspect", "--use-fake-device-for-media-stream", ...links], {
     stdio: ["pipe", "inherit", "inherit"],
     env: {
       ...process.env,

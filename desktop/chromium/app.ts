@@ -33,6 +33,8 @@ const FLAGS = [
   "--no-first-run",
   "--no-default-browser-check",
   "--no-pings",
+  // A proxy wouldn't find the app's own origin, and would find the hosts below. The host asks the service without one.
+  "--no-proxy-server",
   "--hide-crash-restore-bubble",
   "--disable-background-networking",
   "--disable-breakpad",
@@ -44,6 +46,8 @@ const FLAGS = [
   "--disable-sync",
   // Sounds of calls and messages don't wait for a click, as in Electron.
   "--autoplay-policy=no-user-gesture-required",
+  // Two windows of this machine talk to each other also where there is no network at all.
+  "--allow-loopback-in-peer-connection",
   SHARE_FIRST_SCREEN,
   `--disable-features=${UNWANTED.join()}`,
 ];
@@ -58,6 +62,9 @@ const ERRANDS = [
 
 /** Lets Playwright drive the app's windows; any program on the machine could do so, too. */
 const INSPECT = ["--remote-debugging-port=0"];
+
+/** Chromium's own word, which Electron takes as well: a microphone that beeps and a camera that shows a clock. */
+const PRETEND_DEVICES = "--use-fake-device-for-media-stream";
 
 type Calls = Pick<
   App,
@@ -181,8 +188,6 @@ class ChromiumApp extends EventEmitter implements Calls {
       return appSession.originHandler(request);
     };
     const originFlags = await startOriginServer(ORIGIN, answer, ERRANDS);
-    // The origin is on this machine, where no proxy would look for it.
-    process.env.no_proxy = [process.env.no_proxy, new URL(ORIGIN).hostname].filter(Boolean).join();
     const started = startBrowser({
       profile,
       flags: [
@@ -191,6 +196,7 @@ class ChromiumApp extends EventEmitter implements Calls {
         ...this.#flags,
         ...originFlags,
         ...(process.argv.includes("--inspect") ? INSPECT : []),
+        ...process.argv.filter((word) => word === PRETEND_DEVICES),
       ],
       onStray: (url) => BrowserWindow.getAllWindows()[0]?.webContents.askForWindow(url),
       onLoss: () => {

@@ -14,11 +14,15 @@ async function pageOf(box: BrowserWindow | undefined): Promise<Page> {
   return page && isDrawn ? page : new Promise((resolve) => setTimeout(() => resolve(pageOf(box)), 20));
 }
 
-test("a box shows its texts as they are, and answers the chosen button or how it was closed", async () => {
+/** As the app's page is while something is unread: its icon has a count on it, and its policy lets it fetch little. */
+const DARK_PAGE = `data:text/html,<html style=color-scheme:dark><link rel=icon href="data:image/png,">
+  <meta http-equiv=Content-Security-Policy content="connect-src 'none'">The window under the boxes`;
+
+test("a box shows its texts as they are in its window's colours, and answers the chosen button or how it was closed", async () => {
   await startBrowser({ profile: temporaryFolder(), flags: [], onStray: () => {}, onLoss: () => {} });
   onTestFinished(closeBrowser);
   const parent = new BrowserWindow();
-  await parent.loadURL("data:text/html,The window under the boxes");
+  await parent.loadURL(DARK_PAGE);
   const open = () => {
     const detail = "<img src=x>";
     const answer = dialog.showMessageBox(parent, {
@@ -33,6 +37,8 @@ test("a box shows its texts as they are, and answers the chosen button or how it
   const answered = open();
   const page = await pageOf(answered.box);
   expect(await page.call(() => document.body.textContent, [])).toBe("<b>Why?</b><img src=x>NoYes");
+  const ground = await page.call(() => getComputedStyle(document.documentElement).backgroundColor, []);
+  expect(ground).toBe("rgb(30, 31, 34)");
   page.call(() => document.querySelectorAll("button")[1]?.click(), []).catch(() => {});
   expect((await answered.answer).response).toBe(1);
 

@@ -63,8 +63,10 @@ function lookOf(window?: BrowserWindow): Promise<Look> {
 /** Runs in the window under the box. */
 async function readLook(): Promise<Look> {
   const { colorScheme } = getComputedStyle(document.documentElement);
-  const icon = document.querySelector<HTMLLinkElement>("link[rel=icon]");
-  const bytes = new Uint8Array(icon ? await (await fetch(icon.href)).arrayBuffer() : []);
+  const icon = document.querySelector<HTMLLinkElement>("link[rel=icon]")?.href ?? "data:,";
+  // With a count drawn on it the icon is its own address, which the page's policy lets nobody fetch.
+  if (icon.startsWith("data:")) return { scheme: colorScheme, icon };
+  const bytes = new Uint8Array(await (await fetch(icon)).arrayBuffer());
   return { scheme: colorScheme, icon: `data:image/png;base64,${btoa(String.fromCharCode(...bytes))}` };
 }
 

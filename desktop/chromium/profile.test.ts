@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { temporaryFolder } from "../testing/files";
@@ -20,6 +20,17 @@ test("the app's settings join what Chromium has kept, and each window's place is
       app_window_placement: { ...filed, "app.vantro.example_/": { ...place, maximized: false } },
     },
   });
+});
+
+test("what Chromium has kept of the fields in its windows goes, and finds no place again", () => {
+  const profile = temporaryFolder({
+    "Default/Sessions/Apps_1": "typed long ago",
+    "Default/Sessions_Encrypted/Apps_1": "typed long ago",
+  });
+  for (let start = 0; start < 2; start++) prepareProfile(profile, []);
+  for (const name of ["Sessions", "Sessions_Encrypted"]) {
+    expect(() => mkdirSync(join(profile, "Default", name, "new"), { recursive: true })).toThrow("ENOTDIR");
+  }
 });
 
 test("settings that can't be written don't keep the app from opening", () => {

@@ -1,6 +1,6 @@
 /** Chromium's settings for the app: those that no flag reaches, put into its profile before each start. */
 
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ORIGIN } from "../shared/settings";
 
@@ -41,11 +41,23 @@ export function prepareProfile(profile: string, languages: readonly string[]): v
   const settings = merge(readSettings(file), { ...SETTINGS, intl });
   openWindowsInPlace(settings);
   try {
+    keepNoSessions(folder);
     writeFileSync(`${file}.tmp`, JSON.stringify(settings), { mode: 0o600 });
     renameSync(`${file}.tmp`, file);
   } catch (error) {
     // On a full disk the app still opens, with the settings of its last start.
     console.error("Chromium's settings could not be written:", error);
+  }
+}
+
+/**
+ * To restore its windows, Chromium writes down whatever stands in the fields of their pages, and keeps it longer than
+ * the app shows it. Where files lie in the place of its folders, it finds no room for that.
+ */
+function keepNoSessions(folder: string): void {
+  for (const name of ["Sessions", "Sessions_Encrypted"]) {
+    rmSync(join(folder, name), { recursive: true, force: true });
+    writeFileSync(join(folder, name), "", { mode: 0o600 });
   }
 }
 

@@ -41,7 +41,7 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
   const join = (id: string) => {
     setJoining(id);
     void action.run(async () => {
-      await joinCommunityChannel(engine, orgId, id);
+      await joinCommunityChannel(engine, id);
       open(id);
     });
   };

@@ -46,7 +46,7 @@ it("tries for the same community until it has it", async () => {
 it("leads to the plan that a pasted link is about, and to no other place", async () => {
   const open = vi.fn();
   await renderSignedIn(
-    <ShellDialogsProvider value={{ open, has: () => true }}>
+    <ShellDialogsProvider value={{ open }}>
       <CreateCommunityDialog onClose={() => {}} />
     </ShellDialogsProvider>,
     { state: { server: serverWith("community-channels", "template-links") } },

@@ -1,12 +1,13 @@
 /** Communities that one can find, look into and join without an invitation. */
+
 import * as v from "valibot";
 import type { ApiOwner } from "../application/api/api";
 import { path, withQuery } from "../application/api/path";
 import type { Engine } from "../application/engine/engine";
 import { Org } from "../application/records/conversations";
 import { integer, lenient, lowerCaseColour, orNull, record } from "../application/records/reading";
+import { enterCommunity } from "../community/members/entering";
 import { ApplicationRecord } from "../community/moderation/moderation-api";
-import { showNewOrg } from "../community/org-api";
 
 const LONGEST_QUERY = 60;
 
@@ -77,7 +78,7 @@ const ApplyAnswer = record({ application: ApplicationRecord });
 
 export async function joinOpenCommunity(engine: Engine, orgId: string): Promise<Org> {
   const { org } = await engine.api.json("POST", path`/v1/communities/${orgId}/join`, JoinAnswer);
-  await showNewOrg(engine, org);
+  await enterCommunity(engine, org);
   return org;
 }
 

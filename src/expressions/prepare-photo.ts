@@ -1,5 +1,9 @@
-/** Makes photos smaller before they go out. What moves, and what can't be made smaller, goes out as it is. */
+/**
+ * Makes photos smaller before they go out. What moves, and what can't be made smaller, keeps its pixels; but unless the
+ * original is asked for, no photo tells where it was taken.
+ */
 import { ReadableError } from "../application/readable-error";
+import { withoutMetadata } from "../media/metadata/without-metadata";
 import { fitWithin } from "../media/transfers/preview-thumbnail";
 import { drawScaled } from "./draw-scaled";
 import { sniffImageType } from "./image-type";
@@ -18,8 +22,9 @@ const LONG_RATIO = 3;
 export type PhotoQuality = "auto" | "original" | keyof typeof PRESETS;
 
 export async function preparePhoto(file: File, quality: PhotoQuality = "auto"): Promise<File> {
-  if (quality === "auto") return autoOptimizePhoto(file);
-  if (quality === "original" || !(await canBeDrawnAnew(file))) return file;
+  if (quality === "original") return file;
+  if (quality === "auto") return (await autoOptimizePhoto(file)) ?? withoutMetadata(file);
+  if (!(await canBeDrawnAnew(file))) return withoutMetadata(file);
   const { longestSide, ...encoding } = PRESETS[quality];
   try {
     const drawn = await withPicture(file, (picture) =>
@@ -37,20 +42,21 @@ export async function preparePhoto(file: File, quality: PhotoQuality = "auto"): 
   );
 }
 
-async function autoOptimizePhoto(file: File): Promise<File> {
+/** Null where the photo is better as it is. */
+async function autoOptimizePhoto(file: File): Promise<File | null> {
   try {
-    if (!(await canBeDrawnAnew(file))) return file;
+    if (!(await canBeDrawnAnew(file))) return null;
     return await withPicture(file, async (picture) => {
       const { width, height } = picture;
-      if (Math.max(width, height) / Math.max(1, Math.min(width, height)) >= LONG_RATIO) return file;
+      if (Math.max(width, height) / Math.max(1, Math.min(width, height)) >= LONG_RATIO) return null;
       const { longestSide, quality } = AUTOMATIC;
       const size = fitWithin(width, height, longestSide);
       const drawn = await drawScaled(picture, size, { type: "image/webp", quality });
       const isScaled = size.width !== width || size.height !== height;
-      return drawn && (isScaled || drawn.size < file.size) ? photoFile(drawn, file) : file;
+      return drawn && (isScaled || drawn.size < file.size) ? photoFile(drawn, file) : null;
     });
   } catch {
-    return file;
+    return null;
   }
 }
 

@@ -41,7 +41,7 @@ export interface GridSection extends GridShape {
   cells: (start: number, end: number) => GridCell[];
 }
 
-export function sectionOf<Item>(
+export function gridSection<Item>(
   frame: Omit<GridSection, "count" | "cells">,
   items: readonly Item[],
   cellOf: (item: Item) => GridCell,

@@ -1,4 +1,5 @@
 /** The languages of the page, and which of them the user gets. */
+import { Listeners } from "../application/state/listeners";
 
 /** Every language under its own name, in the order in which they are offered. */
 export const UI_LANGUAGE_NAMES = {
@@ -34,18 +35,15 @@ const RIGHT_TO_LEFT: readonly string[] = ["ar", "ur"] satisfies UiLanguage[];
 const TRADITIONAL_CHINESE = ["hant", "tw", "hk", "mo"];
 
 let systemLanguages: readonly string[] | null = null;
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 /** The computer's own languages, which the desktop host knows better than the browser does. */
 export function setSystemLanguages(tags: readonly string[]): void {
   systemLanguages = [...tags];
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
-export function subscribeSystemLanguages(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeSystemLanguages = listeners.subscribe;
 
 /** The language in force under a `language` preference: "system" or a code. */
 export function resolveUiLanguage(preference: string): UiLanguage {

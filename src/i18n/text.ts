@@ -2,8 +2,10 @@
  * The words of the screens in the user's language. English is always there; every other language is fetched when it
  * is first asked for, and until its table has arrived, and for what it lacks, the English text stands in.
  */
+
 import { useSyncExternalStore } from "react";
 import { getPreferences, subscribePreferences } from "../application/preferences/prefs";
+import { Listeners } from "../application/state/listeners";
 import { DESKTOP_TEXT, TEXT_CATALOG } from "./catalog/en";
 import type { ShortCatalog, TextKey, TextValues } from "./catalog/keys";
 import { resolveUiLanguage, subscribeSystemLanguages, type UiLanguage } from "./language";
@@ -43,7 +45,7 @@ const OWN_DIGITS: Partial<Record<UiLanguage, string>> = { bn: "০১২৩৪�
 const loaded = new Map<UiLanguage, Catalog>([["en", ENGLISH]]);
 const loading = new Map<UiLanguage, Promise<void>>([["en", Promise.resolve()]]);
 const translators = new Map<UiLanguage, Translate>();
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 /** Start-up awaits this, so that the first paint already speaks the user's language. */
 export function loadLanguage(language: UiLanguage): Promise<void> {
@@ -60,7 +62,7 @@ async function fetchCatalog(language: UiLanguage): Promise<void> {
   loaded.set(language, texts);
   // A new function tells the screens that hold the old one to render again.
   translators.delete(language);
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 export function textFor<Key extends TextKey>(
@@ -112,10 +114,10 @@ export function useText(): Translate {
 function subscribeTexts(listener: () => void): () => void {
   const unsubscribePreferences = subscribePreferences(listener);
   const unsubscribeLanguages = subscribeSystemLanguages(listener);
-  listeners.add(listener);
+  const unsubscribeTexts = listeners.subscribe(listener);
   return () => {
     unsubscribePreferences();
     unsubscribeLanguages();
-    listeners.delete(listener);
+    unsubscribeTexts();
   };
 }

@@ -176,6 +176,9 @@ function Cache({ state, text, change, onClear }: SectionProps & { onClear: () =>
 function Callbacks({ state, text }: SectionProps) {
   return (
     <Section title={text("desktop_browser_callbacks")}>
+      <p className="faint">
+        When you sign in or connect another account in your browser, this is how you come back to Vantro.
+      </p>
       <p className="muted">
         {text(
           state.protocolRegistered

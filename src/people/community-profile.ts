@@ -34,6 +34,18 @@ export function fetchCommunityMemberProfile(
   return api.json("GET", path`/v1/orgs/${orgId}/members/${userId}/profile`, CommunityMemberProfile);
 }
 
+/** `baseRev` is the revision that the changes were made on; the service refuses an older one. */
+export function saveCommunityMemberProfile(
+  { api }: ApiOwner,
+  orgId: string,
+  userId: string,
+  baseRev: number,
+  profile: CommunityMemberProfile["profile"],
+): Promise<CommunityMemberProfile> {
+  const body = { baseRev, profile };
+  return api.json("PUT", path`/v1/orgs/${orgId}/members/${userId}/profile`, CommunityMemberProfile, { body });
+}
+
 export function withCommunityProfile(
   user: UserProfile,
   { aboutMe, pronouns, theme }: CommunityMemberProfile["profile"],

@@ -1,7 +1,6 @@
 /** The user's own record, with what only they see of it, and the requests that change it. */
 import * as v from "valibot";
-import type { ApiOwner } from "../application/api/api";
-import { refreshAfterChange } from "../application/engine/connection/refresh";
+import { changeOwnUser, fetchOwnRecord, refreshOwnUser } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
 import { UserProfile } from "../application/records/people";
 import { orNull, record } from "../application/records/reading";
@@ -21,14 +20,14 @@ export type OwnUser = v.InferOutput<typeof OwnUser>;
 
 const OwnUserAnswer = record({ user: OwnUser });
 
-export async function fetchOwnUser({ api }: ApiOwner): Promise<OwnUser> {
-  return (await api.json("GET", "/v1/users/me", OwnUserAnswer)).user;
+export async function fetchOwnUser(engine: Engine): Promise<OwnUser> {
+  return v.parse(OwnUser, await fetchOwnRecord(engine));
 }
 
 export async function updateOwnUser(engine: Engine, changes: object): Promise<OwnUser> {
-  const { user } = await engine.api.json("PATCH", "/v1/users/me", OwnUserAnswer, { body: changes });
-  await refreshAfterChange(engine);
-  return user;
+  return changeOwnUser(engine, async () => {
+    return (await engine.api.json("PATCH", "/v1/users/me", OwnUserAnswer, { body: changes })).user;
+  });
 }
 
 const PICTURES = {
@@ -41,10 +40,10 @@ export type OwnPicture = keyof typeof PICTURES;
 
 export async function uploadOwnPicture(engine: Engine, kind: OwnPicture, bytes: Uint8Array): Promise<void> {
   await engine.api.call("PUT", PICTURES[kind], { raw: bytes });
-  await refreshAfterChange(engine);
+  await refreshOwnUser(engine);
 }
 
 export async function removeOwnPicture(engine: Engine, kind: OwnPicture): Promise<void> {
   await engine.api.call("DELETE", PICTURES[kind]);
-  await refreshAfterChange(engine);
+  await refreshOwnUser(engine);
 }

@@ -1,9 +1,9 @@
 /** How somebody appears to others, and for how long. */
-
-import { refreshAfterChange } from "../application/engine/connection/refresh";
+import { changeOwnPresence } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
 import type { TextKey } from "../i18n/catalog/keys";
 import type { Translate } from "../i18n/text";
+import { updateOwnUser } from "./own-user";
 
 export const PRESENCE_MODES = ["auto", "idle", "dnd", "invisible"] as const;
 export type PresenceMode = (typeof PRESENCE_MODES)[number];
@@ -49,16 +49,14 @@ export async function setPresence(
   until: number | null,
   wasDnd: boolean,
 ): Promise<void> {
-  await engine.api.call("PUT", "/v1/users/me/presence", { body: { mode, until } });
+  await changeOwnPresence(engine, mode, until);
   if (mode === "dnd") await pauseNotificationsUntil(engine, dndPauseEnd(until, Date.now()));
   else if (wasDnd) await pauseNotificationsUntil(engine, null);
-  else await refreshAfterChange(engine);
 }
 
 /** Null ends the pause. */
 export async function pauseNotificationsUntil(engine: Engine, until: number | null): Promise<void> {
-  await engine.api.call("PATCH", "/v1/users/me", { body: { notificationsPausedUntil: until } });
-  await refreshAfterChange(engine);
+  await updateOwnUser(engine, { notificationsPausedUntil: until });
 }
 
 const PRESENCE_TEXTS: Readonly<Record<string, TextKey & `presence_${string}`>> = {

@@ -1,5 +1,7 @@
 /** The emoji that were used last and the chosen skin tone. They stay on this device. */
+
 import { useSyncExternalStore } from "react";
+import { Listeners } from "../../application/state/listeners";
 import { isEmojiOnlyText } from "../../media/expression-rules";
 
 const RECENT_KEY = "vantro.emoji.recent";
@@ -24,7 +26,7 @@ interface EmojiPrefs {
 }
 
 let prefs = readPrefs(globalThis.localStorage);
-const listeners = new Set<() => void>();
+const listeners = new Listeners();
 
 export function readPrefs(storage: Pick<Storage, "getItem"> | undefined): EmojiPrefs {
   try {
@@ -52,7 +54,7 @@ function changePrefs(changes: Partial<EmojiPrefs>): void {
   } catch {
     // They hold until the page closes.
   }
-  for (const listener of [...listeners]) listener();
+  listeners.tell();
 }
 
 export function rememberRecentEmoji(emoji: string): void {
@@ -65,11 +67,6 @@ export function setEmojiTone(tone: number): void {
   changePrefs({ tone: Math.min(DARKEST_TONE, Math.max(0, Math.round(tone))) });
 }
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
 export function useEmojiPrefs(): EmojiPrefs {
-  return useSyncExternalStore(subscribe, () => prefs);
+  return useSyncExternalStore(listeners.subscribe, () => prefs);
 }

@@ -2,7 +2,7 @@
 
 import { CustomExpressionImage } from "../library/expression-image";
 import type { CustomExpression } from "../library/expression-records";
-import { type GridSection, sectionOf } from "../section-grid";
+import { type GridSection, gridSection } from "../section-grid";
 import { EMOJI_CATEGORIES, type EmojiGroup, type EmojiItem, emojiWithTone } from "./emoji-catalog";
 import { searchEmoji, searchExpressions } from "./emoji-search";
 
@@ -22,7 +22,7 @@ interface EmojiChoice {
 
 export function allSections(choice: EmojiChoice): GridSection[] {
   const { groups, own, recent, cell, onEmoji } = choice;
-  const recentSection = sectionOf({ id: "recent", title: titleOf("recent"), cell }, recent, (emoji) => {
+  const recentSection = gridSection({ id: "recent", title: titleOf("recent"), cell }, recent, (emoji) => {
     return { key: emoji, label: emoji, face: emoji, pick: () => onEmoji(emoji) };
   });
   const categories = groups.map(({ id, items }) => itemSection(choice, { id, title: titleOf(id) }, items));
@@ -53,7 +53,7 @@ function itemSection(
   frame: Pick<GridSection, "id" | "title" | "label">,
   items: readonly EmojiItem[],
 ): GridSection {
-  return sectionOf({ ...frame, cell }, items, (item) => {
+  return gridSection({ ...frame, cell }, items, (item) => {
     const emoji = emojiWithTone(item, tone);
     return { key: item.emoji, label: item.name, face: emoji, pick: () => onEmoji(emoji) };
   });
@@ -65,7 +65,7 @@ function ownSection(
   label?: string,
 ): GridSection {
   const id = "community";
-  return sectionOf({ id, title: titleOf(id), label, cell }, emoji, (expression) => {
+  return gridSection({ id, title: titleOf(id), label, cell }, emoji, (expression) => {
     const { id: key, name, sha256 } = expression;
     const shortcode = `:${name}:`;
     const face = <CustomExpressionImage id={key} name={name} sha256={sha256} size={CUSTOM_EMOJI_SIZE} />;

@@ -1,21 +1,17 @@
-/** Lets go of what was loaded of communities when the account ends, or when one of them is gone. */
-import type { Engine, EngineArea } from "../../application/engine/engine";
-import { expressionLists } from "./expression-lists";
+/** Lets go of the communities' pictures when the account ends, or when one of them is gone. */
+import { type EngineArea, engineMemory } from "../../application/engine/engine";
 import { clearExpressionPictures } from "./expression-pictures";
 
-export function clearExpressionCaches(engine: Engine): void {
-  expressionLists(engine).clear();
-  clearExpressionPictures(engine);
-}
+const memory = engineMemory(() => ({ communities: [] as readonly string[] }));
 
 export const EXPRESSIONS: EngineArea = {
   goLive(engine) {
-    engine.live.addEventListener("abort", () => clearExpressionCaches(engine));
+    engine.live.addEventListener("abort", () => clearExpressionPictures(engine));
   },
   refreshed(engine) {
-    const own = new Set(engine.state.get().orgs.map(({ id }) => id));
-    const known = [...expressionLists(engine).known.keys()];
-    if (known.some((id) => !own.has(id))) clearExpressionCaches(engine);
+    const own = engine.state.get().orgs.map(({ id }) => id);
+    if (memory(engine).communities.some((id) => !own.includes(id))) clearExpressionPictures(engine);
+    memory(engine).communities = own;
   },
-  frames: { "org.deleted": clearExpressionCaches },
+  frames: { "org.deleted": clearExpressionPictures },
 };

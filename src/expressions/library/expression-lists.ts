@@ -2,72 +2,28 @@
  * The lists of the communities' own emoji and stickers, each asked for once however many screens show it, and the
  * requests that change them. While a newer list is on its way the last one holds.
  */
-import { useEffect, useMemo, useSyncExternalStore } from "react";
+import { useMemo } from "react";
 import { path, withQuery } from "../../application/api/path";
-import { type Engine, engineMemory } from "../../application/engine/engine";
-import type { Org } from "../../application/records/conversations";
+import type { Engine } from "../../application/engine/engine";
 import { record } from "../../application/records/reading";
-import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
+import { serviceCache } from "../../application/state/service-cache";
+import { useServed } from "../../application/state/use-served";
 import { CustomExpression, type ExpressionKind, ExpressionList } from "./expression-records";
 
-class ExpressionLists {
-  private readonly requests = new Map<string, Promise<ExpressionList>>();
-  /** The records that were asked about last. With a new record of a community, its emoji may have changed too. */
-  private readonly asked = new Map<string, Org>();
-  private readonly listeners = new Set<() => void>();
-  /** By community. It is replaced with every change. */
-  known: ReadonlyMap<string, ExpressionList> = new Map();
-
-  constructor(private readonly engine: Engine) {}
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
-
-  fetch(orgId: string, refresh: boolean): Promise<ExpressionList> {
-    const running = this.requests.get(orgId);
-    if (running && !refresh) return running;
-    const request = this.engine.api.json("GET", path`/v1/orgs/${orgId}/expressions`, ExpressionList);
-    this.requests.set(orgId, request);
-    request.then(
-      (list) => {
-        if (this.requests.get(orgId) === request) this.keep(new Map(this.known).set(orgId, list));
-      },
-      () => {
-        if (this.requests.get(orgId) === request) this.requests.delete(orgId);
-      },
-    );
-    return request;
-  }
-
-  want(org: Org): void {
-    if (this.asked.get(org.id) === org) return;
-    this.asked.set(org.id, org);
-    // Without its list a community shows none of its own; the next record of it asks again.
-    this.fetch(org.id, true).catch(() => {});
-  }
-
-  clear(): void {
-    this.requests.clear();
-    this.asked.clear();
-    this.keep(new Map());
-  }
-
-  private keep(known: ReadonlyMap<string, ExpressionList>): void {
-    this.known = known;
-    for (const listener of [...this.listeners]) listener();
-  }
-}
-
-export const expressionLists = engineMemory((engine) => new ExpressionLists(engine));
+/** By community. */
+export const expressionLists = serviceCache({
+  load: ({ api }, orgId) => api.json("GET", path`/v1/orgs/${orgId}/expressions`, ExpressionList),
+  follows: "communitiesRev",
+});
 
 export function fetchCommunityExpressions(
   engine: Engine,
   orgId: string,
   refresh = false,
 ): Promise<ExpressionList> {
-  return expressionLists(engine).fetch(orgId, refresh);
+  const lists = expressionLists(engine);
+  return refresh ? lists.reload(orgId) : lists.fetch(orgId);
 }
 
 const UploadAnswer = record({ expression: CustomExpression });
@@ -101,15 +57,9 @@ export async function deleteExpression(engine: Engine, { id, orgId }: CustomExpr
 
 /** Null outside the user's communities, and until the list is known. */
 export function useCommunityExpressions(orgId: string | null, hideLocked = false): ExpressionList | null {
-  const lists = expressionLists(useEngine());
   const isOffered = useServerFeature("community-expressions");
-  const org = useAppState(({ orgs }) => (isOffered && orgs.find(({ id }) => id === orgId)) || null);
-  const list = useSyncExternalStore(lists.subscribe, () => (org && lists.known.get(org.id)) ?? null);
-  const isKnown = list !== null;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that was dropped is asked for again
-  useEffect(() => {
-    if (org) lists.want(org);
-  }, [lists, org, isKnown]);
+  const isMember = useAppState(({ orgs }) => orgs.some(({ id }) => id === orgId));
+  const { value: list } = useServed(expressionLists, isOffered && isMember ? orgId : null);
   return useMemo(() => (list && hideLocked ? usable(list) : list), [list, hideLocked]);
 }
 

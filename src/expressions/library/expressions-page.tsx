@@ -7,7 +7,9 @@ import { type Action, useAction } from "../../application/ui/action";
 import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
-import { Card } from "../../application/ui/settings-pieces";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../../community/org-records";
 import { holdsPermission } from "../../community/permissions/access";
 import { getDateFormatters } from "../../i18n/dates";
@@ -19,16 +21,16 @@ import "./expressions-page.css";
 
 const EMOJI_SIZE = 28;
 
-const SECTIONS: readonly { kind: ExpressionKind; title: string; sub: string }[] = [
+const SECTIONS: readonly { kind: ExpressionKind; name: string; sub: string }[] = [
   {
     kind: "emoji",
-    title: "Emoji",
+    name: "Emoji",
     sub: "Members use them in this community's channels, in messages and as reactions.",
   },
-  { kind: "sticker", title: "Stickers", sub: "Sent on their own, shown large." },
+  { kind: "sticker", name: "Stickers", sub: "Sent on their own, shown large." },
 ];
 
-export default function ExpressionsPage({ detail }: { detail: OrgDetail }) {
+export default function ExpressionsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
   const orgId = detail.org.id;
   const newest = useAsyncData(() => fetchCommunityExpressions(engine, orgId, true), [engine, orgId]);
@@ -38,14 +40,14 @@ export default function ExpressionsPage({ detail }: { detail: OrgDetail }) {
   const canManage = holdsPermission(detail.permissions, "expressions.manage");
   const limits = list?.limits ?? USUAL_LIMITS;
   return (
-    <div className="expressions-page">
+    <PageFrame title={title}>
       <ErrorBanner text={action.error ?? (list && newest.error)} />
-      {SECTIONS.map(({ kind, title, sub }) => {
+      {SECTIONS.map(({ kind, name, sub }) => {
         const expressions = list ? ofKind(list, kind) : [];
         return (
           <Card
             key={kind}
-            title={`${title} · ${expressions.length}/${limits[kind]}`}
+            title={`${name} · ${expressions.length}/${limits[kind]}`}
             sub={sub}
             actions={
               canManage && (
@@ -59,7 +61,7 @@ export default function ExpressionsPage({ detail }: { detail: OrgDetail }) {
           </Card>
         );
       })}
-    </div>
+    </PageFrame>
   );
 }
 
@@ -104,34 +106,36 @@ function Expressions({ expressions, action }: ExpressionsProps) {
   const [renamed, setRenamed] = useState<CustomExpression | null>(null);
   if (expressions.length === 0) return <p className="faint">None yet.</p>;
   return (
-    <ul className="expressions-page-list">
-      {expressions.map((expression) => (
-        <Row key={expression.id} expression={expression}>
-          {action && (
-            <>
-              <button
-                type="button"
-                className="icon-button"
-                aria-label={`Rename :${expression.name}:`}
-                onClick={() => setRenamed(expression)}
-              >
-                <Pencil size={18} aria-hidden />
-              </button>
-              <button
-                type="button"
-                className="icon-button"
-                aria-label={`Remove :${expression.name}:`}
-                disabled={action.busy}
-                onClick={() => void action.run(() => deleteExpression(engine, expression))}
-              >
-                <Trash2 size={18} aria-hidden />
-              </button>
-            </>
-          )}
-        </Row>
-      ))}
+    <>
+      <SettingList>
+        {expressions.map((expression) => (
+          <Row key={expression.id} expression={expression}>
+            {action && (
+              <>
+                <button
+                  type="button"
+                  className="icon-button"
+                  aria-label={`Rename :${expression.name}:`}
+                  onClick={() => setRenamed(expression)}
+                >
+                  <Pencil size={18} aria-hidden />
+                </button>
+                <button
+                  type="button"
+                  className="icon-button"
+                  aria-label={`Remove :${expression.name}:`}
+                  disabled={action.busy}
+                  onClick={() => void action.run(() => deleteExpression(engine, expression))}
+                >
+                  <Trash2 size={18} aria-hidden />
+                </button>
+              </>
+            )}
+          </Row>
+        ))}
+      </SettingList>
       {renamed && <RenameExpressionDialog expression={renamed} onClose={() => setRenamed(null)} />}
-    </ul>
+    </>
   );
 }
 
@@ -141,19 +145,17 @@ function Row({ expression, children }: { expression: CustomExpression; children:
   const date = getDateFormatters().fullDate.format(createdAt);
   const isSticker = kind === "sticker";
   return (
-    <li>
-      <span className={isSticker ? "expressions-page-picture large" : "expressions-page-picture"}>
-        <CustomExpressionImage id={id} name={name} sha256={sha256} size={EMOJI_SIZE} sticker={isSticker} />
-      </span>
-      <span className="two-lines">
-        <strong>:{name}:</strong>
-        <small>
-          {creator ? `Added by ${creator} ${date}` : `Added ${date}`}
-          {animated && " · animated"}
-        </small>
-      </span>
+    <Setting
+      icon={
+        <span className={isSticker ? "expressions-page-picture large" : "expressions-page-picture"}>
+          <CustomExpressionImage id={id} name={name} sha256={sha256} size={EMOJI_SIZE} sticker={isSticker} />
+        </span>
+      }
+      title={`:${name}:`}
+      hint={`${creator ? `Added by ${creator} ${date}` : `Added ${date}`}${animated ? " · animated" : ""}`}
+    >
       {children}
-    </li>
+    </Setting>
   );
 }
 

@@ -12,14 +12,13 @@ import { toExpressionRef } from "../../media/expression-rules";
 import { makeEngine } from "../../testing/engine";
 import { liveAccount } from "../../testing/two-people";
 import { fetchGifStatus, fetchGifs, loadGifMedia } from "../gifs/gifs";
-import { clearExpressionCaches } from "./expression-caches";
 import {
   deleteExpression,
   fetchCommunityExpressions,
   renameExpression,
   uploadExpression,
 } from "./expression-lists";
-import { loadExpressionImage, sha256Hex } from "./expression-pictures";
+import { clearExpressionPictures, loadExpressionImage, sha256Hex } from "./expression-pictures";
 
 const page = servePage();
 
@@ -89,10 +88,10 @@ test("with the caches all object URLs go, also the one of a picture that is stil
   onTestFinished(() => void vi.restoreAllMocks());
   const engine = await makeEngine({ answers: { [PICTURE]: () => new Response(bytes) } });
   const url = await loadExpressionImage(engine, "emj_1", "");
-  clearExpressionCaches(engine);
+  clearExpressionPictures(engine);
   expect(revoked).toHaveBeenCalledWith(url);
   const late = loadExpressionImage(engine, "emj_1", "");
-  clearExpressionCaches(engine);
+  clearExpressionPictures(engine);
   expect(await late).toBeNull();
   expect(made).toHaveBeenCalledTimes(1);
 });

@@ -1,9 +1,9 @@
-import { useMemo, useSyncExternalStore } from "react";
+import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { Engine } from "../../application/engine/engine";
-import { useEngine } from "../../application/state/engine-context";
+import { shallowEqual, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/async-data";
 import { expressionLists, fetchCommunityExpressions } from "./expression-lists";
-import type { CustomExpression } from "./expression-records";
+import type { CustomExpression, ExpressionList } from "./expression-records";
 
 const ASKED_AT_ONCE = 4;
 
@@ -18,14 +18,23 @@ interface AllExpressions {
 /** The newest emoji and stickers of several communities. What was known before shows at once. */
 export function useAllExpressions(orgIds: readonly string[]): AllExpressions {
   const engine = useEngine();
-  const lists = expressionLists(engine);
-  const known = useSyncExternalStore(lists.subscribe, () => lists.known);
+  const known = useKnownLists(engine, orgIds);
   const { data: failures, loading } = useAsyncData(() => refreshLists(engine, orgIds), [engine, orgIds]);
   const expressions = useMemo(
-    () => orgIds.flatMap((id) => known.get(id)?.expressions.filter(({ locked }) => !locked) ?? []),
-    [orgIds, known],
+    () => known.flatMap((list) => list?.expressions.filter(({ locked }) => !locked) ?? []),
+    [known],
   );
   return { expressions, isLoading: loading, hasFailed: !loading && failures !== 0 };
+}
+
+function useKnownLists(engine: Engine, orgIds: readonly string[]): readonly (ExpressionList | null)[] {
+  const lists = expressionLists(engine);
+  const last = useRef<readonly (ExpressionList | null)[]>([]);
+  return useSyncExternalStore(lists.subscribe, () => {
+    const known = orgIds.map((id) => lists.get(id).value);
+    if (!shallowEqual(last.current, known)) last.current = known;
+    return last.current;
+  });
 }
 
 /** Gives the number of those that couldn't be had. */

@@ -26,6 +26,14 @@ const page = {
     if (prepared === file) return "unchanged";
     return `${prepared.name} ${prepared.type} ${await sizeOf(prepared)} ${prepared.lastModified}`;
   },
+  /** Whether a JPEG still says where it was taken. */
+  async tellsPlace(width: number, height: number, quality?: PhotoQuality) {
+    const photo = await draw(width, height, "image/jpeg");
+    const place = "Leipzig";
+    const comment = new Blob([Uint8Array.of(0xff, 0xfe, 0, 2 + place.length), place]);
+    const file = new File([photo.slice(0, 2), comment, photo.slice(2)], "a.jpg", { type: photo.type });
+    return (await (await preparePhoto(file, quality)).text()).includes(place);
+  },
   async expression(width: number, height: number, kind: ExpressionKind) {
     const { bytes, mime, converted } = await prepareExpressionImage(
       await draw(width, height, "image/jpeg"),

@@ -3,6 +3,7 @@
  * browser has, and it takes as long as the video.
  */
 import { ReadableError } from "../../application/readable-error";
+import { withoutMetadata } from "../metadata/without-metadata";
 import { fitWithin } from "../transfers/preview-thumbnail";
 import { baseMimeType } from "../voice/voice-rules";
 
@@ -18,7 +19,7 @@ const FIRST_FRAME_MS = 15_000;
 const SOUND_START_MS = 5000;
 const SPARE_MS = 30_000;
 
-export class VideoOptimizationError extends ReadableError {
+class VideoOptimizationError extends ReadableError {
   override readonly name = "VideoOptimizationError";
 
   constructor(fileName: string) {
@@ -26,7 +27,7 @@ export class VideoOptimizationError extends ReadableError {
   }
 }
 
-/** Answers the file itself when it is small enough, or wouldn't get any smaller. */
+/** A film that is small enough, or wouldn't get any smaller, stays as it is, but no longer tells where it was taken. */
 export async function optimizeVideo(
   file: File,
   signal: AbortSignal,
@@ -55,7 +56,7 @@ async function optimize(
   const { duration, videoWidth: width, videoHeight: height } = video;
   const isReadable = Number.isFinite(duration) && duration > 0 && width > 0 && height > 0;
   if (!isReadable) throw new Error("The video has no length or size");
-  if (isSmallEnough(file.size, duration, width, height)) return file;
+  if (isSmallEnough(file.size, duration, width, height)) return withoutMetadata(file);
   const type = pickRecordingVideoMime();
   if (!type || (duration * BIT_RATE) / 8 > LARGEST_RESULT) throw new Error("The video can't be recorded");
 
@@ -63,7 +64,7 @@ async function optimize(
   const recording = await record(video, stream, type, signal, end, onProgress);
   signal.throwIfAborted();
   if (recording.size === 0) throw new Error("Nothing was recorded");
-  if (recording.size >= file.size) return file;
+  if (recording.size >= file.size) return withoutMetadata(file);
   onProgress(100);
   const ending = recording.type === "video/mp4" ? "mp4" : "webm";
   const name = `${file.name.replace(/\.[^.]*$/, "")}.${ending}`;

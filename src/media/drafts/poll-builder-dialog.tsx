@@ -6,7 +6,8 @@ import type { PollDefinition } from "../../application/messages/message-payload"
 import { buildPoll, POLL_LIMITS } from "../../application/messages/rich/polls";
 import { ModalDialog } from "../../application/ui/dialog";
 import { FormField, TextField } from "../../application/ui/forms";
-import { SettingsCard, SwitchSetting } from "../../application/ui/setting";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
 import "./poll-builder-dialog.css";
 
 const MINUTE = 60_000;
@@ -75,9 +76,9 @@ export default function PollBuilderDialog({ onSend, onClose }: PollBuilderDialog
             ))}
           </select>
         </FormField>
-        <SettingsCard>
+        <Card>
           <SwitchSetting title="Allow several answers" on={isMulti} onChange={setMulti} />
-        </SettingsCard>
+        </Card>
         <p className="field-hint">
           Voters can show their name or choose Anonymous voter in results. Only you can close the poll early.
         </p>

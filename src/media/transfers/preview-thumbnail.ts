@@ -1,4 +1,5 @@
 /** The small picture that a message shows of a photo or a video before anybody loads it, and the room that it takes. */
+import { fillsMemory, readPictureSize } from "../picture-size";
 
 /** It only moves as a whole, so it has a size but no preview. */
 const MOVING_TYPE = "image/gif";
@@ -19,7 +20,6 @@ const PREVIEW_MAX_BYTES = 131_072;
 const PREVIEW_SIDE = 480;
 const PREVIEW_QUALITY = 0.75;
 const LONGEST_SIDE = 32_768;
-const MOST_PIXELS = 64_000_000;
 const FIRST_FRAME_MS = 8000;
 
 export interface PreviewThumbnail {
@@ -48,6 +48,8 @@ export async function makePreviewThumbnail(
 }
 
 async function previewOfPicture(file: Blob, name: string): Promise<PreviewThumbnail | null> {
+  const size = await readPictureSize(file);
+  if (size && fillsMemory(size)) return null;
   const bitmap = await createImageBitmap(file);
   try {
     const preview = await draw(bitmap, bitmap.width, bitmap.height, name);
@@ -93,7 +95,9 @@ async function draw(
   h: number,
   name: string,
 ): Promise<PreviewThumbnail | null> {
-  if (Math.min(w, h) === 0 || Math.max(w, h) > LONGEST_SIDE || w * h > MOST_PIXELS) return null;
+  if (Math.min(w, h) === 0 || Math.max(w, h) > LONGEST_SIDE || fillsMemory({ width: w, height: h })) {
+    return null;
+  }
   const size = fitWithin(w, h, PREVIEW_SIDE);
   const canvas = new OffscreenCanvas(size.width, size.height);
   canvas.getContext("2d")?.drawImage(source, 0, 0, size.width, size.height);

@@ -107,16 +107,19 @@ test("a picture goes out with its preview, or without when there is no room for 
 test("what the connection has failed goes on with it, anything else waits for the user", async () => {
   const { manager, statusOf, messages } = await makeManager();
   uploading.mockRejectedValueOnce(new ApiError(0, "network", "Offline"));
-  const cutOff = await manager.start("c", [file("a")], "Cut off");
+  const ended: string[] = [];
+  const cutOff = await manager.start("c", [file("a")], "Cut off", {}, (how) => ended.push(how));
   await vi.waitFor(() => expect(statusOf(cutOff)).toBe("failed"));
   uploading.mockRejectedValueOnce(new ApiError(403, "forbidden", "No"));
-  const refused = await manager.start("c", [file("b")], "Refused");
+  const refused = await manager.start("c", [file("b")], "Refused", {}, (how) => ended.push(how));
   await vi.waitFor(() => expect(statusOf(refused)).toBe("failed"));
   uploading.mockResolvedValue("file");
   manager.resumeCutOff();
   await vi.waitFor(() => expect(statusOf(cutOff)).toBe("sent"));
   expect(statusOf(refused)).toBe("failed");
   expect(await messages()).toMatchObject([{ text: "Cut off" }]);
+  manager.cancel(refused);
+  await vi.waitFor(() => expect(ended).toEqual(["sent", "cancelled"]));
 });
 
 test("when the account stops, what runs is interrupted and holds nothing up", async () => {

@@ -2,8 +2,10 @@
  * Sends messages with files in the background: the files of one message after another, those of two messages at a time.
  * An interrupted one can go on where it stopped, as long as this page lives.
  */
+
 import { beginBusy } from "../../application/busy";
 import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
+import { Listeners } from "../../application/state/listeners";
 import { discardLeftCiphertexts } from "./ciphertext-store";
 import { checkFiles, maxAttachmentBytes, type OutgoingFile } from "./outgoing-file";
 import { sendTransfer } from "./send-transfer";
@@ -12,6 +14,7 @@ import type { TransferJob } from "./transfer-job";
 import { TransferKeys } from "./transfer-keys";
 import { findSource, type MessagePlace, type StoredTransfer, transferId } from "./transfer-record";
 import { AttachmentError, throwIfUploadCancelled } from "./transfer-rules";
+import { restoreUnsentTexts } from "./unsent-texts";
 import { discardUpload } from "./upload-api";
 
 const JOBS_AT_ONCE = 2;
@@ -23,6 +26,7 @@ export const getTransferManager = engineMemory((engine) => new TransferManager(e
 
 /** Looks for interrupted transfers as soon as the account is live. */
 export const TRANSFERS: EngineArea = {
+  open: restoreUnsentTexts,
   goLive: (engine) => void getTransferManager(engine),
   refreshed: (engine) => getTransferManager(engine).resumeCutOff(),
 };
@@ -30,7 +34,7 @@ export const TRANSFERS: EngineArea = {
 export class TransferManager {
   private readonly transfers = new Map<string, Transfer>();
   private readonly keys: TransferKeys;
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
   private jobs: readonly TransferJob[] = [];
   private nextNews: ReturnType<typeof setTimeout> | undefined;
   private active = 0;
@@ -42,10 +46,7 @@ export class TransferManager {
     this.loaded = this.load();
   }
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  readonly subscribe = this.listeners.subscribe;
 
   /** The oldest first. Without a conversation it is the same list until something changes. */
   readonly list = (conversationId?: string): readonly TransferJob[] =>
@@ -61,18 +62,22 @@ export class TransferManager {
     this.tell();
   }
 
-  private add(record: StoredTransfer, sources: readonly Blob[]): Transfer {
-    const transfer = new Transfer(this.engine.store, record, sources, this.changed);
+  private add(record: StoredTransfer, sources: readonly Blob[], onEnd?: Transfer["onEnd"]): Transfer {
+    const transfer = new Transfer(this.engine.store, record, sources, this.changed, onEnd);
     this.transfers.set(record.id, transfer);
     return transfer;
   }
 
-  /** Answers the job's id. The same files for the same message are one job, however often they are sent. */
+  /**
+   * Answers the job's id. The same files for the same message are one job, however often they are sent. `onEnd` hears
+   * whether the message has gone out or the user has called it off.
+   */
   async start(
     conversationId: string,
     files: readonly OutgoingFile[],
     caption: string,
     place: MessagePlace = {},
+    onEnd?: Transfer["onEnd"],
   ): Promise<string> {
     if (files.some(({ size, source }) => size !== source.size)) {
       throw new AttachmentError("The selected file size changed. Choose the file again.");
@@ -81,7 +86,11 @@ export class TransferManager {
     await this.loaded;
     const id = await transferId(conversationId, files, caption, place);
     const known = this.transfers.get(id);
-    if (known?.job.status === "running") return id;
+    if (known?.job.status === "running") {
+      onEnd?.("sent");
+      return id;
+    }
+    known?.onEnd("sent");
     const record: StoredTransfer =
       known && canGoOn(known)
         ? known.record
@@ -95,7 +104,7 @@ export class TransferManager {
             files: files.map(({ source, ...facts }) => facts),
           };
     const sources = files.map(({ source }) => source);
-    void this.run(this.add(record, sources));
+    void this.run(this.add(record, sources, onEnd));
     return id;
   }
 
@@ -200,7 +209,7 @@ export class TransferManager {
     this.nextNews = undefined;
     const jobs = [...this.transfers.values()].map(({ job }) => job);
     this.jobs = jobs.sort((one, other) => one.createdAt - other.createdAt);
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 }
 

@@ -25,6 +25,7 @@ export class Transfer {
     /** In the order of the files. One is missing when it has to be chosen again. */
     public sources: readonly (Blob | undefined)[],
     private readonly onChange: (isProgress: boolean) => void,
+    readonly onEnd: (outcome: "sent" | "cancelled") => void = () => {},
   ) {
     this.job = jobOf(record);
     this.meters = record.files.map(() => new SpeedMeter());
@@ -42,6 +43,7 @@ export class Transfer {
       outcome === "cancelled" && file.phase !== "done" ? { ...file, phase: outcome } : file,
     );
     this.show({ status: outcome, error: null, files });
+    this.onEnd(outcome);
   }
 
   /** The files go out one after another, so it was the first that isn't done. */

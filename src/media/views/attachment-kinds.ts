@@ -1,6 +1,8 @@
 /** How a message shows each of its files, and how much room a picture takes before it has come. */
+import { formatterLocale } from "../../i18n/dates";
 import type { AttachmentRef } from "../attachment-ref";
 import { isImageAttachment, normalizeAttachmentMime } from "../file-types";
+import type { PictureSize } from "../picture-size";
 
 type Typed = Pick<AttachmentRef, "mime">;
 
@@ -74,4 +76,9 @@ export function formatMinutesSeconds(seconds: number): string {
   if (!Number.isFinite(seconds)) return "0:00";
   const whole = Math.floor(seconds);
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
+}
+
+export function formatPixels({ width, height }: PictureSize): string {
+  const [across, down] = [width, height].map((side) => side.toLocaleString(formatterLocale()));
+  return `${across} × ${down} pixels`;
 }

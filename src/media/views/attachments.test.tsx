@@ -59,6 +59,34 @@ it("asks before it loads pictures for whoever wants that", async () => {
   await waitFor(() => expect(loaded()).toEqual(["a.png"]));
 });
 
+/** The first bytes of a PNG of 20,000 times 20,000 pixels, which needs no more than 75 kB. */
+const HUGE = new Blob([
+  Uint8Array.of(0x89, ...Buffer.from("PNG\r\n\x1a\n\0\0\0\rIHDR\0\0N \0\0N ", "latin1")),
+]);
+
+it("draws a picture that would fill the memory only for whoever asks, in the message and in the viewer", async () => {
+  download.mockResolvedValue(HUGE);
+  await renderSignedIn(<MessageAttachments files={[file("sky.png", "image/png")]} />);
+  await scrollThere();
+  const ask = await screen.findByRole("button", {
+    name: "Load photo sky.png, 2.0 KB · 20,000 × 20,000 pixels",
+  });
+  expect(document.querySelector("img")).toBeNull();
+  fireEvent.click(ask);
+  await scrollThere();
+  fireEvent.click(await screen.findByRole("img", { name: "sky.png" }));
+  fireEvent.click(await screen.findByRole("button", { name: "Show it anyway" }));
+  await within(screen.getByRole("dialog")).findByLabelText("Decoding image");
+});
+
+it("draws no such picture in an album, and none behind a preview", async () => {
+  download.mockResolvedValue(HUGE);
+  await renderSignedIn(<MessageAttachments files={["a", "b"].map(photo)} />);
+  await scrollThere();
+  await waitFor(() => expect(screen.queryByRole("img")).toBeNull());
+  expect(document.querySelector("img")).toBeNull();
+});
+
 it("becomes a file with the reason when a picture can't be loaded, and a picture again once online", async () => {
   download.mockRejectedValueOnce(new ReadableError("The service can't be reached."));
   const engine = await renderSignedIn(<MessageAttachments files={[photo("a.png")]} />, {

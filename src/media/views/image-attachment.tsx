@@ -1,31 +1,31 @@
 /** A photo in a message. A click opens it in the viewer. */
 import { Image as PictureIcon } from "lucide-react";
-import { type CSSProperties, useState } from "react";
+import type { CSSProperties } from "react";
 import { formatByteSize } from "../../i18n/numbers";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
-import { pictureBox } from "./attachment-kinds";
+import { formatPixels, pictureBox } from "./attachment-kinds";
 import { AttachmentButton, AttachmentRow } from "./attachment-row";
 import { FileAttachment } from "./file-attachment";
 import { useMediaViewer } from "./open-viewer";
 import { PreviewPicture, usePicturePreview } from "./picture-tile";
 
 export function ImageAttachment({ file }: { file: AttachmentRef }) {
-  const [isAsked, setAsked] = useState(false);
-  const preview = usePicturePreview(file, isAsked);
+  const preview = usePicturePreview(file);
   const viewer = useMediaViewer(file);
   const name = safeAttachmentName(file.name);
   if (preview.error) return <FileAttachment file={file} error={preview.error} />;
   if (preview.isWaiting) {
-    const size = formatByteSize(file.size);
+    const { hugeSize } = preview;
+    const size = [formatByteSize(file.size), hugeSize && formatPixels(hugeSize)].filter(Boolean).join(" · ");
     return (
       <AttachmentRow>
         <AttachmentButton
           label={`Load photo ${name}, ${size}`}
           icon={<PictureIcon size={20} aria-hidden />}
-          title="Photo"
+          title={hugeSize ? "Very large photo" : "Photo"}
           detail={`${size} · click to load`}
-          onClick={() => setAsked(true)}
+          onClick={preview.ask}
         />
       </AttachmentRow>
     );

@@ -1,6 +1,6 @@
 /** Pictures and videos over the whole window, one at a time, with what was said about them. */
 import { ChevronLeft, ChevronRight, LoaderCircle } from "lucide-react";
-import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef } from "react";
+import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../../application/navigation/routes";
 import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
@@ -9,7 +9,7 @@ import { isRightToLeft } from "../../application/ui/viewport";
 import { formatFullDate } from "../../i18n/dates";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
-import { isVideoAttachment } from "./attachment-kinds";
+import { formatPixels, isVideoAttachment } from "./attachment-kinds";
 import { ImageViewer } from "./image-viewer";
 import { type AttachmentUrl, useAttachmentUrl } from "./use-attachment-url";
 import { useSwipe } from "./use-swipe";
@@ -128,15 +128,7 @@ function OpenViewer({ file, items, at, onMove, onClose }: MediaViewerProps & { f
         )}
       </div>
       <ViewerFoot items={items} at={at} name={name} onMove={onMove} />
-      {menu.anchor && loaded.url && (
-        <ViewerMenu
-          file={file}
-          url={loaded.url}
-          anchor={menu.anchor}
-          point={menu.point}
-          onClose={menu.close}
-        />
-      )}
+      {menu.anchor && loaded.url && <ViewerMenu file={file} url={loaded.url} menu={menu} />}
     </div>,
     document.body,
   );
@@ -178,7 +170,18 @@ interface ShownProps {
   loaded: AttachmentUrl;
 }
 
-function Shown({ file, name, loaded: { url, error, retry } }: ShownProps) {
+function Shown({ file, name, loaded: { url, hugeSize, error, retry } }: ShownProps) {
+  const [isAsked, setAsked] = useState(false);
+  if (hugeSize && !isAsked) {
+    return (
+      <div className="media-viewer-problem">
+        <p>This photo is very large: {formatPixels(hugeSize)}. Showing it may slow this computer down.</p>
+        <button type="button" className="button secondary" onClick={() => setAsked(true)}>
+          Show it anyway
+        </button>
+      </div>
+    );
+  }
   if (error) {
     return (
       <div className="media-viewer-problem" role="alert">
@@ -211,7 +214,7 @@ function Shown({ file, name, loaded: { url, error, retry } }: ShownProps) {
 
 /** In the place and size of the original, until that is there. */
 function Preview({ file, thumbnail }: { file: AttachmentRef; thumbnail: AttachmentRef }) {
-  const { url } = useAttachmentUrl(thumbnail, true);
+  const { url, hugeSize } = useAttachmentUrl(thumbnail, true);
   const size = file.w && file.h ? { maxWidth: file.w, maxHeight: file.h } : undefined;
-  return url && <img className="media-viewer-preview" src={url} alt="" style={size} />;
+  return url && !hugeSize && <img className="media-viewer-preview" src={url} alt="" style={size} />;
 }

@@ -3,6 +3,7 @@ import { ImageOff, Image as PictureIcon } from "lucide-react";
 import { useState } from "react";
 import { usePreferences } from "../../application/preferences/prefs";
 import type { AttachmentRef } from "../attachment-ref";
+import type { PictureSize } from "../picture-size";
 import { isVideoAttachment, mayLoadItself } from "./attachment-kinds";
 import { useAttachmentUrl } from "./use-attachment-url";
 import { useInView } from "./use-in-view";
@@ -16,6 +17,10 @@ export interface PicturePreview {
   url: string | null;
   /** Nothing will come by itself. */
   isWaiting: boolean;
+  /** Why it doesn't, for a picture that would fill the memory. */
+  hugeSize: PictureSize | null;
+  /** Loads and draws it all the same. */
+  ask: () => void;
   error: string | null;
   /** The browser can't draw it. */
   refuse: () => void;
@@ -23,22 +28,26 @@ export interface PicturePreview {
 
 const UNDRAWABLE = "This browser cannot preview this image. Download the original.";
 
-/** `asked` loads a picture that doesn't load itself. */
-export function usePicturePreview(file: AttachmentRef, asked = false): PicturePreview {
+/** `isWanted` loads a picture that doesn't load itself, unless it would fill the memory. */
+export function usePicturePreview(file: AttachmentRef, isWanted = false): PicturePreview {
   const { autoLoadPhotos } = usePreferences();
   const { isNear, place } = useInView();
+  const [isAsked, setAsked] = useState(false);
   const [refused, setRefused] = useState<string | null>(null);
   const shown: AttachmentRef = file.thumbnail ?? file;
   // A video without a preview would have to come whole for its first frame.
   const hasPicture = file.thumbnail !== undefined || !isVideoAttachment(file);
-  const mayLoad = hasPicture && (asked || mayLoadItself(file, autoLoadPhotos));
-  const { url, error } = useAttachmentUrl(shown, isNear && mayLoad);
+  const mayLoad = hasPicture && (isAsked || isWanted || mayLoadItself(file, autoLoadPhotos));
+  const loaded = useAttachmentUrl(shown, isNear && mayLoad);
+  const hugeSize = isAsked ? null : loaded.hugeSize;
   return {
     fileId: file.id,
     place,
-    url,
-    isWaiting: !mayLoad,
-    error: error ?? (refused === shown.id ? UNDRAWABLE : null),
+    url: loaded.url,
+    isWaiting: !mayLoad || hugeSize !== null,
+    hugeSize,
+    ask: () => setAsked(true),
+    error: loaded.error ?? (refused === shown.id ? UNDRAWABLE : null),
     refuse: () => setRefused(shown.id),
   };
 }

@@ -4,11 +4,15 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useWhenOnline } from "../../application/ui/online-data";
 import type { AttachmentRef } from "../attachment-ref";
+import { isImageAttachment } from "../file-types";
 import { SHARED_MAX_BYTES } from "../limits";
+import { fillsMemory, type PictureSize, readPictureSize } from "../picture-size";
 import { downloadAttachment } from "../transfers/download";
 
 export interface AttachmentUrl {
   url: string | null;
+  /** Of a picture that would fill the memory: nobody draws it unasked. */
+  hugeSize: PictureSize | null;
   error: string | null;
   loading: boolean;
   retry: () => void;
@@ -18,6 +22,7 @@ interface Outcome {
   /** The file's. */
   id: string;
   url: string | null;
+  hugeSize: PictureSize | null;
   error: string | null;
 }
 
@@ -30,9 +35,12 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
   // Of another file, until the effect has let go of it.
   const outcome = latest?.id === id ? latest : null;
   // A large file isn't kept for others, so whoever turns away needn't wait for its end.
-  const download = useEffectEvent((signal: AbortSignal) =>
-    downloadAttachment(engine, file, undefined, file.size > SHARED_MAX_BYTES ? signal : undefined),
-  );
+  const download = useEffectEvent(async (signal: AbortSignal) => {
+    const isLarge = file.size > SHARED_MAX_BYTES;
+    const blob = await downloadAttachment(engine, file, undefined, isLarge ? signal : undefined);
+    const size = isImageAttachment(file) ? await readPictureSize(blob) : null;
+    return { blob, hugeSize: size && fillsMemory(size) ? size : null };
+  });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another file and another attempt load anew
   useEffect(() => {
@@ -41,12 +49,14 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
     const view = new AbortController();
     const show = (next: Outcome) => !view.signal.aborted && setOutcome(next);
     download(view.signal).then(
-      (blob) => {
+      ({ blob, hugeSize }) => {
         if (view.signal.aborted) return;
         url = URL.createObjectURL(blob);
-        show({ id, url, error: null });
+        show({ id, url, hugeSize, error: null });
       },
-      (error) => show({ id, url: null, error: errorMessageOr(error, "Couldn't open this file.") }),
+      (error) => {
+        show({ id, url: null, hugeSize: null, error: errorMessageOr(error, "Couldn't open this file.") });
+      },
     );
     return () => {
       view.abort();
@@ -59,5 +69,6 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
   useWhenOnline(() => {
     if (outcome?.error) retry();
   });
-  return { url: outcome?.url ?? null, error: outcome?.error ?? null, loading: load && !outcome, retry };
+  const { url = null, hugeSize = null, error = null } = outcome ?? {};
+  return { url, hugeSize, error, loading: load && !outcome, retry };
 }

@@ -2,7 +2,7 @@
 import { Copy, Download, Ellipsis, ExternalLink, Share2, X } from "lucide-react";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { type MenuAnchor, type MenuEntry, PopupMenu } from "../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menu";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { isVideoAttachment } from "./attachment-kinds";
@@ -74,12 +74,10 @@ export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps
 interface ViewerMenuProps {
   file: AttachmentRef;
   url: string;
-  anchor: HTMLElement;
-  point: MenuAnchor["point"];
-  onClose: () => void;
+  menu: MenuAnchor;
 }
 
-export function ViewerMenu({ file, url, anchor, point, onClose }: ViewerMenuProps) {
+export function ViewerMenu({ file, url, menu }: ViewerMenuProps) {
   const engine = useEngine();
   const copy = async () => {
     const isCopied = await copyImageToClipboard(url);
@@ -90,28 +88,15 @@ export function ViewerMenu({ file, url, anchor, point, onClose }: ViewerMenuProp
     const problem = await shareFile(file, url);
     if (problem) engine.notice("error", problem);
   };
-  const entry = (label: string, Icon: typeof Copy, onSelect: () => void): MenuEntry => ({
-    label,
-    icon: <Icon size={18} aria-hidden />,
-    onSelect,
-  });
   const kind = kindOf(file);
-  const entries = [
-    entry(`Download ${kind}`, Download, () => saveOpened(file, url)),
-    kind === "photo" && entry("Copy image", Copy, () => void copy()),
-    "share" in navigator && entry("Share original…", Share2, () => void share()),
-    HAS_TABS && entry("Open in a new tab", ExternalLink, () => openInTab(url)),
+  const entries: MenuGroup = [
+    { label: `Download ${kind}`, icon: Download, onSelect: () => saveOpened(file, url) },
+    kind === "photo" && { label: "Copy image", icon: Copy, onSelect: () => void copy() },
+    "share" in navigator && { label: "Share original…", icon: Share2, onSelect: () => void share() },
+    HAS_TABS && { label: "Open in a new tab", icon: ExternalLink, onSelect: () => openInTab(url) },
   ];
   return (
-    <PopupMenu
-      anchor={anchor}
-      point={point}
-      entries={entries.filter((offered) => offered !== false)}
-      label={kind === "photo" ? "Photo" : "Video"}
-      align="end"
-      onClose={onClose}
-      onDone={onClose}
-    />
+    <AnchoredMenu menu={menu} label={kind === "photo" ? "Photo" : "Video"} entries={entries} align="end" />
   );
 }
 

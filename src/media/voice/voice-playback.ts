@@ -2,8 +2,10 @@
  * The one player of all voice messages: one sounds at a time, and each remembers where it stopped. A message is known by
  * the key of the view that shows it.
  */
+
 import { useSyncExternalStore } from "react";
 import type { EngineArea } from "../../application/engine/engine";
+import { Listeners } from "../../application/state/listeners";
 
 export const VOICE_PLAYBACK_RATES = [1, 1.5, 2] as const;
 type Rate = (typeof VOICE_PLAYBACK_RATES)[number];
@@ -30,14 +32,11 @@ export class VoicePlaybackStore {
   private jumpMs: number | null = null;
   private attempt = 0;
   private readonly positions = new Map<string, number>();
-  private readonly listeners = new Set<() => void>();
+  private readonly listeners = new Listeners();
 
   constructor(private readonly makeElement: () => HTMLAudioElement) {}
 
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
+  readonly subscribe = this.listeners.subscribe;
 
   readonly snapshot = (): VoicePlaybackState => this.state;
 
@@ -184,7 +183,7 @@ export class VoicePlaybackStore {
 
   private set(change: Partial<VoicePlaybackState>): void {
     this.state = { ...this.state, ...change };
-    for (const listener of [...this.listeners]) listener();
+    this.listeners.tell();
   }
 }
 

@@ -1,22 +1,21 @@
 import { type ReactNode, useState } from "react";
 import { describeWith } from "../../application/readable-error";
 import type { UserSummary } from "../../application/records/people";
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, Form, InfoBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { formatListTime } from "../../i18n/dates";
 import {
   acceptConnection,
-  fetchConnections,
   normalizeUsernameInput,
   removeConnection,
   requestConnection,
 } from "../connections";
 import { PersonAvatar } from "../person-summary";
 import { openProfileCard } from "../profile/open-profile";
+import { refreshConnections, useConnections } from "./known-connections";
 import "./friends-view.css";
 
 const LONGEST_INPUT = 65;
@@ -26,15 +25,14 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
   const engine = useEngine();
   const [typed, setTyped] = useState("");
   const [done, setDone] = useState<string | null>(null);
-  const [changes, setChanges] = useState(0);
-  const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
-  const { data: list, error } = useOnlineData(() => fetchConnections(engine), [engine, revision]);
+  const { value: list, error } = useConnections();
   const action = useAction(describeFailure);
   const run = (step: () => Promise<string | null>) => {
     setDone(null);
     void action.run(async () => {
-      setDone(await step());
-      setChanges((count) => count + 1);
+      const answer = await step();
+      await refreshConnections(engine);
+      setDone(answer);
     });
   };
   const ask = () => {

@@ -4,7 +4,7 @@ import type { UserSummary } from "../../application/records/people";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import type { MenuEntry } from "../../application/ui/menu";
 import { acceptConnection, type ConnectionList, removeConnection } from "../connections";
-import { FriendRow, isOnline } from "./friend-row";
+import { FriendRow, isFriendOnline } from "./friend-row";
 
 /** What every tab of the friends' page can do. */
 export interface FriendsPlace {
@@ -42,7 +42,7 @@ interface FriendListProps {
 
 export function OnlineFriends({ list, place }: FriendListProps) {
   const online = useAppState(
-    ({ users }) => list.connected.filter(({ id }) => isOnline(users[id] ?? {})).map(({ id }) => id),
+    ({ users }) => list.connected.filter(({ id }) => isFriendOnline(users[id] ?? {})).map(({ id }) => id),
     shallowEqual,
   );
   const shown = list.connected.filter((person) => online.includes(person.id) && place.matches(person));

@@ -24,7 +24,7 @@ const AWAY = { online: false, presence: "offline" } as const;
 export function FriendRow({ person, line, isBlocked, onMessage, menu, children }: FriendRowProps) {
   const { id, displayName, username } = person;
   const known = useAppState(({ users }) => users[id]) ?? person;
-  const status = line ?? (known.statusText || (isOnline(known) ? "Online" : "Offline"));
+  const status = line ?? (known.statusText || (isFriendOnline(known) ? "Online" : "Offline"));
   return (
     <li className="person-row friends-row">
       <PersonAvatar person={{ ...person, ...known, ...(isBlocked && AWAY) }} size={36} withPresence />
@@ -61,6 +61,9 @@ export function FriendRow({ person, line, isBlocked, onMessage, menu, children }
   );
 }
 
-export function isOnline({ online, presence }: Partial<Pick<KnownUser, "online" | "presence">>): boolean {
+export function isFriendOnline({
+  online,
+  presence,
+}: Partial<Pick<KnownUser, "online" | "presence">>): boolean {
   return online === true && presence !== "offline";
 }

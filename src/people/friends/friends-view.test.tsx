@@ -6,7 +6,7 @@ import FriendsView from "./friends-view";
 
 it("fills a page that was opened without a connection as soon as there is one", async () => {
   const { state, answers } = await renderSignedIn(<FriendsView />, {
-    state: { connection: "offline" },
+    state: { connection: "offline", server: { features: ["connections"] } as never },
     answers: { "GET /v1/connections": new ApiError(0, "offline", "Can't reach the server.") },
   });
   await screen.findByRole("button", { name: "Try again" });

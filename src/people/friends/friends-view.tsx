@@ -10,14 +10,13 @@ import { useAction } from "../../application/ui/action";
 import { CountMark } from "../../application/ui/count-mark";
 import { FailedState } from "../../application/ui/empty-state";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
 import { SearchField } from "../../application/ui/search-field";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
-import { fetchConnections } from "../connections";
 import { AddFriendForm } from "./add-friend-form";
 import { BlockedPeople } from "./blocked-people";
 import { AllFriends, type FriendsPlace, OnlineFriends, PendingRequests } from "./friend-lists";
+import { refreshConnections, useConnections } from "./known-connections";
 import { KnownPeople, SuggestedPeople } from "./suggested-people";
 import "./friends-view.css";
 
@@ -32,7 +31,7 @@ export default function FriendsView() {
   const [done, setDone] = useState<string | null>(null);
   const [changes, setChanges] = useState(0);
   const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
-  const { data: list, error, reload } = useOnlineData(() => fetchConnections(engine), [engine, revision]);
+  const { value: list, error } = useConnections();
   const suggests = useServerFeature("suggested-people");
   const action = useAction(describeFailure);
 
@@ -45,6 +44,7 @@ export default function FriendsView() {
       setDone(null);
       void action.run(async () => {
         await step();
+        await refreshConnections(engine);
         setChanges((count) => count + 1);
         setDone(success ?? null);
       });
@@ -64,7 +64,12 @@ export default function FriendsView() {
   const body = () => {
     if (tab === "add") return <AddFriendForm place={place} />;
     if (tab === "blocked") return <BlockedPeople place={place} />;
-    if (!list) return error ? <FailedState onRetry={reload} /> : <SkeletonRows count={6} />;
+    if (!list)
+      return error ? (
+        <FailedState onRetry={() => void refreshConnections(engine)} />
+      ) : (
+        <SkeletonRows count={6} />
+      );
     if (tab === "online") return <OnlineFriends list={list} place={place} />;
     if (tab === "all") return <AllFriends list={list} place={place} />;
     if (tab === "pending") return <PendingRequests list={list} place={place} />;

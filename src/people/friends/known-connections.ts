@@ -1,56 +1,51 @@
 /** Who the user is connected with, kept up to date for badges and banners, and new requests told once. */
-
-import { useSyncExternalStore } from "react";
 import { updateSince } from "../../application/engine/connection/presences";
-import { SharedLoad } from "../../application/engine/connection/shared-load";
-import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
+import type { Engine, EngineArea } from "../../application/engine/engine";
 import { showRequestNotice } from "../../application/notifications/notices";
-import { useEngine } from "../../application/state/engine-context";
+import { useServerFeature } from "../../application/state/engine-context";
 import { hasServerFeature } from "../../application/state/server-features";
+import { type Served, serviceCache } from "../../application/state/service-cache";
 import { addPeople } from "../../application/state/state-changes";
+import { useServed } from "../../application/state/use-served";
 import { type ConnectionList, type ConnectionRequest, fetchConnections } from "../connections";
 
 const TOLD_KEY = "vantro.connectionRequests.toldUntil";
 
-class KnownConnections {
-  list: ConnectionList | null = null;
-  private readonly listeners = new Set<() => void>();
+/** There is only one list. */
+const ALL = "";
+const connections = serviceCache<ConnectionList>({ load: loadConnections, follows: "connectionsRev" });
 
-  constructor(private readonly engine: Engine) {}
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.listeners.add(listener);
-    return () => this.listeners.delete(listener);
-  };
-
-  /** What can't be had now comes with the next change. */
-  readonly loading = new SharedLoad(async () => {
-    const began = performance.now();
-    const next = await fetchConnections(this.engine).catch(() => null);
-    if (!next || this.engine.live.aborted) return;
-    const fresh = newIncomingRequests(this.list?.incoming ?? null, next.incoming, toldUntil());
-    this.list = next;
-    const people = [...next.connected, ...[...next.incoming, ...next.outgoing].map(({ user }) => user)];
-    updateSince(this.engine, began, (state) => addPeople(state, people));
-    for (const listener of [...this.listeners]) listener();
-    if (fresh.length > 0) announce(this.engine, fresh, next.incoming);
-  });
+async function loadConnections(engine: Engine): Promise<ConnectionList> {
+  const began = performance.now();
+  const list = await fetchConnections(engine);
+  if (engine.live.aborted) return list;
+  const { incoming, outgoing, connected } = list;
+  const known = connections(engine).get(ALL).value;
+  const fresh = newIncomingRequests(known?.incoming ?? null, incoming, toldUntil());
+  const people = [...connected, ...[...incoming, ...outgoing].map(({ user }) => user)];
+  updateSince(engine, began, (state) => addPeople(state, people));
+  if (fresh.length > 0) announce(engine, fresh, incoming);
+  return list;
 }
 
-const connectionsOf = engineMemory((engine) => new KnownConnections(engine));
+export function useConnections(): Served<ConnectionList> {
+  return useServed(connections, useServerFeature("connections") ? ALL : null);
+}
 
 /** Null before the first answer. */
 export function useKnownConnections(): ConnectionList | null {
-  const known = connectionsOf(useEngine());
-  return useSyncExternalStore(known.subscribe, () => known.list);
+  return useConnections().value;
 }
 
 export function useIncomingRequestCount(): number {
   return useKnownConnections()?.incoming.length ?? 0;
 }
 
+/** After a change. Never fails. */
 export async function refreshConnections(engine: Engine): Promise<void> {
-  await connectionsOf(engine).loading.again();
+  await connections(engine)
+    .reload(ALL)
+    .catch(() => {});
 }
 
 /** Without an earlier list, at the start of the app, those that no earlier start has told of. */
@@ -88,17 +83,16 @@ function announce(
   showRequestNotice(who, engine.store.name);
 }
 
-function isOffered({ state }: Engine): boolean {
-  return hasServerFeature(state.get(), "connections");
-}
-
-function reload(engine: Engine): void {
-  if (isOffered(engine)) void refreshConnections(engine);
+/** New requests are told of wherever the user is. */
+function keepCurrent(engine: Engine): void {
+  if (hasServerFeature(engine.state.get(), "connections")) {
+    connections(engine)
+      .fetch(ALL)
+      .catch(() => {});
+  }
 }
 
 export const CONNECTIONS: EngineArea = {
-  refreshed: (engine) => {
-    if (!connectionsOf(engine).list) reload(engine);
-  },
-  frames: { hello: reload, "connections.updated": reload },
+  refreshed: keepCurrent,
+  frames: { "connections.updated": keepCurrent },
 };

@@ -103,7 +103,7 @@ interface CardPlace {
 }
 
 /** Beside the mark, below it where there is room, and never past the window's edges. */
-function placeBeside({ left, top, bottom }: DOMRect): CardPlace {
+function placeByMark({ left, top, bottom }: DOMRect): CardPlace {
   const fitsBelow = bottom + EDGE + CARD_HEIGHT < window.innerHeight;
   return {
     left: Math.max(EDGE, Math.min(window.innerWidth - CARD_WIDTH - EDGE, left - 100)),
@@ -145,7 +145,7 @@ export function BadgeMark({ name, description, className = "", children }: Badge
   }, [isOpen]);
 
   const toggle = () =>
-    setPlace(isOpen || !mark.current ? null : placeBeside(mark.current.getBoundingClientRect()));
+    setPlace(isOpen || !mark.current ? null : placeByMark(mark.current.getBoundingClientRect()));
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== "Enter" && event.key !== " ") return;
     event.preventDefault();

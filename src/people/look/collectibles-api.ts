@@ -3,7 +3,7 @@ import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { getApiBase } from "../../application/api/config";
 import { path, withQuery } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { refreshOwnUser } from "../../application/engine/connection/own-user";
 import type { Engine } from "../../application/engine/engine";
 import {
   CollectibleCatalogPage,
@@ -98,7 +98,7 @@ export async function applyCollectibleSlots(
   const answer = await engine.api.json("PATCH", "/v2/users/me/profile-customization", ProfileCustomization, {
     body,
   });
-  await refreshAfterChange(engine);
+  await refreshOwnUser(engine);
   return answer;
 }
 
@@ -108,7 +108,7 @@ export async function saveProfileStyle(
   changes: Partial<ProfileStyle> & { baseStyleRevision?: string },
 ): Promise<void> {
   await engine.api.call("PUT", "/v1/users/me/profile-style", { body: changes });
-  await refreshAfterChange(engine);
+  await refreshOwnUser(engine);
 }
 
 export function fetchDecorations({ api }: ApiOwner): Promise<DecorationCatalog> {

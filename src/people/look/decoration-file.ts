@@ -20,7 +20,7 @@ export async function checkDecorationFile(file: File): Promise<string | null> {
   return `Decorations are ${minSide} to ${maxSide} pixels square (512 × 512 works best).`;
 }
 
-async function pictureSize(file: File): Promise<{ width: number; height: number } | null> {
+export async function pictureSize(file: File): Promise<{ width: number; height: number } | null> {
   const image = new Image();
   image.src = URL.createObjectURL(file);
   try {

@@ -1,7 +1,6 @@
 /** What the user says of themselves for a while, and when notifications speak again. */
-
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
 import type { Engine } from "../../application/engine/engine";
+import { updateOwnUser } from "../own-user";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -74,7 +73,7 @@ interface Status {
   statusExpiresAt?: number | null;
 }
 
-export function isStatusActive({ statusExpiresAt }: Status, now = Date.now()): boolean {
+function isStatusActive({ statusExpiresAt }: Status, now = Date.now()): boolean {
   return statusExpiresAt == null || statusExpiresAt > now;
 }
 
@@ -90,6 +89,5 @@ export async function setOwnStatus(
   statusEmoji: string | null,
   statusExpiresAt: number | null,
 ): Promise<void> {
-  await engine.api.call("PATCH", "/v1/users/me", { body: { statusText, statusEmoji, statusExpiresAt } });
-  await refreshAfterChange(engine);
+  await updateOwnUser(engine, { statusText, statusEmoji, statusExpiresAt });
 }

@@ -1,139 +1,96 @@
 /** The menu behind the user's own picture: how they appear, what waits for them, their accounts and the look. */
-import {
-  Bell,
-  BellOff,
-  Bookmark,
-  CircleDot,
-  LogOut,
-  Settings,
-  Smartphone,
-  Smile,
-  UserRound,
-  Users,
-} from "lucide-react";
-import { useState } from "react";
+import { Bell, Bookmark, LogOut, type LucideIcon, Settings, UserRound, Users } from "lucide-react";
 import { useAccountActions } from "../../application/account/account-actions";
 import { totalMentions } from "../../application/lists/conversation-lists";
-import { navigateTo, type Route } from "../../application/navigation/routes";
-import { hasScreen, hasSettingsPage } from "../../application/navigation/screens";
+import { navigateTo } from "../../application/navigation/routes";
 import { THEMES, updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import type { AppState } from "../../application/state/app-state";
-import { useAppState } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
-import { formatClockTime } from "../../i18n/dates";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
+import {
+  AnchoredMenu,
+  type MenuAnchor,
+  type MenuGroup,
+  type MenuItem,
+  menuChoices,
+  useMenuAnchor,
+} from "../../application/ui/menu";
+import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
 import { useText } from "../../i18n/text";
 import { UserAvatar } from "../look/user-avatar";
-import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../presence";
+import { useOwnStateEntries } from "./own-state-entries";
 import { activeStatusText } from "./own-status";
 
-const OWN_DIALOGS = {
-  presence: lazyDialog(() => import("./presence-dialog")),
-  status: lazyDialog(() => import("./status-dialog")),
-  pause: lazyDialog(() => import("./pause-notifications-dialog")),
-};
+type Me = NonNullable<AppState["me"]>;
 
 export function useProfileMenu() {
   const menu = useMenuAnchor();
-  const [dialog, setDialog] = useState<keyof typeof OWN_DIALOGS | null>(null);
-  const Dialog = dialog && OWN_DIALOGS[dialog];
+  const dialog = useOwnDialog();
+  const me = useAppState((state) => state.me);
   const ui = (
     <>
-      {menu.anchor && (
-        <ProfileMenu anchor={menu.anchor} point={menu.point} onClose={menu.close} onDialog={setDialog} />
-      )}
-      {Dialog && <Dialog onClose={() => setDialog(null)} />}
+      {menu.anchor && me && <ProfileMenu me={me} menu={menu} show={dialog.show} />}
+      {dialog.ui}
     </>
   );
   return { open: menu.open, openAt: menu.openAt, expanded: menu.anchor !== null, ui };
 }
 
 interface ProfileMenuProps {
-  anchor: HTMLElement;
-  point: ReturnType<typeof useMenuAnchor>["point"];
-  onClose: () => void;
-  onDialog: (dialog: keyof typeof OWN_DIALOGS) => void;
+  me: Me;
+  menu: MenuAnchor;
+  show: ShowDialog;
 }
 
-function ProfileMenu({ anchor, point, onClose, onDialog }: ProfileMenuProps) {
-  const text = useText();
+function ProfileMenu({ me, menu, show }: ProfileMenuProps) {
   const accounts = useAccountActions();
-  const { theme } = usePreferences();
-  const me = useAppState((state) => state.me);
-  const features = useAppState((state) => state.server?.features) ?? [];
-  const mentions = useAppState(totalMentions);
-  if (!me) return null;
-  const hasStatusEnd = features.includes("status-expiry");
-  const status = hasStatusEnd ? activeStatusText(me) : me.statusText;
-  const { notificationsPausedUntil: paused } = me;
-
-  const entries: MenuEntry[] = [
-    { custom: <OwnCard me={me} status={status} /> },
-    { label: "Switch account", icon: <Users size={16} />, onSelect: () => accounts.open("switch") },
-    { label: "Log out", icon: <LogOut size={16} />, danger: true, onSelect: () => accounts.open("logout") },
+  const entries: MenuGroup = [
+    { custom: <OwnCard me={me} /> },
+    { label: "Switch account", icon: Users, onSelect: () => accounts.open("switch") },
+    { label: "Log out", icon: LogOut, danger: true, onSelect: () => accounts.open("logout") },
     "separator",
+    useOwnStateEntries(me, show),
+    "separator",
+    usePlaceEntries(),
+    "separator",
+    useThemeEntries(),
   ];
-  if (features.includes("presence-modes")) {
-    const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
-    entries.push({
-      label: `Presence: ${PRESENCE_MODE_TEXTS[mode].label}…`,
-      icon: <CircleDot size={16} />,
-      onSelect: () => onDialog("presence"),
-    });
-  }
-  if (hasStatusEnd) {
-    entries.push(
-      {
-        label: status ? "Change status…" : "Set a status…",
-        icon: <Smile size={16} />,
-        onSelect: () => onDialog("status"),
-      },
-      {
-        label:
-          paused && paused > Date.now()
-            ? `Notifications paused until ${formatClockTime(paused)}…`
-            : "Pause notifications…",
-        icon: <BellOff size={16} />,
-        onSelect: () => onDialog("pause"),
-      },
-      "separator",
-    );
-  }
-  const places: MenuEntry[] = [];
-  const addPlace = (label: string, icon: React.ReactNode, place: Partial<Route> & Pick<Route, "section">) => {
-    const isBuilt = place.settingsPage ? hasSettingsPage(place.settingsPage) : hasScreen(place.section);
-    if (isBuilt) places.push({ label, icon, onSelect: () => navigateTo(place) });
-  };
-  const activity = text("top_activity");
-  addPlace(mentions > 0 ? `${activity} (${mentions})` : activity, <Bell size={16} />, {
-    section: "activity",
-  });
-  addPlace(text("top_saved"), <Bookmark size={16} />, { section: "later" });
-  addPlace("Profile", <UserRound size={16} />, { section: "settings", settingsPage: "profile" });
-  addPlace("Devices", <Smartphone size={16} />, { section: "settings", settingsPage: "devices" });
-  addPlace("Settings", <Settings size={16} />, { section: "settings" });
-  if (places.length > 0) entries.push(...places, "separator");
-  entries.push(
-    { heading: "Theme" },
-    ...THEMES.map((option) => ({
-      label: text(`ap_${option}`),
-      checked: option === theme,
-      onSelect: () => updatePreferences({ theme: option, themeChosen: true }),
-    })),
-  );
-  return (
-    <PopupMenu
-      anchor={anchor}
-      point={point}
-      label="Profile"
-      entries={entries}
-      onClose={onClose}
-      onDone={onClose}
-    />
-  );
+  return <AnchoredMenu menu={menu} label="Profile" entries={entries} />;
 }
 
-function OwnCard({ me, status }: { me: NonNullable<AppState["me"]>; status: string | null }) {
+function usePlaceEntries(): MenuGroup {
+  const text = useText();
+  const mentions = useAppState(totalMentions);
+  const activity = text("top_activity");
+  const place = (label: string, icon: LucideIcon, route: Parameters<typeof navigateTo>[0]): MenuItem => ({
+    label,
+    icon,
+    onSelect: () => navigateTo(route),
+  });
+  return [
+    place(mentions > 0 ? `${activity} (${mentions})` : activity, Bell, { section: "activity" }),
+    place(text("top_saved"), Bookmark, { section: "later" }),
+    place("Profile", UserRound, { section: "settings", settingsPage: "profile" }),
+    place("Settings", Settings, { section: "settings" }),
+  ];
+}
+
+function useThemeEntries(): MenuGroup {
+  const text = useText();
+  const { theme } = usePreferences();
+  return [
+    { heading: "Theme" },
+    menuChoices(
+      THEMES,
+      theme,
+      (option) => text(`ap_${option}`),
+      (option) => updatePreferences({ theme: option, themeChosen: true }),
+    ),
+  ];
+}
+
+function OwnCard({ me }: { me: Me }) {
+  const hasStatusEnd = useServerFeature("status-expiry");
+  const status = hasStatusEnd ? activeStatusText(me) : me.statusText;
   return (
     <div className="user-panel-card">
       <OwnAvatar me={me} size={40} />
@@ -147,7 +104,7 @@ function OwnCard({ me, status }: { me: NonNullable<AppState["me"]>; status: stri
 }
 
 interface OwnAvatarProps {
-  me: NonNullable<AppState["me"]>;
+  me: Me;
   size: number;
   /** With the dot that tells how the user appears. */
   presence?: string;

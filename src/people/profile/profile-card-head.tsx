@@ -1,8 +1,11 @@
 /** The upper part of a person's card: the banner with its buttons, and the face over its edge. */
-import { Ellipsis, UserPlus, X } from "lucide-react";
+import { AtSign, Ellipsis, Flag, UserCheck, UserPlus, UserX, X } from "lucide-react";
 import type { UserProfile } from "../../application/records/people";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
-import { type MenuEntry, PopupMenu, useMenuAnchor } from "../../application/ui/menu";
+import { copyText } from "../../application/ui/clipboard";
+import { AnchoredMenu, type MenuGroup, offeredEntries, useMenuAnchor } from "../../application/ui/menu";
+import type { ShowDialog } from "../../application/ui/own-dialog";
+import { useMemberEntries } from "../../community/members/member-entries";
 import { invitableCommunities } from "../connections";
 import { ProfileBanner } from "../look/profile-banner";
 import { StyledAvatar } from "../look/user-avatar";
@@ -13,9 +16,12 @@ interface ProfileCardHeadProps {
   profile: UserProfile | null;
   /** Null on the user's own card. */
   relation: Relation | null;
+  /** Where the person was met, when that is a community. */
+  orgId: string | null;
+  show: ShowDialog;
   busy: boolean;
   act: (step: () => Promise<unknown>) => void;
-  onView: (view: "invite" | "confirmBlock") => void;
+  onView: (view: "invite" | "report" | "confirmBlock") => void;
   onClose: () => void;
 }
 
@@ -23,6 +29,8 @@ export function ProfileCardHead({
   name,
   profile,
   relation,
+  orgId,
+  show,
   busy,
   act,
   onView,
@@ -31,7 +39,10 @@ export function ProfileCardHead({
   const menu = useMenuAnchor();
   const hasInvites = useServerFeature("invite-links");
   const canInvite = useAppState(({ orgs }) => hasInvites && invitableCommunities(orgs).length > 0);
-  const entries = relation ? menuEntries({ profile, relation, canInvite, act, onView }) : [];
+  const canReport = useServerFeature("reports");
+  const inCommunity = useMemberEntries(orgId, profile?.id ?? "", { show, act, hasReport: true });
+  const own = relation && menuEntries({ profile, relation, canInvite, canReport, act, onView });
+  const entries = offeredEntries(own ? [own, "separator", inCommunity] : []);
   return (
     <div className="profile-pop-head">
       <ProfileBanner
@@ -56,16 +67,7 @@ export function ProfileCardHead({
           <X size={18} aria-hidden />
         </button>
       </ProfileBanner>
-      {menu.anchor && (
-        <PopupMenu
-          anchor={menu.anchor}
-          label={`More for ${name}`}
-          align="end"
-          entries={entries}
-          onClose={menu.close}
-          onDone={menu.close}
-        />
-      )}
+      <AnchoredMenu menu={menu} label={`More for ${name}`} align="end" entries={entries} />
       {profile && (
         <div className="profile-pop-top">
           <span className="profile-pop-avatar">
@@ -103,22 +105,31 @@ export function ProfileCardHead({
 interface MenuParts extends Pick<ProfileCardHeadProps, "profile" | "act" | "onView"> {
   relation: Relation;
   canInvite: boolean;
+  canReport: boolean;
 }
 
-function menuEntries({ profile, relation, canInvite, act, onView }: MenuParts): MenuEntry[] {
-  const entries: MenuEntry[] = [];
-  if (canInvite && relation.isBlocked !== true) {
-    entries.push({ label: "Invite to a community…", onSelect: () => onView("invite") });
-  }
-  if (relation.isBlocked === true) {
-    entries.push({ label: "Unblock", onSelect: () => act(relation.unblock) });
-  } else if (relation.isBlocked === false) {
-    entries.push({ label: "Block…", danger: true, onSelect: () => onView("confirmBlock") });
-  }
-  if (profile) {
-    // The clipboard may be refused; the name stands on the card.
-    const copy = () => void navigator.clipboard.writeText(`@${profile.username}`).catch(() => {});
-    entries.push({ label: "Copy username", onSelect: copy });
-  }
-  return entries;
+function menuEntries({ profile, relation, canInvite, canReport, act, onView }: MenuParts): MenuGroup {
+  const { isBlocked } = relation;
+  return [
+    canInvite &&
+      isBlocked !== true && {
+        label: "Invite to a community…",
+        icon: UserPlus,
+        onSelect: () => onView("invite"),
+      },
+    canReport && { label: "Report…", icon: Flag, onSelect: () => onView("report") },
+    isBlocked === true && { label: "Unblock", icon: UserCheck, onSelect: () => act(relation.unblock) },
+    isBlocked === false && {
+      label: "Block…",
+      icon: UserX,
+      danger: true,
+      onSelect: () => onView("confirmBlock"),
+    },
+    profile && {
+      label: "Copy username",
+      icon: AtSign,
+      // The clipboard may be refused; the name stands on the card.
+      onSelect: () => void copyText(`@${profile.username}`),
+    },
+  ];
 }

@@ -74,9 +74,16 @@ it("offers nothing on the user's own card", async () => {
 });
 
 it("connects, and ends the connection after a question", async () => {
+  let connected: object[] = [];
   const { sent } = await openCard({
-    "POST /v1/connections": { state: "accepted" },
-    "DELETE /v1/connections/lea": null,
+    "GET /v1/connections": () => ({ ...NOBODY, connected }),
+    "POST /v1/connections": () => {
+      connected = [makeUser("lea")];
+      return { state: "accepted" };
+    },
+    "DELETE /v1/connections/lea": () => {
+      connected = [];
+    },
   });
   await press("Connect with Lea");
   await press("Connected");

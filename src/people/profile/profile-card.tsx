@@ -6,6 +6,8 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/own-dialog";
 import { useCardLook } from "../look/collectible-look";
 import { BotDetailsDialog } from "./bot-details-dialog";
 import { InviteToCommunityDialog } from "./invite-to-community-dialog";
@@ -16,6 +18,8 @@ import { ProfileRelation, type RelationView } from "./profile-relation";
 import { useRelation } from "./use-relation";
 import { useShownProfile } from "./use-shown-profile";
 import "./profile-card.css";
+
+const ReportPersonDialog = lazyDialog(() => import("./report-person-dialog"));
 
 interface ProfileCardProps {
   request: ProfileRequest;
@@ -40,7 +44,8 @@ function ProfilePopover({ request, onClose }: ProfileCardProps) {
   const { profile, error } = useShownProfile(userId, orgId);
   const relation = useRelation(userId);
   const action = useAction(describeFailure);
-  const [view, setView] = useState<RelationView | "invite">("main");
+  const [view, setView] = useState<RelationView | "invite" | "report">("main");
+  const dialog = useOwnDialog();
   const { className, vars } = useCardLook(profile?.profileStyle);
   const name = profile?.displayName ?? request.name ?? "Profile";
   const mayWrite = profile && !isSelf && relation.isBlocked !== true;
@@ -48,6 +53,9 @@ function ProfilePopover({ request, onClose }: ProfileCardProps) {
   if (view === "invite") {
     const person = { userId, name };
     return <InviteToCommunityDialog person={person} onBack={() => setView("main")} onDone={onClose} />;
+  }
+  if (view === "report") {
+    return <ReportPersonDialog person={{ id: userId, name }} onClose={onClose} />;
   }
   const act = (step: () => Promise<unknown>) => void action.run(step);
   return (
@@ -62,6 +70,8 @@ function ProfilePopover({ request, onClose }: ProfileCardProps) {
           name={name}
           profile={profile}
           relation={isSelf ? null : relation}
+          orgId={orgId}
+          show={dialog.show}
           busy={action.busy}
           act={act}
           onView={setView}
@@ -86,6 +96,7 @@ function ProfilePopover({ request, onClose }: ProfileCardProps) {
       ) : (
         <ProfileOnItsWay error={error} />
       )}
+      {dialog.ui}
     </ModalDialog>
   );
 }

@@ -1,8 +1,15 @@
 /** What is between the user and somebody else, and the steps that change it. A step fails when the service refuses. */
 import { useEngine } from "../../application/state/engine-context";
-import { acceptConnection, type ConnectionState, removeConnection, requestConnection } from "../connections";
+import {
+  acceptConnection,
+  type ConnectionState,
+  connectionStateWith,
+  removeConnection,
+  requestConnection,
+} from "../connections";
+import { refreshConnections, useKnownConnections } from "../friends/known-connections";
 import { blockUser, unblockUser } from "../privacy";
-import { useBlocked, useConnection } from "./use-shown-profile";
+import { useBlocked } from "./use-shown-profile";
 
 export interface Relation {
   /** Null until it is known, and where there are no connections. */
@@ -17,22 +24,22 @@ export interface Relation {
 
 export function useRelation(userId: string): Relation {
   const engine = useEngine();
-  const [connection, setConnection] = useConnection(userId);
+  const list = useKnownConnections();
   const [isBlocked, setBlocked] = useBlocked(userId);
   return {
-    connection,
+    connection: list && userId !== engine.device.userId ? connectionStateWith(list, userId) : null,
     isBlocked,
     async connect() {
-      const answer = await requestConnection(engine, { userId });
-      setConnection(answer === "accepted" ? "connected" : "sent");
+      await requestConnection(engine, { userId });
+      await refreshConnections(engine);
     },
     async accept() {
       await acceptConnection(engine, userId);
-      setConnection("connected");
+      await refreshConnections(engine);
     },
     async disconnect() {
       await removeConnection(engine, userId);
-      setConnection("none");
+      await refreshConnections(engine);
     },
     async block() {
       await blockUser(engine, userId);

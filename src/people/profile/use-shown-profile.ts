@@ -10,7 +10,6 @@ import { useOnlineData } from "../../application/ui/online-data";
 import { fetchCommunityMembers } from "../../community/members/members-api";
 import type { MemberRecord } from "../../community/org-records";
 import { fetchCommunityMemberProfile, withCommunityProfile } from "../community-profile";
-import { type ConnectionState, connectionStateWith, fetchConnections } from "../connections";
 import { fetchBlockedUsers } from "../privacy";
 
 interface ShownProfile {
@@ -54,16 +53,6 @@ export function useBlocked(userId: string) {
   return useLoaded<boolean>(
     async () => (await fetchBlockedUsers(engine)).includes(userId),
     [engine, userId, revision],
-  );
-}
-
-export function useConnection(userId: string) {
-  const engine = useEngine();
-  const revision = useAppState((state) => state.connectionsRev);
-  const isOffered = useServerFeature("connections") && userId !== engine.device.userId;
-  return useLoaded<ConnectionState>(
-    async () => (isOffered ? connectionStateWith(await fetchConnections(engine), userId) : null),
-    [engine, userId, isOffered, revision],
   );
 }
 

@@ -1,14 +1,19 @@
 /** Somebody whom the user's settings don't let write to them: the answer stands where one would write. */
 import { path } from "../../application/api/path";
-import { refreshAfterChange } from "../../application/engine/connection/refresh";
+import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
+import { otherDmMember } from "../../application/lists/conversation-names";
 import { navigatePath, routePath } from "../../application/navigation/routes";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
-import { useEngine } from "../../application/state/engine-context";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/own-dialog";
 import "./message-requests.css";
+
+const ReportPersonDialog = lazyDialog(() => import("../profile/report-person-dialog"));
 
 type Answer = "accept" | "decline" | "block";
 
@@ -18,7 +23,7 @@ export async function answerMessageRequest(
   action: Answer,
 ): Promise<void> {
   await engine.api.call("POST", path`/v1/conversations/${conversationId}/request`, { body: { action } });
-  await refreshAfterChange(engine);
+  await conversationChanged(engine, conversationId);
 }
 
 const describeFailure = describeWith("Couldn't answer the request.");
@@ -31,6 +36,9 @@ interface MessageRequestBarProps {
 export function MessageRequestBar({ conversation, name }: MessageRequestBarProps) {
   const engine = useEngine();
   const action = useAction(describeFailure);
+  const dialog = useOwnDialog();
+  const canReport = useServerFeature("reports");
+  const other = otherDmMember(conversation, engine.device.userId);
   const answer = (choice: Answer) =>
     void action.run(async () => {
       await answerMessageRequest(engine, conversation.id, choice);
@@ -63,7 +71,22 @@ export function MessageRequestBar({ conversation, name }: MessageRequestBarProps
         >
           Block
         </button>
+        {canReport && other && (
+          <button
+            type="button"
+            className="button plain"
+            disabled={action.busy}
+            onClick={() =>
+              dialog.show((onClose) => (
+                <ReportPersonDialog person={{ id: other.id, name }} onClose={onClose} />
+              ))
+            }
+          >
+            Report…
+          </button>
+        )}
       </div>
+      {dialog.ui}
     </section>
   );
 }

@@ -1,0 +1,34 @@
+/** Recorded voice messages wait, like written ones, while their user looks at other conversations. */
+import { useSyncExternalStore } from "react";
+import { engineMemory } from "../../application/engine/engine";
+import { useEngine } from "../../application/state/engine-context";
+import { Listeners } from "../../application/state/listeners";
+import type { VoiceRecording } from "./voice-recorder";
+
+interface VoiceDraft {
+  recording: VoiceRecording;
+  isSending: boolean;
+}
+
+const memory = engineMemory(() => ({
+  /** By conversation. */
+  drafts: new Map<string, VoiceDraft>(),
+  listeners: new Listeners(),
+}));
+
+export interface VoiceDraftPlace {
+  draft: VoiceDraft | null;
+  /** Works also after the user has gone elsewhere. */
+  keep: (draft: VoiceDraft | null) => void;
+}
+
+export function useVoiceDraft(conversationId: string): VoiceDraftPlace {
+  const { drafts, listeners } = memory(useEngine());
+  const draft = useSyncExternalStore(listeners.subscribe, () => drafts.get(conversationId) ?? null);
+  const keep = (next: VoiceDraft | null) => {
+    if (next) drafts.set(conversationId, next);
+    else drafts.delete(conversationId);
+    listeners.tell();
+  };
+  return { draft, keep };
+}

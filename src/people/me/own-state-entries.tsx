@@ -1,0 +1,41 @@
+/** How the user appears to others, and when they are left alone. */
+import { BellOff, CircleDot, Smile } from "lucide-react";
+import type { AppState } from "../../application/state/app-state";
+import { useServerFeature } from "../../application/state/engine-context";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import type { MenuGroup } from "../../application/ui/menu";
+import type { ShowDialog } from "../../application/ui/own-dialog";
+import { formatClockTime } from "../../i18n/dates";
+import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../presence";
+import { activeStatusText } from "./own-status";
+
+const PresenceDialog = lazyDialog(() => import("./presence-dialog"));
+const StatusDialog = lazyDialog(() => import("./status-dialog"));
+const PauseDialog = lazyDialog(() => import("./pause-notifications-dialog"));
+
+export function useOwnStateEntries(me: NonNullable<AppState["me"]>, show: ShowDialog): MenuGroup {
+  const hasModes = useServerFeature("presence-modes");
+  const hasStatusEnd = useServerFeature("status-expiry");
+  const mode = effectivePresenceMode(me.presenceMode, me.presenceUntil, Date.now());
+  const { notificationsPausedUntil: paused } = me;
+  const isPaused = paused !== null && paused !== undefined && paused > Date.now();
+  return [
+    hasModes && {
+      label: `Presence: ${PRESENCE_MODE_TEXTS[mode].label}…`,
+      icon: CircleDot,
+      onSelect: () => show((onClose) => <PresenceDialog onClose={onClose} />),
+    },
+    hasStatusEnd && [
+      {
+        label: activeStatusText(me) ? "Change status…" : "Set a status…",
+        icon: Smile,
+        onSelect: () => show((onClose) => <StatusDialog onClose={onClose} />),
+      },
+      {
+        label: isPaused ? `Notifications paused until ${formatClockTime(paused)}…` : "Pause notifications…",
+        icon: BellOff,
+        onSelect: () => show((onClose) => <PauseDialog onClose={onClose} />),
+      },
+    ],
+  ];
+}
