@@ -107,6 +107,7 @@ export function pinRoutes(service: Service): Routes {
 
     "GET /v2/orgs/:org/pins/:pin/holders": (call) => {
       const standing = open(call);
+      demand(standing.rights, "members.view", "You can't browse this community's members.");
       const pin = pinIn(call, standing);
       const { members } = orgTables(service);
       return {

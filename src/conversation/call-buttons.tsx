@@ -2,6 +2,7 @@
 import { Phone, Video } from "lucide-react";
 import type { Conversation } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { isInCall } from "../calls/call-state";
 import { isCallSupported } from "../calls/call-support";
 import { startCall } from "../calls/start-call";
 
@@ -66,8 +67,4 @@ export function CallButtons({ conversation }: { conversation: Conversation }) {
       </button>
     </>
   );
-}
-
-export function isInCall({ call }: { call: { phase: string } }): boolean {
-  return call.phase !== "idle" && call.phase !== "ended";
 }

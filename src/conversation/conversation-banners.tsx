@@ -6,12 +6,12 @@ import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import type { Conversation } from "../application/records/conversations";
 import type { AppState } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
+import { isInCall } from "../calls/call-state";
 import { isCallSupported } from "../calls/call-support";
 import { joinCall } from "../calls/start-call";
 import { formatTimeAgo, formatTimeUntil } from "../i18n/dates";
 import { type Translate, useText } from "../i18n/text";
 import { ConnectionRequestBanner, MessageRequestSentBanner } from "../people/requests/request-banners";
-import { isInCall } from "./call-buttons";
 import { useMinutes } from "./use-minutes";
 import "./conversation-banners.css";
 

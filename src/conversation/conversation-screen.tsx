@@ -12,8 +12,8 @@ import type { Conversation } from "../application/records/conversations";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/avatar";
-import { EmptyState } from "../application/ui/empty-state";
 import { GroupAvatar } from "../application/ui/user-photos";
+import { VoiceRoomPage } from "../calls/ui/voice-room-page";
 import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
 import { Composer } from "./composer/composer";
@@ -54,7 +54,7 @@ function OpenConversation({ conversation, route }: PlaceProps) {
       <ConversationHead conversation={conversation} route={route} />
       <ConversationBanners conversation={conversation} />
       {conversation.voice ? (
-        <EmptyState title="This version of Vantro can't open voice channels yet." />
+        <VoiceRoomPage channel={conversation} />
       ) : isForum ? (
         <ForumView conversation={conversation} section={route.section} />
       ) : (

@@ -20,3 +20,8 @@ export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => 
 
 /** When it can't be loaded, closing what says so ends the call. */
 export const CallOverlay = lazyDialog<{ onClose: () => void }>(() => import("../calls/ui/call-overlay"));
+
+/** The overlay above says when the call's screens can't be loaded. */
+export const SidebarCallPanel = lazyPiece(() => import("../calls/ui/sidebar-call-panel"), {
+  failed: () => null,
+});

@@ -17,6 +17,7 @@ import type { Org } from "../application/records/conversations";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
+import { isInCall } from "../calls/call-state";
 import { hangUp } from "../calls/end-call";
 import { MessagesSkeleton } from "../conversation/messages-skeleton";
 import { ConversationScreen, SidePanel } from "./conversation-place";
@@ -30,7 +31,7 @@ import { TopBar } from "./frame/top-bar";
 import { WindowBadge } from "./frame/window-badge";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
-import { CallOverlay, ProfileCard, SCREENS } from "./screens";
+import { CallOverlay, ProfileCard, SCREENS, SidebarCallPanel } from "./screens";
 import { ShownRoute } from "./shown-route";
 import { Sidebar } from "./sidebar/sidebar";
 import {
@@ -53,6 +54,7 @@ export function Shell() {
   const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
   const community = useSelectedCommunity();
   const orgId = community?.id ?? null;
+  const inCall = useAppState(isInCall);
   const background = useBackgroundRoute(route);
   const isSettings = isSettingsSection(route.section);
   /** On a phone the settings are a page like others. */
@@ -104,6 +106,7 @@ export function Shell() {
           <ShownRoute value={shown}>
             <Sidebar community={community} section={shown.section} isPhone={isPhone} />
           </ShownRoute>
+          {!isPhone && inCall && <SidebarCallPanel />}
           {!isPhone && <UserPanel />}
         </aside>
         <Place route={shown} community={community} />

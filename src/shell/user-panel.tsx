@@ -14,6 +14,7 @@ import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
 import { LOST_CONNECTION_TEXTS, useLostConnection } from "./lost-connection";
+import { DeafenControl, MuteControl } from "./voice-controls";
 import "./user-panel.css";
 
 export function UserPanel() {
@@ -31,45 +32,51 @@ export function UserPanel() {
     : (activeStatusText(me) ?? PRESENCE_MODE_TEXTS[mode].label);
   return (
     <section className="user-panel" style={style} aria-label="You" {...contextMenuHandlers(menu.openAt)}>
-      <button
-        type="button"
-        className="user-panel-me"
-        aria-label={`${me.displayName}: ${status}. Your profile and settings`}
-        aria-haspopup="menu"
-        aria-expanded={menu.expanded}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <OwnAvatar me={me} size={36} presence={lost ? undefined : SHOWN_PRESENCE[mode]} />
-        <span className="two-lines">
-          <strong dir="auto">
-            <UserDisplayName userId={me.userId} name={me.displayName} hideBadge />
-          </strong>
-          <small className={lost ? "user-panel-warning" : undefined} dir="auto">
-            {status}
-          </small>
-        </span>
-      </button>
-      {lost && (
+      <div>
+        <button
+          type="button"
+          className="user-panel-me"
+          aria-label={`${me.displayName}: ${status}. Your profile and settings`}
+          aria-haspopup="menu"
+          aria-expanded={menu.expanded}
+          onClick={(event) => menu.open(event.currentTarget)}
+        >
+          <OwnAvatar me={me} size={36} presence={lost ? undefined : SHOWN_PRESENCE[mode]} />
+          <span className="two-lines">
+            <strong dir="auto">
+              <UserDisplayName userId={me.userId} name={me.displayName} hideBadge />
+            </strong>
+            <small className={lost ? "user-panel-warning" : undefined} dir="auto">
+              {status}
+            </small>
+          </span>
+        </button>
+        {lost && (
+          <button
+            type="button"
+            className="icon-button"
+            aria-label="Reconnect now"
+            title="Not connected. Messages you send wait and go out when the connection is back. Click to reconnect now."
+            onClick={() => engine.socket.reconnectNow()}
+          >
+            <RotateCw size={16} aria-hidden />
+          </button>
+        )}
+        <AccountsButton />
+      </div>
+      <div className="user-panel-controls">
+        <MuteControl />
+        <DeafenControl />
         <button
           type="button"
           className="icon-button"
-          aria-label="Reconnect now"
-          title="Not connected. Messages you send wait and go out when the connection is back. Click to reconnect now."
-          onClick={() => engine.socket.reconnectNow()}
+          aria-label="Settings"
+          title="Settings"
+          onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
         >
-          <RotateCw size={16} aria-hidden />
+          <Settings size={18} aria-hidden />
         </button>
-      )}
-      <button
-        type="button"
-        className="icon-button"
-        aria-label="Settings"
-        title="Settings"
-        onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
-      >
-        <Settings size={18} aria-hidden />
-      </button>
-      <AccountsButton />
+      </div>
       {menu.ui}
     </section>
   );

@@ -100,7 +100,7 @@ test("whoever logs out while messages wait is told that they would be lost", asy
   await engine.store.putMessage(waiting);
   noteUnsent(engine as unknown as ClientEngine, waiting.id);
   await press("Leave");
-  await screen.findByText(/But 1 message that hasn't been sent yet would be lost\.$/);
+  await screen.findByText(/ 1 message that hasn't been sent yet would be lost\.$/);
   await press("Log out");
   expect((await screen.findByRole("alert")).textContent).toBe(
     "Some of your messages haven't been sent yet. Try again later, or sign out anyway and lose them.",

@@ -1,6 +1,5 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
-import { unsentMessages } from "../engine/messages/keep-waiting";
 import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
@@ -9,6 +8,7 @@ import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
 import { SignOutUnconfirmedError } from "./errors";
 import { signOutDevice } from "./sign-out";
 import { switchSavedAccount } from "./switch-account";
+import { useUnsentNote } from "./unsent-note";
 
 type AccountDialog = "switch" | "logout";
 
@@ -47,7 +47,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   const [dialog, setDialog] = useState<AccountDialog | null>(null);
   /** What it means to log out although that has failed. */
   const [consequence, setConsequence] = useState<string | null>(null);
-  const [unsent, setUnsent] = useState(0);
+  const unsentNote = useUnsentNote(engine, dialog === "logout");
   // On success either one ends with the page, and until then nothing else may be started.
   const switching = useAction(switchErrorText);
   const signingOut = useAction(signOutErrorText);
@@ -59,7 +59,6 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
     signingOut.setError(null);
     setConsequence(null);
     setDialog(next);
-    if (next === "logout") void unsentMessages(engine).then(({ length }) => setUnsent(length));
   };
   const close = () => {
     if (!busy) setDialog(null);
@@ -112,7 +111,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       {dialog === "logout" && (
         <LogOutDialog
           displayName={displayName}
-          note={`Your chats stay on Vantro and return when you sign in again.${unsentText(unsent)}`}
+          note={`Your chats stay on Vantro and return when you sign in again.${unsentNote}`}
           action={signingOut}
           consequence={consequence}
           onLogOut={logOut}
@@ -121,12 +120,6 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       )}
     </AccountActionsContext>
   );
-}
-
-function unsentText(count: number): string {
-  if (count === 0) return "";
-  const messages = count === 1 ? "1 message that hasn't" : `${count} messages that haven't`;
-  return ` But ${messages} been sent yet would be lost.`;
 }
 
 function switchErrorText(failure: unknown): string {

@@ -6,6 +6,7 @@ import { callEntryMessage } from "../messages/received-messages";
 import { CallListAnswer, type CallRecord } from "../records/calls";
 import { applyCallRecord } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
+import { conversationChanges } from "./connection/record-changes";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { show, storeAndShow } from "./messages/message-status";
 import { bumpSummary, refreshPreview } from "./reading/conversation-summaries";
@@ -97,6 +98,10 @@ async function writeEntry(
 export const CALL_LOG: EngineArea = {
   frames: {
     call: async (engine, { call }) => {
+      const { conversationId } = call;
+      const isKnown = conversationId in engine.state.get().conversations;
+      // In a list that is on its way it still goes on.
+      if (call.state === "ENDED" && isKnown) conversationChanges(engine).note(conversationId);
       engine.state.update((state) => applyCallRecord(state, call));
       await noteCall(engine, call);
     },

@@ -6,6 +6,7 @@ import { record } from "../records/reading";
 import type { AppState } from "../state/app-state";
 import { addPeople } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
+import { announcedCalls } from "./connection/announced-calls";
 import { loadChannels } from "./connection/places";
 import { conversationChanges } from "./connection/record-changes";
 import { SharedLoad, SharedLoads, TOLD_TOGETHER_MS } from "./connection/shared-load";
@@ -60,6 +61,7 @@ function withConversation(state: AppState, conversation: Conversation): AppState
   return {
     ...addPeople(state, conversation.members ?? []),
     conversations: keepUnchanged(state.conversations, conversations),
+    calls: keepUnchanged(state.calls, { ...state.calls, ...announcedCalls([conversation], state.calls) }),
   };
 }
 

@@ -1,9 +1,11 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
 import { deriveHistoryKeys, type HistoryKeys } from "../../crypto/seed-keys";
 import { makeEngine, type TestEngineOptions } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { ApiError } from "../api/api";
+import { backupCopies } from "./backup-copies";
+import { sealMessage } from "./history-items";
 import { HISTORY, runHistory, unlockHistoryBackup } from "./live-history";
 
 const seed = () => new Uint8Array(32).fill(7);
@@ -83,6 +85,26 @@ test("a device whose keys can only read asks for the account's own, and takes no
   await unlockHistoryBackup(engine, seed());
   await flush();
   expect([uploads, backup().mode]).toEqual([[1], "on"]);
+});
+
+test("a backup that breaks off comes back once the service is there again", async () => {
+  const item = await sealMessage(keys, makeMessage("m", 1, { text: "The plan" }));
+  const pages = [
+    { items: [{ ...item, seq: 1 }], next: 1, more: true },
+    new ApiError(503, "busy", "Busy"),
+    { items: [{ ...(await sealMessage(keys, makeMessage("n", 2))), seq: 2 }], next: 2, more: false },
+  ];
+  const answers = {
+    "GET /v1/history/items": () => pages.shift(),
+    "GET /v2/messages/summary": { conversations: [] },
+  };
+  const { engine } = await setUp(keys, answers);
+  const status = () => engine.state.get().history.status;
+  HISTORY.refreshed?.(engine);
+  await vi.waitFor(() => expect(status()).toBe("error"));
+  HISTORY.refreshed?.(engine);
+  await vi.waitFor(() => expect(status()).toBe("done"));
+  expect([backupCopies(engine).ids(), pages]).toEqual([["m", "n"], []]);
 });
 
 test("a service without history gets none", async () => {

@@ -1,7 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
+import { ApiError } from "../api/api";
 import { CONVERSATIONS, openDirectConversation } from "../engine/conversations";
 import { WAITING } from "../engine/messages/waiting";
 import { openConversation, WINDOWS } from "../engine/messages/windows";
@@ -49,4 +51,30 @@ test("an old database goes to the service once, and what was never sent stays th
     ]);
   });
   expect(engine.state.get().local[conversationId]?.draft).toBe("and th");
+});
+
+test("a large import that was broken off goes on where it stopped", async () => {
+  const sent: string[][] = [];
+  const engine = await makeEngine({
+    answers: {
+      "POST /v2/messages/import": ({ body }: { body: unknown }) => {
+        const ids = (body as { items: { id: string }[] }).items.map(({ id }) => id);
+        sent.push(ids);
+        return sent.length === 3 ? new ApiError(503, "busy", "Busy") : { added: ids.length, skipped: 0 };
+      },
+    },
+  });
+  const { legacy } = engine.store;
+  const writing = legacy.transaction("messages", "readwrite");
+  for (let at = 1; at <= 400; at++) writing.objectStore("messages").put(makeMessage(`message-${at}`, at));
+  await completionOf(writing);
+  await expect(importLegacyMessages(engine)).rejects.toThrow("Busy");
+  await importLegacyMessages(engine);
+  // The newest went first, and the last one that was sent may come twice.
+  expect(sent.map(([first, ...rest]) => [first, rest.at(-1)])).toEqual([
+    ["message-400", "message-251"],
+    ["message-250", "message-101"],
+    ["message-100", "message-1"],
+    ["message-101", "message-1"],
+  ]);
 });

@@ -7,7 +7,7 @@ import { CONVERSATIONS, openDirectConversation } from "../engine/conversations";
 import type { Engine } from "../engine/engine";
 import { sendText } from "../engine/messages/compose";
 import { OUTBOX, outboxSettled } from "../engine/messages/outbox";
-import { deleteForEveryone, editMessage, react } from "../engine/messages/own-changes";
+import { deleteForEveryone, editMessage, react, setPinned } from "../engine/messages/own-changes";
 import { RECEIVING } from "../engine/messages/receive";
 import { threadActivity } from "../engine/messages/threads";
 import { WAITING } from "../engine/messages/waiting";
@@ -53,6 +53,7 @@ test("what was said is found again after a start and on another device, and the 
   await editMessage(person.engine, message("the first plan"), "the second plan");
   await deleteForEveryone(person.engine, message("a secret plan"));
   await react(person.engine, message("the last word"), "👍");
+  await setPinned(person.engine, message("the last word"), true);
   await person.engine.handOver();
   const { items } = await backup(person);
   expect(items).toHaveLength(3);
@@ -62,7 +63,9 @@ test("what was said is found again after a start and on another device, and the 
   for (const engine of [second.engine, await person.restart()]) {
     await isDone(engine);
     expect(await found(engine, "plan")).toEqual(["the second plan"]);
-    expect(engine.state.get().history).toMatchObject({ restored: 2, unreadable: 0, backup: { mode: "on" } });
+    const pinned = await findMessages(engine, (known) => known.pinned, 10);
+    expect(pinned).toMatchObject([{ text: "the last word", reactions: { "👍": [person.userId] } }]);
+    expect(engine.state.get().history).toMatchObject({ restored: 3, unreadable: 0, backup: { mode: "on" } });
   }
   // Nothing has changed, so nothing goes up again.
   await second.engine.handOver();

@@ -24,8 +24,9 @@ const memory = engineMemory((engine) => ({
   beginning: new SharedLoad(() => beginHistory(engine)),
 }));
 
+/** Each time that the service is there again, until all of the backup has come back. */
 async function beginHistory(engine: Engine): Promise<void> {
-  if (memory(engine).uploader) return;
+  if (memory(engine).uploader && engine.state.get().history.status !== "error") return;
   await syncSummaries(engine);
   const { conversationId } = readingPlace(engine);
   if (conversationId) await firstPage(engine, conversationId);

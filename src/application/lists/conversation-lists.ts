@@ -264,7 +264,8 @@ export interface CallSummary {
 export function summarizeConversationCall(state: AppState, id: string): CallSummary | null {
   const conversation = state.conversations[id];
   const live = state.calls[id];
-  const announced = conversation?.activeCall ?? directoryChannel(state, id)?.activeCall;
+  // The list of all channels is loaded less often than the user's own.
+  const announced = (conversation ?? directoryChannel(state, id))?.activeCall;
   if (!live && !announced) return null;
   const present = callParticipantIds(state, id);
   const people = present.length > 0 ? present : (announced?.participantIds ?? []);

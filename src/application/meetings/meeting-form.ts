@@ -3,8 +3,8 @@ import { zonedTimeToInstant, zonedWallClock } from "./zoned-time";
 
 const MINUTE = 60_000;
 const HALF_HOUR = 30 * MINUTE;
-/** Somebody who fills in the form for "now" needs a while. */
-const LATEST_START = 5 * MINUTE;
+/** For how long a meeting can have begun when it is saved: who fills in the form for "now" needs a while. */
+export const LATEST_START = 5 * MINUTE;
 
 /** As the fields of the form hold them. */
 export interface MeetingTime {

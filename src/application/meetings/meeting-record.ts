@@ -41,5 +41,7 @@ export const MeetingRecord = record({
   /** Which version of the meeting an edit starts from. */
   rev: v.number(),
   repeat: orNull(enumOrUnknown(["weekly", "biweekly", "monthly", "yearly"])),
+  /** Where a series began: the last Friday of a month can be its fourth or its fifth. */
+  firstStartsAt: v.optional(v.number()),
 });
 export type MeetingRecord = v.InferOutput<typeof MeetingRecord>;

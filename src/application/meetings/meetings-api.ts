@@ -29,12 +29,15 @@ export async function fetchMeeting({ api }: ApiOwner, id: string): Promise<Meeti
   return (await api.json("GET", path`/v1/meetings/${id}`, MeetingAnswer)).meeting;
 }
 
+/** The same request id plans only one. */
 export async function createMeeting(
   { api }: ApiOwner,
   orgId: string,
   fields: MeetingFields,
+  requestId: string,
 ): Promise<MeetingRecord> {
-  return (await api.json("POST", path`/v1/orgs/${orgId}/meetings`, MeetingAnswer, { body: fields })).meeting;
+  const body = { ...fields, requestId };
+  return (await api.json("POST", path`/v1/orgs/${orgId}/meetings`, MeetingAnswer, { body })).meeting;
 }
 
 /** Refused when somebody else has changed the meeting since. */

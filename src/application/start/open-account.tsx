@@ -6,6 +6,7 @@ import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/device-record";
 import { forgetRecoveryKey, keptRecoveryKey } from "../account/kept-recovery-key";
 import { signOutDevice } from "../account/sign-out";
+import { useUnsentNote } from "../account/unsent-note";
 import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
 import { clearRecentSearches } from "../lists/recent-searches";
@@ -58,6 +59,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   const phase = useSyncExternalStore(engine.state.subscribe, () => engine.state.get().phase);
   const { store } = engine;
   const recoveryKey = useKeptRecoveryKey(engine);
+  const unsentNote = useUnsentNote(engine, phase === "reauth");
 
   const leave = useEffectEvent(async () => {
     clearTraces();
@@ -96,7 +98,12 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
             choose: () => onUseSavedAccount(database),
           }))}
         />
-        <ReauthScreen engine={engine} displayName={own?.displayName} onSignOut={signOut} />
+        <ReauthScreen
+          engine={engine}
+          displayName={own?.displayName}
+          unsentNote={unsentNote}
+          onSignOut={signOut}
+        />
       </>
     );
   }

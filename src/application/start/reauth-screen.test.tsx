@@ -19,7 +19,9 @@ test("the person signs in again, with a second step and the account's new addres
   const device = { account: { id: "a", email: "mira@example.test" } } as DeviceRecord;
   const onSignOut = vi.fn(async () => {});
   const engine = { api: new ApiClient(""), device, signInAgain, signInAgainWithProvider: vi.fn() };
-  render(<ReauthScreen engine={engine} displayName="Mira" onSignOut={onSignOut} />);
+  render(
+    <ReauthScreen engine={engine} displayName="Mira" unsentNote=" One is lost." onSignOut={onSignOut} />,
+  );
   screen.getByText(/Enter the password for mira@example.test to continue/);
   expect(screen.getByLabelText("Password")).toBe(document.activeElement);
 
@@ -46,7 +48,7 @@ test("the person signs in again, with a second step and the account's new addres
 
   // The keys on this browser go with the account, so that one press isn't enough.
   await press("Sign out");
-  screen.getByText(/keys on this browser will be erased/);
+  screen.getByText(/keys on this browser will be erased.* One is lost\.$/);
   await press("Stay signed in");
   expect(onSignOut).not.toHaveBeenCalled();
   await press("Sign out");

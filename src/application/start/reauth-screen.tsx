@@ -28,11 +28,13 @@ const LOST_BY_SIGNING_OUT =
 interface ReauthScreenProps {
   engine: ReauthEngine;
   displayName: string | undefined;
+  /** What waits here to be sent, if anything. */
+  unsentNote: string;
   /** Takes the account off this browser. On success the page is replaced. */
   onSignOut: () => Promise<void>;
 }
 
-export function ReauthScreen({ engine, displayName, onSignOut }: ReauthScreenProps) {
+export function ReauthScreen({ engine, displayName, unsentNote, onSignOut }: ReauthScreenProps) {
   const text = useText();
   const { base } = engine.api;
   const api = useMemo(() => new ApiClient(base), [base]);
@@ -117,7 +119,7 @@ export function ReauthScreen({ engine, displayName, onSignOut }: ReauthScreenPro
       {leaving && (
         <LogOutDialog
           displayName={displayName}
-          note={LOST_BY_SIGNING_OUT}
+          note={LOST_BY_SIGNING_OUT + unsentNote}
           action={signingOut}
           onLogOut={() => signingOut.run(onSignOut)}
           onClose={() => !signingOut.busy && setLeaving(false)}

@@ -46,7 +46,7 @@ test("however many ask, each change is one request, and only for what somebody s
   for (const stop of stops) stop();
   change("third");
   change("fourth");
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await new Promise((resolve) => setTimeout(resolve, 200));
   expect([load.mock.calls.length, shown().value]).toEqual([3, { text: "second" }]);
   follow();
   await vi.waitFor(() => expect(shown().value).toEqual({ text: "fourth" }));

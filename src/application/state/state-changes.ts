@@ -2,6 +2,7 @@
 
 import { compareMessages, type LocalMessage } from "../messages/local-message";
 import type { CallRecord } from "../records/calls";
+import type { Conversation } from "../records/conversations";
 import type { AppState, BotReply, FetchedUser, KnownUser, Notice } from "./app-state";
 import { keepUnchanged } from "./unchanged";
 
@@ -87,10 +88,26 @@ export function removeCommunity(state: AppState, orgId: string): AppState {
 }
 
 export function applyCallRecord(state: AppState, call: CallRecord): AppState {
-  const { conversationId } = call;
+  const { id, conversationId } = call;
   if (call.state !== "ENDED") return { ...state, calls: { ...state.calls, [conversationId]: call } };
-  if (!(conversationId in state.calls)) return state;
-  return { ...state, calls: without(state.calls, conversationId) };
+  // Another may have begun since.
+  const isLast = state.calls[conversationId]?.id === id;
+  const calls = isLast ? without(state.calls, conversationId) : state.calls;
+  return keepUnchanged(state, { ...state, ...silencedPlaces(state, id), calls });
+}
+
+/** Places tell of the call that went on when they were loaded. */
+function silencedPlaces({ conversations, communities }: AppState, callId: string) {
+  const silence = (place: Conversation) =>
+    place.activeCall?.id === callId ? { ...place, activeCall: null } : place;
+  return {
+    conversations: mapValues(conversations, silence),
+    communities: mapValues(communities, (list) => ({ ...list, channels: list.channels.map(silence) })),
+  };
+}
+
+function mapValues<Value>(values: Readonly<Record<string, Value>>, change: (value: Value) => Value) {
+  return Object.fromEntries(Object.entries(values).map(([name, value]) => [name, change(value)]));
 }
 
 export function addBotReply(state: AppState, reply: BotReply): AppState {

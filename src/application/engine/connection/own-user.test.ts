@@ -46,7 +46,7 @@ test("a presence that another device has chosen is asked for, the own one isn't"
   const changing = changeOwnPresence(engine, "invisible", null);
   await hear("offline");
   await changing;
-  await new Promise((resolve) => setTimeout(resolve, 100));
+  await new Promise((resolve) => setTimeout(resolve, 200));
   expect([engine.state.get().me?.presenceMode, asked()]).toEqual(["invisible", 0]);
   await hear("idle");
   await vi.waitFor(() =>

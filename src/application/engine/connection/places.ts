@@ -100,13 +100,13 @@ export function forgetCommunity(engine: Engine, orgId: string): void {
 
 /** With what the user may do in each. Never fails: what can't be loaded stays as it was. */
 export async function refreshConversations(engine: Engine): Promise<void> {
-  conversationsAsked(engine);
+  noteConversationsAsked(engine);
   await memory(engine)
     .conversations.again()
     .catch(() => {});
 }
 
-export function conversationsAsked(engine: Engine): void {
+export function noteConversationsAsked(engine: Engine): void {
   const own = memory(engine);
   clearTimeout(own.later);
   own.later = undefined;

@@ -9,8 +9,9 @@ import { hasServerFeature } from "../../state/server-features";
 import { mergeUserRecord } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
+import { announcedCalls } from "./announced-calls";
 import { fetchOwnRecord } from "./own-user";
-import { conversationsAsked, fetchCommunities, fetchConversations } from "./places";
+import { fetchCommunities, fetchConversations, noteConversationsAsked } from "./places";
 import { updateSince } from "./presences";
 import { communityChanges, conversationChanges } from "./record-changes";
 import { SharedLoad } from "./shared-load";
@@ -64,7 +65,7 @@ interface Metadata {
 }
 
 async function fetchMetadata(engine: Engine): Promise<Metadata> {
-  conversationsAsked(engine);
+  noteConversationsAsked(engine);
   const began = performance.now();
   const [server, orgs, conversations] = await Promise.all([
     fetchServerInfo(engine.api),
@@ -99,7 +100,7 @@ export function applyMetadata(state: AppState, { began, server, orgs, conversati
     server: keepUnchanged(state.server, server),
     synced: true,
     users: keepUnchanged(state.users, users),
-    calls: keepUnchanged(state.calls, callsOf(conversations)),
+    calls: keepUnchanged(state.calls, announcedCalls(conversations, state.calls)),
     orgs: keepUnchanged(state.orgs, orgs),
     conversations: keepUnchanged(state.conversations, byId),
     communities: keepUnchanged(state.communities, Object.fromEntries(lists)),
@@ -109,27 +110,6 @@ export function applyMetadata(state: AppState, { began, server, orgs, conversati
     meetingsRev: later(state.meetingsRev),
     profilesRev: later(state.profilesRev),
   };
-}
-
-function callsOf(conversations: readonly Conversation[]): AppState["calls"] {
-  const calls: Record<string, AppState["calls"][string]> = {};
-  for (const { id: conversationId, activeCall, voice } of conversations) {
-    if (!activeCall) continue;
-    calls[conversationId] = {
-      id: activeCall.id,
-      conversationId,
-      createdBy: "",
-      video: activeCall.video,
-      state: activeCall.state,
-      createdAt: activeCall.startedAt,
-      endedAt: null,
-      endReason: null,
-      voiceRoom: voice,
-      hands: [],
-      sharing: [],
-    };
-  }
-  return calls;
 }
 
 /** The queue's items behind it must not wait for the refresh. */

@@ -1,5 +1,5 @@
 /** A change is often told several times at once: by the answer to it, and by the service's frames. */
-export const TOLD_TOGETHER_MS = 50;
+export const TOLD_TOGETHER_MS = 100;
 
 /**
  * A load that never runs twice at the same time. `join` is for whoever only wants current data: it shares the load

@@ -1,5 +1,6 @@
 /** What the service knows of every conversation beside its record: the last message, and what is unread. */
 import * as v from "valibot";
+import type { Conversation } from "../../records/conversations";
 import { ServerMessage } from "../../records/messages";
 import { integer, orNull, record } from "../../records/reading";
 import { ensureUsers } from "../connection/people";
@@ -98,7 +99,14 @@ async function countsOf(
   return { unread: count, mentions: (isRead ? 0 : mentions) + later.mentions, isMarkedUnread: false };
 }
 
+/** The answer is long, and a channel that was made just now has no past to tell of. */
+function syncEntered(engine: Engine, entered: readonly Conversation[]): void {
+  const others = Object.values(engine.state.get().conversations).filter((other) => !entered.includes(other));
+  const newest = Math.max(...others.map(({ createdAt }) => createdAt));
+  if (entered.some(({ createdAt }) => createdAt <= newest)) void syncSummaries(engine);
+}
+
 export const SUMMARIES: EngineArea = {
   refreshed: (engine) => void syncSummaries(engine),
-  entered: (engine) => void syncSummaries(engine),
+  entered: syncEntered,
 };

@@ -67,6 +67,22 @@ function makeFolder(files: Record<string, string>) {
   return folder as unknown as FileSystemDirectoryHandle;
 }
 
+test("without a folder no more downloads begin at once than a browser lets through", async () => {
+  const begun: number[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(() => void begun.push(performance.now()));
+  const plan = planBulkSave(Array.from({ length: 11 }, (_, at) => item(`${at}`, `${at}.png`)));
+  if ("problem" in plan) throw new Error(plan.problem);
+  await runBulkSave(
+    {} as Engine,
+    plan.files,
+    null,
+    () => {},
+    () => false,
+  );
+  expect(begun).toHaveLength(11);
+  expect((begun[10] ?? 0) - (begun[0] ?? 0)).toBeGreaterThan(1000);
+});
+
 test("files land beside what is there; one that fails leaves nothing, and the run can be stopped", async () => {
   const picked = [
     item("one", "../../photo.jpg"),

@@ -7,6 +7,8 @@ import { numberedName } from "./unique-names";
 
 const MOST_NAMES = 1000;
 const ADDRESS_KEPT_MS = 30_000;
+/** Chromium begins no more than ten downloads in a second, and drops the others without a word. */
+const DOWNLOAD_PAUSE_MS = 150;
 
 /** Chromium's own; the DOM's types don't know them. */
 interface FolderPicker {
@@ -28,7 +30,10 @@ export function canPickFolder(): boolean {
 export async function pickFolder(): Promise<FileSystemDirectoryHandle | "cancelled" | "refused"> {
   try {
     const folder = await picker.showDirectoryPicker?.({ id: "vantro-files" });
-    if ((await folder?.requestPermission({ mode: "readwrite" })) === "granted" && folder) return folder;
+    const answer = await folder?.requestPermission({ mode: "readwrite" });
+    if (folder && answer === "granted") return folder;
+    // The user has thought better of it, and may be asked again.
+    if (answer === "prompt") return "cancelled";
   } catch (error) {
     if (error instanceof DOMException && error.name === "AbortError") return "cancelled";
     throw error;
@@ -90,4 +95,5 @@ export async function saveByDownload(engine: Engine, ref: AttachmentRef, fileNam
   link.click();
   // By then the browser has taken the file over.
   setTimeout(() => URL.revokeObjectURL(address), ADDRESS_KEPT_MS);
+  await new Promise((done) => setTimeout(done, DOWNLOAD_PAUSE_MS));
 }

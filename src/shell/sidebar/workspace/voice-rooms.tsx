@@ -2,10 +2,10 @@
 import { communityVoiceChannels } from "../../../application/lists/conversation-lists";
 import { routePath } from "../../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
+import { isInCall } from "../../../calls/call-state";
 import { isCallSupported } from "../../../calls/call-support";
 import { startCall } from "../../../calls/start-call";
 import { ConversationIcon } from "../../../community/channels/conversation-title";
-import { isInCall } from "../../../conversation/call-buttons";
 import { PersonAvatar } from "../../../people/person-summary";
 import { communityPart } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";

@@ -1,0 +1,35 @@
+/** The calls that conversations name as going on. What is known of one already says more, and stays. */
+import type { CallRecord } from "../../records/calls";
+import type { Conversation } from "../../records/conversations";
+
+type Calls = Readonly<Record<string, CallRecord>>;
+
+export function announcedCalls(conversations: readonly Conversation[], known: Calls): Calls {
+  const calls: Record<string, CallRecord> = {};
+  for (const conversation of conversations) {
+    const call = known[conversation.id];
+    const { activeCall } = conversation;
+    if (activeCall)
+      calls[conversation.id] = call?.id === activeCall.id ? call : callIn(conversation, activeCall);
+  }
+  return calls;
+}
+
+function callIn(
+  { id: conversationId, voice }: Conversation,
+  { id, video, state, startedAt }: NonNullable<Conversation["activeCall"]>,
+): CallRecord {
+  return {
+    id,
+    conversationId,
+    createdBy: "",
+    video,
+    state,
+    createdAt: startedAt,
+    endedAt: null,
+    endReason: null,
+    voiceRoom: voice,
+    hands: [],
+    sharing: [],
+  };
+}
