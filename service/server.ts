@@ -13,12 +13,15 @@ import { runClock } from "./clock";
 import { communityArea } from "./communities/area";
 import { connectionArea } from "./connections/area";
 import { conversationArea } from "./conversations/area";
+import { discoveryArea } from "./discovery/area";
 import { expressionArea } from "./expressions/area";
 import { Front, type TakeSocket } from "./front";
 import { historyArea } from "./history/area";
 import { Answer } from "./http";
 import { Limits } from "./limits";
+import { lobbyArea } from "./lobby/area";
 import { type Mail, Mails } from "./mails";
+import { meetingArea } from "./meetings/area";
 import { moderationArea } from "./moderation/area";
 import { peopleArea } from "./people/area";
 import { preferenceArea } from "./preferences/area";
@@ -72,12 +75,15 @@ const AREAS: readonly Area[] = [
   conversationArea,
   communityArea,
   moderationArea,
+  discoveryArea,
+  lobbyArea,
   callArea,
   attachmentArea,
   expressionArea,
   searchArea,
   preferenceArea,
   reminderArea,
+  meetingArea,
   historyArea,
   pushArea,
   usageArea,

@@ -46,8 +46,8 @@ const FLAGS = [
   "--disable-sync",
   // Sounds of calls and messages don't wait for a click, as in Electron.
   "--autoplay-policy=no-user-gesture-required",
-  // Two windows of this machine talk to each other also where there is no network at all.
-  "--allow-loopback-in-peer-connection",
+  // Windows of this machine reach each other without any network, also before they may use a microphone.
+  "--webrtc-ip-handling-policy=default_public_and_private_interfaces",
   SHARE_FIRST_SCREEN,
   `--disable-features=${UNWANTED.join()}`,
 ];

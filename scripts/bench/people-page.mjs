@@ -1,12 +1,13 @@
 // @ts-check
 import { setTimeout } from "node:timers/promises";
-import { goTo, withAccounts } from "../long-past.mjs";
+import { busyTimeOf, goTo, withAccounts } from "../long-past.mjs";
 import { median } from "../measuring.mjs";
 
 const PAST = { conversations: 10, messages: 100, communities: 1 };
 const ROUNDS = 7;
 /** Whatever is loaded a little later, such as how the members of the open channel are called. */
 const SETTLED = 3000;
+const DRAWN = 500;
 
 /** @type {import("../bench.mjs").Row[]} */
 export const rows = [
@@ -19,16 +20,13 @@ export const rows = [
           { ...PAST, members: 10_000 },
           { ...PAST, members: 100 },
         ],
-        async (many, few) => {
-          const [large, small] = [await openingsOf(many), await openingsOf(few)];
-          return median(large) / median(small);
-        },
+        async (many, few) => median(await openingsOf(many)) / median(await openingsOf(few)),
       ),
   },
 ];
 
 /**
- * Out of a channel of the community, as somebody would who has seen a name there.
+ * The work of each, out of a channel of the community, as somebody would come there who has read a name.
  *
  * @param {import("../long-past.mjs").Account} account
  */
@@ -38,27 +36,17 @@ async function openingsOf({ page }) {
   await page.locator('[role="log"][aria-busy="false"]').waitFor();
   await setTimeout(SETTLED);
   const channel = new URL(page.url()).pathname;
+  const busyTime = await busyTimeOf(page);
   /** @type {number[]} */
   const times = [];
   for (let round = 0; round < ROUNDS; round++) {
-    times.push(await openPeople(page));
+    const before = await busyTime();
+    await goTo(page, "/workspace/people");
+    await page.locator(".people-row").first().waitFor();
+    await setTimeout(DRAWN);
+    times.push((await busyTime()) - before);
     await goTo(page, channel);
-    await setTimeout(SETTLED / ROUNDS);
+    await setTimeout(DRAWN);
   }
   return times;
-}
-
-/**
- * Until the first members are on the screen, in the page's own time.
- *
- * @param {import("playwright-core").Page} page
- */
-function openPeople(page) {
-  return page.evaluate(async () => {
-    const start = performance.now();
-    history.pushState({}, "", "/workspace/people");
-    dispatchEvent(new PopStateEvent("popstate"));
-    while (!document.querySelector(".people-row")) await new Promise(requestAnimationFrame);
-    return performance.now() - start;
-  });
 }

@@ -59,6 +59,18 @@ it.each<[string, Step[], { answeredAt: number | null; seconds: Record<string, nu
   expect(over).toMatchObject({ state: "ENDED", participants: [], ringing: [] });
 });
 
+it("keeps everybody's place while they change devices or take up a lost connection", () => {
+  const steps = [
+    comes("ada", 1, 0),
+    comes("ben", 1, 1),
+    comes("cat", 1, 2),
+    comes("ada", 2, 3),
+    comes("ben", 1, 4),
+  ];
+  const { participants } = steps.reduce((before, step) => step(before), call);
+  expect(participants.map(({ deviceId }) => deviceId)).toEqual(["ada2", "ben1", "cat1"]);
+});
+
 it("ends between two with the first who goes, and in a group with the last", () => {
   const answered = [comes("ada", 1, 0), comes("ben", 1, 1)].reduce((before, step) => step(before), call);
   const alone = left(answered, "ada1", at(2));

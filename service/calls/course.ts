@@ -29,17 +29,18 @@ export function newCall(call: NewCall): CallRecord {
   };
 }
 
-/** A person is there with one device: the last one with which they came. */
+/** A person is there with one device: the last one with which they came. Who comes back finds their old place. */
 export function entered(call: CallRecord, userId: string, deviceId: string, now: number): CallRecord {
   const known = call.participants.find((participant) => participant.deviceId === deviceId);
-  const others = call.participants.filter((participant) => participant.userId !== userId);
-  const isAnswer = others.length > 0;
   const joined = { userId, deviceId, joinedAt: known?.joinedAt ?? now, absentSince: now };
+  const place = call.participants.findIndex((participant) => participant.userId === userId);
+  const participants = place < 0 ? [...call.participants, joined] : call.participants.with(place, joined);
+  const isAnswer = participants.length > 1;
   return {
     ...withSeconds(call, elsewhere(call, userId, deviceId), now),
     state: isAnswer ? "ACTIVE" : call.state,
     answeredAt: call.answeredAt ?? (isAnswer ? now : null),
-    participants: [...others, joined],
+    participants,
     ringing: call.ringing.filter((id) => id !== userId),
   };
 }

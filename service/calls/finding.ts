@@ -5,9 +5,8 @@ import { ApiFailure } from "../failure";
 import { visibleConversation } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { unlessRefused } from "./admission";
 import { type CallRecord, callTables, isKnownTo, liveCallIn } from "./records";
-import { describeCall } from "./telling";
+import { describeCall, isSeenBy } from "./telling";
 
 const MOST_LISTED = 500;
 const USUALLY_LISTED = 50;
@@ -53,11 +52,6 @@ export function seenCall(service: Service, id: string, userId: string): CallReco
   const call = live.get(id) ?? past.get(id);
   if (call && isSeenBy(service, call, userId)) return call;
   throw new ApiFailure(404, "not_found", "This call no longer exists.");
-}
-
-function isSeenBy(service: Service, call: CallRecord, userId: string): boolean {
-  const place = unlessRefused(() => visibleConversation(service, call.conversationId, userId));
-  return place !== null && isKnownTo(call, userId);
 }
 
 /** For whoever wants to take part in it, or change it. */

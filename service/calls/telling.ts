@@ -1,8 +1,9 @@
 /** What people's pages are told of a call. */
-import { memberIdsOf } from "../rights/access";
+import { visibleConversation } from "../rights/access";
 import type { Service } from "../service";
+import { unlessRefused } from "./admission";
 import { identityOf, mediaOf } from "./media";
-import type { CallRecord } from "./records";
+import { type CallRecord, isKnownTo } from "./records";
 
 export function describeCall(service: Service, call: CallRecord) {
   const { participants, createdOn, ringing, onlyFor, ...shown } = call;
@@ -21,8 +22,14 @@ export function callFrame(service: Service, call: CallRecord, event: CallEvent, 
   return { ...more, t: "call", event, call: describeCall(service, call) };
 }
 
-/** Everybody in the conversation knows of its call. */
+/** Whoever sees the conversation knows of its call, in communities also people who could join the channel. */
 export function tellAll(service: Service, call: CallRecord, event: "updated" | "ended"): void {
-  const userIds = call.onlyFor === null ? memberIdsOf(service, call.conversationId) : [call.onlyFor];
-  service.realtime.sendToUsers(userIds, callFrame(service, call, event));
+  service.realtime.send(callFrame(service, call, event), ({ userId }) => {
+    return userId !== null && isSeenBy(service, call, userId);
+  });
+}
+
+export function isSeenBy(service: Service, call: CallRecord, userId: string): boolean {
+  const place = unlessRefused(() => visibleConversation(service, call.conversationId, userId));
+  return place !== null && isKnownTo(call, userId);
 }

@@ -62,6 +62,20 @@ it("takes everybody into the same call without ringing", async () => {
   await bens.close();
 });
 
+it.each([
+  { kind: "PUBLIC", heard: ["updated", "ended"] },
+  { kind: "PRIVATE", heard: [] },
+])("is told of to whoever could join it ($kind)", async ({ kind, heard }) => {
+  const bens = await listen(service, ben);
+  const { call } = await startCall(service, ada, await newRoom({ kind, autoJoin: false }));
+  await ask(service, ada, `POST /v1/calls/${call.id}/leave`);
+  const events = () => bens.heard("call").map(({ event }) => event);
+  if (heard.length > 0) await expect.poll(events).toEqual(heard);
+  await ask(service, ben, "GET /v1/calls/active");
+  expect(events()).toEqual(heard);
+  await bens.close();
+});
+
 it("gives its key also to those who have blocked the one who has it", async () => {
   const bens = await listen(service, ben);
   await ask(service, ben, "POST /v1/blocks", { userId: cat.userId });

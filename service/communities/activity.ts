@@ -26,7 +26,7 @@ export function activityRoutes(service: Service): Routes {
       const { activityOf } = orgTables(service);
       const latest = activityOf.list({ orgId: standing.org.id }, { limit: PAGE, descending: true });
       // What a channel is called is for those who see it.
-      const entries = latest.filter(({ target }) => isOpen(service, standing, target));
+      const entries = latest.filter((entry) => isForAll(entry) && isOpen(service, standing, entry.target));
       return { activity: entries.map((entry) => ({ ...describe(service, entry), detail: null })) };
     },
 
@@ -57,6 +57,11 @@ function readLog(service: Service, orgId: string, query: URLSearchParams, limit:
   }
   if (subject !== null) return activityOfKind.list({ orgId, subject }, page);
   return actorId === null ? activityOf.list({ orgId }, page) : activityOfActor.list({ orgId, actorId }, page);
+}
+
+/** Of what happens to members, everybody hears only that they come, go or have another place. */
+function isForAll({ subject, action }: ActivityRecord): boolean {
+  return subject !== "report" && (subject !== "member" || /^member\.(?:add|leave|remove|role)$/.test(action));
 }
 
 function isOpen(service: Service, { userId }: Standing, target: string | null): boolean {

@@ -1,4 +1,5 @@
 /** What each member sees of their community. */
+import { describeLobbyState } from "../lobby/lobby-records";
 import { membershipOf } from "../rights/access";
 import { keepsOrder } from "../rights/holds";
 import { activityAlertOf } from "../rights/newcomers";
@@ -35,6 +36,7 @@ export function describeOrg(service: Service, standing: Standing) {
     links,
     inviteSlug,
     startChannelId,
+    lobby: describeLobbyState(service, standing),
     ...describeSafety(service, standing),
   };
 }

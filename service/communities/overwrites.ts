@@ -168,7 +168,7 @@ function checkChange(service: Service, target: Target, { subject, allow, deny }:
   const deniesMore = deny.some((key) => !before?.deny.includes(key));
   const other = deniesMore && namedBy(service, standing, subject);
   if (other && other.userId !== standing.userId && !answersTo(other, standing)) {
-    const message = "You can't take anything from people whose powers go beyond yours.";
+    const message = "Only somebody above these people can take that from them.";
     throw new ApiFailure(403, "forbidden", message);
   }
 }

@@ -50,11 +50,7 @@ function assign(
   if (role.archived || !isWithin(role, rights)) throw beyondPowers();
   const other = new Standings(service, userId).in(org.id);
   if (other && userId !== standing.userId && !answersTo(other, standing)) {
-    throw new ApiFailure(
-      403,
-      "forbidden",
-      "You can't change the roles of somebody whose powers go beyond yours.",
-    );
+    throw new ApiFailure(403, "forbidden", "Only somebody above them can change that member's roles.");
   }
   service.store.together(() => {
     change(service, org, role, userId);

@@ -151,7 +151,7 @@ export function roleRoutes(service: Service): Routes {
       const next = { ...role, ...changes, rev: role.rev + 1 };
       checkChange(standing, role, next);
       if (restrictsLeaders(service, standing, role, next)) {
-        const message = "People whose powers go beyond yours have this role, so you can't restrict it.";
+        const message = "People above you have this role, so you can't restrict it.";
         throw new ApiFailure(403, "forbidden", message);
       }
       if (role.archived && !next.archived) {

@@ -4,8 +4,10 @@ import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleName } from "../names";
+import { log } from "../rights/activity-log";
+import { announceOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
-import { demand, standingIn } from "../rights/standing";
+import { demand, type Standing, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { readableCode } from "../secrets";
@@ -36,11 +38,15 @@ function templateTable({ store }: Service) {
 
 export function templateRoutes(service: Service): Routes {
   const templates = templateTable(service);
-  const edited = (call: Call): OrgRecord => {
+  const edited = (call: Call): Standing => {
     const { user } = signedInUser(service, call);
-    const { org, rights } = standingIn(service, call.param("org"), user.id);
-    demand(rights, "workspace.edit", "Only owners and admins can manage the community's template.");
-    return org;
+    const standing = standingIn(service, call.param("org"), user.id);
+    demand(standing.rights, "workspace.edit", "Only owners and admins can manage the community's template.");
+    return standing;
+  };
+  const note = ({ org, userId }: Standing, detail: string) => {
+    log(service, org.id, userId, { action: "org.template", detail });
+    announceOrg(service, org.id);
   };
   const templateOf = ({ id }: OrgRecord) => templates.find(({ orgId }) => orgId === id);
 
@@ -58,16 +64,19 @@ export function templateRoutes(service: Service): Routes {
     },
 
     "GET /v1/orgs/:org/templates": (call) => {
-      const org = edited(call);
+      const { org } = edited(call);
       const template = templateOf(org);
       return { template: template ? describeOwn(service, org, template) : null };
     },
 
     "POST /v1/orgs/:org/templates": async (call) => {
       const { name } = await call.json(nameBody);
-      const org = edited(call);
+      const standing = edited(call);
+      const { org } = standing;
+      const known = templateOf(org);
+      if (known) return { template: describeOwn(service, org, known) };
       const now = service.now();
-      const template = templateOf(org) ?? {
+      const template = templates.put({
         id: readableCode(CODE_LENGTH),
         orgId: org.id,
         name: name ?? org.name,
@@ -75,21 +84,29 @@ export function templateRoutes(service: Service): Routes {
         createdAt: now,
         updatedAt: now,
         blueprint: drawBlueprint(service, org),
-      };
-      return { template: describeOwn(service, org, templates.put(template)) };
+      });
+      note(standing, "created");
+      return { template: describeOwn(service, org, template) };
     },
 
     "POST /v1/orgs/:org/templates/sync": (call) => {
-      const org = edited(call);
+      const standing = edited(call);
+      const { org } = standing;
       const template = templateOf(org);
-      if (!template) throw new ApiFailure(404, "not_found", "The community has no template.");
+      if (!template) throw new ApiFailure(404, "not_found", "The community has no template any more.");
       const changes = { blueprint: drawBlueprint(service, org), updatedAt: service.now() };
-      return { template: describeOwn(service, org, templates.update(template.id, changes)) };
+      const synced = templates.update(template.id, changes);
+      note(standing, "synced");
+      return { template: describeOwn(service, org, synced) };
     },
 
     "DELETE /v1/orgs/:org/templates": (call) => {
-      const template = templateOf(edited(call));
-      if (template) templates.remove(template.id);
+      const standing = edited(call);
+      const template = templateOf(standing.org);
+      if (template) {
+        templates.remove(template.id);
+        note(standing, "deleted");
+      }
       return { deleted: template !== undefined };
     },
   };

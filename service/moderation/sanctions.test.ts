@@ -53,6 +53,8 @@ test("who is banned is gone at once, and comes back by no way until the ban is l
 
   const { bans } = await ask(service, ada, `GET ${place}/bans`);
   expect(bans).toMatchObject([{ userId: ben.userId, reason: "spam", bannedByName: mod.name }]);
+  const { activity } = await ask(service, mod, `GET ${place}/activity`);
+  expect(activity.map(({ action }: { action: string }) => action)).not.toContain("member.ban");
   await ask(service, ada, `DELETE ${place}/bans/${ben.userId}`);
   await ask(service, ben, "POST /v1/invites/accept", code);
 });
@@ -157,4 +159,18 @@ test("while direct messages are paused, members turn to moderators, but not to e
   await openDirect(service, ben, mod);
   await ask(service, ada, `PUT ${place}/security`, { dmsPausedUntil: null });
   await openDirect(service, ben, cleo);
+});
+
+test("a channel that many people flood becomes slow", async () => {
+  const names = ["Fay", "Gus", "Hal", "Ivy"].map((name) => name + round);
+  const crowd = (await newCommunity(service, ada, ...names)).members;
+  await ask(service, ada, `POST ${place}/members`, { userIds: crowd.map(({ userId }) => userId) });
+  const slowness = async () =>
+    (await ask(service, ada, `GET /v1/conversations/${general}`)).conversation.slowmodeSec;
+  for (let number = 0; number < 5; number++) {
+    expect(await slowness()).toBe(0);
+    await Promise.all([mod, ben, ...crowd].map((person) => say(service, person, general, `Wave ${number}`)));
+  }
+  expect(await slowness()).toBe(5);
+  expect((await post(service, ben, general, "More")).code).toBe("slowmode");
 });

@@ -27,7 +27,7 @@ export function openBrowser(): Promise<Browser> {
     "--use-fake-device-for-media-stream",
     "--use-fake-ui-for-media-stream",
     "--autoplay-policy=no-user-gesture-required",
-    "--allow-loopback-in-peer-connection",
+    "--webrtc-ip-handling-policy=default_public_and_private_interfaces",
     `--disable-features=${LOOPBACK_CHECKS.join()}`,
   ];
   return chromium.launch({ executablePath, args });

@@ -8,6 +8,7 @@ import { channelsIn, memberIdsOfOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
+import { countWebhooks } from "../webhooks/webhook-records";
 
 const DAY_MS = 24 * 60 * 60_000;
 
@@ -16,6 +17,7 @@ const COUNTED: readonly [Limited, (service: Service, org: OrgRecord) => number][
   ["members", (service, { id }) => orgTables(service).membersOf.count({ orgId: id })],
   ["storage.bytes", (service, { id }) => storedIn(service, id).bytes],
   ["roles.custom", (service, org) => activeRoles(service, org).length],
+  ["integrations.webhooks", (service, { id }) => countWebhooks(service, id)],
 ];
 
 export function describeLimits(service: Service, org: OrgRecord) {

@@ -66,6 +66,11 @@ export interface CallVerification {
   digits: string;
 }
 
+/** Also while it rings. The last moments of a call that has ended hold up nobody. */
+export function isInCall({ call }: { call: Pick<CallState, "phase"> }): boolean {
+  return call.phase !== "idle" && call.phase !== "ended";
+}
+
 export interface CallState {
   phase: CallPhase;
   callId: string | null;

@@ -42,3 +42,12 @@ export async function listCallDevices(
     .filter((device) => device.kind === kind)
     .map(({ deviceId, label }, index) => ({ deviceId, label: label || `${KIND_NAMES[kind]} ${index + 1}` }));
 }
+
+/** The system's other names for one of the rest, and what browsers say before they may tell more. */
+const NO_DEVICES = ["default", "communications", ""];
+
+/** For a choice that lasts, beside "System default". */
+export async function listAudioDevices(kind: "audioinput" | "audiooutput") {
+  const devices = await listCallDevices(kind);
+  return devices.filter(({ deviceId }) => !NO_DEVICES.includes(deviceId));
+}

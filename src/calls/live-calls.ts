@@ -2,6 +2,7 @@
 import type { EngineArea } from "../application/engine/engine";
 import { callManager } from "./call-manager";
 import { leaveOnUnload } from "./end-call";
+import { callChanges } from "./going-calls";
 import { answerKeyRequest, receiveKey } from "./key-exchange";
 import { callEvent, catchUp } from "./ringing";
 
@@ -13,6 +14,7 @@ export const CALLS: EngineArea = {
   },
   frames: {
     call: (engine, { event, call, extra }) => {
+      callChanges(engine).note(call.id);
       if (event) callEvent(engine, event, call, extra);
     },
     // The frames behind it must not wait.

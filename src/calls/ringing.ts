@@ -3,12 +3,13 @@ import { describeConversation } from "../application/engine/describe-conversatio
 import type { Engine } from "../application/engine/engine";
 import { showCallNotice } from "../application/notifications/notices";
 import type { CallRecord } from "../application/records/calls";
-import { fetchActiveCalls, fetchCall, tellService } from "./call-api";
+import { fetchCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
 import { IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { finishCall } from "./end-call";
+import { loadGoingCalls } from "./going-calls";
 import { setMicrophone } from "./own-media";
 
 /** Nobody waits longer for an answer. */
@@ -134,6 +135,7 @@ export async function catchUp(engine: Engine): Promise<void> {
   const { turn } = calls;
   const { callId } = calls.call;
   if (calls.isFree || !callId) return await recoverRinging(engine);
+  void loadGoingCalls(engine);
   const call = await fetchCall(engine, callId).catch(() => undefined);
   if (call === undefined || turn.aborted) return;
   if (call === null || call.state === "ENDED") finishCall(calls, call?.endReason ?? "ended");
@@ -142,14 +144,12 @@ export async function catchUp(engine: Engine): Promise<void> {
 
 async function recoverRinging(engine: Engine): Promise<void> {
   const calls = callManager(engine);
-  if (engine.live.aborted || !calls.isFree || !isCallSupported()) return;
   const { userId } = engine.device;
-  // It is looked for again after the next interruption.
-  const active = await fetchActiveCalls(engine).catch(() => []);
-  for (const call of active) {
+  // What can't be had now is looked for again after the next interruption.
+  for (const call of await loadGoingCalls(engine)) {
     const age = Date.now() - call.createdAt;
     const isIn = call.participants?.some((participant) => participant.userId === userId);
     const isWaiting = call.state === "RINGING" && !isIn && age >= 0 && age <= RING_WINDOW_MS;
-    if (isWaiting && calls.isFree) ring(calls, call, null);
+    if (isWaiting && calls.isFree && isCallSupported()) ring(calls, call, null);
   }
 }

@@ -53,16 +53,6 @@ export async function removeOrgBanner(engine: Engine, orgId: string): Promise<vo
   await refreshCommunities(engine);
 }
 
-export async function deleteOrg(
-  engine: Engine,
-  orgId: string,
-  confirmName: string,
-  requestId: string,
-): Promise<void> {
-  await engine.api.call("DELETE", path`/v1/orgs/${orgId}`, { body: { confirmName, requestId } });
-  forgetCommunity(engine, orgId);
-}
-
 export async function transferOwnership(
   { api }: ApiOwner,
   orgId: string,

@@ -9,6 +9,7 @@ import { FormDialog } from "../application/ui/form-dialog";
 import { TextField } from "../application/ui/forms";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { openCommunity } from "../community/open-community";
+import { COMMUNITY_KINDS } from "../community/settings/community-kinds";
 import { useCreation } from "./creation";
 import { DEFAULT_STARTER, starterChoice, starterLayout } from "./starter-texts";
 import { TemplateLinkField } from "./template-link-field";
@@ -134,15 +135,6 @@ function NameFields(props: NameFieldsProps) {
   );
 }
 
-const KINDS = [
-  { id: "team", label: "Team", hint: "Colleagues working together: branches, teams and admin tools" },
-  {
-    id: "community",
-    label: "Community",
-    hint: "People with a shared interest: channels, voice rooms and open invitations",
-  },
-] as const;
-
 const NOTES = {
   team: "A community holds your organisation's channels, branches and teams. You'll be its owner and can invite people next.",
   community:
@@ -168,7 +160,9 @@ function SimpleDialog({ onClose }: CreateCommunityDialogProps) {
       onSubmit={() => submit({ name, description, kind })}
       onClose={onClose}
     >
-      {withKinds && <ChoiceCards label="What is it for?" choices={KINDS} chosen={kind} onChoose={setKind} />}
+      {withKinds && (
+        <ChoiceCards label="What is it for?" choices={COMMUNITY_KINDS} chosen={kind} onChoose={setKind} />
+      )}
       <p className="muted">{NOTES[kind]}</p>
       <NameFields
         {...{ name, setName, description, setDescription }}

@@ -1,13 +1,15 @@
 /** The pages of a community's settings, in the order in which they are listed. A page exists as soon as it has its row. */
 import {
   Ban,
+  Calendar,
   ChartColumn,
-  DoorOpen,
   FilePen,
   Flag,
   Hash,
   History,
+  IdCard,
   type LucideIcon,
+  Palette,
   Pin,
   ShieldCheck,
   SmilePlus,
@@ -35,17 +37,23 @@ interface CommunitySettingsPage {
 
 export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
   {
+    key: "overview",
+    label: "Profile",
+    Icon: IdCard,
+    Page: lazyPiece(() => import("../community/settings/overview-page")),
+  },
+  {
+    key: "theme",
+    label: "Theme",
+    Icon: Palette,
+    Page: lazyPiece(() => import("../community/settings/theme-page")),
+    needs: ["community-branding"],
+  },
+  {
     key: "channels",
     label: "Channels",
     Icon: Hash,
     Page: lazyPiece(() => import("../community/channels/channels-page")),
-  },
-  {
-    key: "security",
-    label: "Access and safety",
-    Icon: DoorOpen,
-    Page: lazyPiece(() => import("../community/moderation/access-page")),
-    isShown: ({ canManageOrg, canBan }) => canManageOrg || canBan,
   },
   {
     key: "expressions",
@@ -124,6 +132,14 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     isShown: ({ canViewAudit }) => canViewAudit,
   },
   {
+    key: "meetings",
+    label: "Events",
+    group: "More",
+    Icon: Calendar,
+    Page: lazyPiece(() => import("../community/meetings/meetings-page")),
+    needs: ["meetings"],
+  },
+  {
     key: "usage",
     label: "Usage",
     group: "More",
@@ -132,3 +148,23 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     isShown: ({ canViewUsage }) => canViewUsage,
   },
 ];
+
+/** How services without categories list them. */
+const WORKSPACE_PAGES: readonly Pick<CommunitySettingsPage, "key" | "label" | "group">[] = [
+  { key: "overview", label: "Overview", group: "Workspace" },
+  { key: "people", label: "People", group: "Workspace" },
+  { key: "invitations", label: "Invitations", group: "Workspace" },
+  { key: "channels", label: "Channels", group: "Workspace" },
+  { key: "meetings", label: "Meetings", group: "Tools" },
+  { key: "roles", label: "Roles", group: "Administration" },
+  { key: "audit", label: "Audit log", group: "Administration" },
+  { key: "usage", label: "Usage", group: "Administration" },
+];
+
+export function settingsPages(hasCategories: boolean): readonly CommunitySettingsPage[] {
+  if (hasCategories) return COMMUNITY_SETTINGS_PAGES;
+  return WORKSPACE_PAGES.flatMap((listed) => {
+    const page = COMMUNITY_SETTINGS_PAGES.find(({ key }) => key === listed.key);
+    return page ? [{ ...page, ...listed }] : [];
+  });
+}

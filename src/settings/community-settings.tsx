@@ -3,13 +3,13 @@ import { ArrowLeft } from "lucide-react";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
-import { useAppState } from "../application/state/engine-context";
+import { useAppState, useCommunityChannelsEnabled } from "../application/state/engine-context";
 import { EmptyState, FailedState } from "../application/ui/empty-state";
 import { MascotArt } from "../application/ui/mascot-art";
 import { PageFrame } from "../application/ui/settings/page-frame";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { useOrgDetail } from "../community/permissions/access";
-import { COMMUNITY_SETTINGS_PAGES } from "./community-pages";
+import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
 import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
 import "./settings-view.css";
 
@@ -21,14 +21,18 @@ const leave = () => navigateTo({ section: "home" });
 export default function CommunitySettings({ route, community }: ScreenProps) {
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
+  const hasCategories = useCommunityChannelsEnabled();
   if (!community) return <NoCommunity />;
   const { name } = community;
-  const pages = COMMUNITY_SETTINGS_PAGES.filter(
+  const pages = settingsPages(hasCategories).filter(
     (page) =>
       isOffered(page, features) && (!page.isShown || (detail !== null && page.isShown(detail.permissions))),
   );
+  // Its safety has a section there.
+  const asked = route.workspacePage === "security" ? "overview" : route.workspacePage;
+  const isAsked = ({ key }: { key: PageKey }) => key === asked;
   // Whoever follows a link to a page that isn't listed for them is told there what they may not do.
-  const current = COMMUNITY_SETTINGS_PAGES.find(({ key }) => key === route.workspacePage) ?? pages[0];
+  const current = pages.find(isAsked) ?? COMMUNITY_SETTINGS_PAGES.find(isAsked) ?? pages[0];
   const groups = groupPages(pages);
   const body = () => {
     if (!detail) {
@@ -40,7 +44,10 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   };
   return (
     <section className="settings-view community" aria-label={`${name} settings`}>
-      <nav className="settings-nav scroll" aria-label="Community settings">
+      <nav
+        className="settings-nav scroll"
+        aria-label={hasCategories ? "Community settings" : "Community pages"}
+      >
         <h2 className="group-heading">
           <span dir="auto">{name}</span>
         </h2>

@@ -47,6 +47,7 @@ export function makeChannelRow(
 export function listCommunityChannelRows(state: AppState, orgId: string): ChannelRow[] {
   const prefs = state.nav[orgId];
   const now = Date.now();
+  const isLive = ({ id, activeCall }: Conversation) => id in state.calls || activeCall !== null;
   const joined = Object.values(state.conversations)
     .filter(
       (channel) =>
@@ -59,12 +60,11 @@ export function listCommunityChannelRows(state: AppState, orgId: string): Channe
     .map((channel) => {
       const { unread = 0, mentions = 0 } = state.local[channel.id] ?? {};
       const muted = effectiveNotifyLevel(prefs, channel.id, channel.categoryId, now) === "none";
-      const isLive = channel.id in state.calls || channel.activeCall !== null;
-      return makeChannelRow(channel, true, unread, mentions, muted, isLive);
+      return makeChannelRow(channel, true, unread, mentions, muted, isLive(channel));
     });
   const others = (state.communities[orgId]?.channels ?? [])
     .filter(({ id, archived }) => !archived && !state.conversations[id]?.joined)
-    .map((channel) => makeChannelRow(channel, false, 0, 0, false, channel.activeCall !== null));
+    .map((channel) => makeChannelRow(channel, false, 0, 0, false, isLive(channel)));
   return [...joined, ...others];
 }
 

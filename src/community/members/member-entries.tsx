@@ -76,98 +76,133 @@ export function useMemberEntries(orgId: string | null, userId: string, actions: 
   return powers && member ? memberEntries(powers, member, actions) : [];
 }
 
+/** Somebody in the list, as they stand to the user. */
+interface Subject extends MemberPowers {
+  member: MemberRecord;
+  isMe: boolean;
+  /** Nobody acts on themselves, on owners, or as an admin on another. */
+  isLower: boolean;
+  /** The roles that the user may give them. */
+  roles: readonly BaseRole[];
+  mayRename: boolean;
+  mayRemove: boolean;
+  show: ShowDialog;
+  /** Opens a dialog about them. */
+  ask: (about: MemberQuestion) => () => void;
+  /** Changes them at once. */
+  change: (step: () => Promise<unknown>) => () => void;
+}
+
 export function memberEntries(powers: MemberPowers, member: MemberRecord, actions: MemberActions): MenuGroup {
-  const { engine, org, permissions, features } = powers;
+  const subject = subjectOf(powers, member, actions);
+  return [
+    placeEntries(subject),
+    nameEntries(subject),
+    voiceEntries(subject),
+    !actions.hasReport && reportEntries(subject),
+    timeoutEntries(subject),
+    endEntries(subject),
+  ];
+}
+
+function subjectOf(powers: MemberPowers, member: MemberRecord, { show, act }: MemberActions): Subject {
+  const { engine, org, permissions } = powers;
   const myRole = org.myRole ?? "MEMBER";
   const role = member.orgRole ?? "MEMBER";
   const isMe = member.id === engine.device.userId;
   // An owner who meets another is one of two at least.
   const owners = isMe && !permissions.canLeave ? 1 : 2;
-  const isLower = !isMe && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER");
-  const mayLower = (permission: string) => isLower && holdsPermission(permissions, permission);
-  const ask = (about: MemberQuestion) => () =>
-    actions.show((onClose) => (
-      <MemberDialog about={about} orgId={org.id} member={member} onClose={onClose} />
-    ));
-  const change = (step: () => Promise<unknown>) => () =>
-    actions.act(async () => {
-      await step();
-      invalidateMemberDisplay(engine, org.id);
-    });
+  return {
+    ...powers,
+    member,
+    isMe,
+    isLower: !isMe && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER"),
+    roles: roleChoicesFor(myRole, { role, isMe }, owners),
+    mayRename: canEditMemberTitle(myRole, { role, isMe }),
+    mayRemove: !isMe && canRemoveMember(myRole, role, owners),
+    show,
+    ask: (about) => () =>
+      show((onClose) => <MemberDialog about={about} orgId={org.id} member={member} onClose={onClose} />),
+    change: (step) => () =>
+      act(async () => {
+        await step();
+        invalidateMemberDisplay(engine, org.id);
+      }),
+  };
+}
 
-  const roles = roleChoicesFor(myRole, { role, isMe }, owners);
-  const hasEndDates = role === "GUEST" && roles.length > 0 && features.includes("guest-expiry");
+function placeEntries({ engine, org, features, member, isMe, roles, ask, change }: Subject): MenuGroup {
+  if (roles.length === 0) return [];
   return [
-    hasEndDates && {
-      label: member.expiresAt === null ? "Set an end date…" : "Change end date…",
-      icon: CalendarClock,
-      onSelect: ask("endDate"),
-    },
-    roles.length > 0 && { heading: "Role" },
-    roles.map((next) => ({
-      label: `Make ${getRoleLabel(next).toLowerCase()}`,
-      hint: meaningOf(next, isMe),
-      icon: ROLE_ICONS[next],
-      onSelect: change(() => updateMember(engine, org.id, member.id, { role: next })),
+    member.orgRole === "GUEST" &&
+      features.includes("guest-expiry") && {
+        label: member.expiresAt === null ? "Set an end date…" : "Change end date…",
+        icon: CalendarClock,
+        onSelect: ask("endDate"),
+      },
+    { heading: "Role" },
+    roles.map((role) => ({
+      label: `Make ${getRoleLabel(role).toLowerCase()}`,
+      hint: meaningOf(role, isMe),
+      icon: ROLE_ICONS[role],
+      onSelect: change(() => updateMember(engine, org.id, member.id, { role })),
     })),
-    canEditMemberTitle(myRole, { role, isMe }) && {
-      label: "Edit title…",
-      icon: Pencil,
-      onSelect: ask("title"),
-    },
-    features.includes("community-permissions") &&
-      mayLower("members.nicknames") && {
+  ];
+}
+
+function nameEntries(subject: Subject): MenuGroup {
+  const { org, permissions, features, member, isLower, mayRename, ask, show } = subject;
+  const { id: userId, displayName: name, nickname } = member;
+  const mayNickname = isLower && holdsPermission(permissions, "members.nicknames");
+  return [
+    mayRename && { label: "Edit title…", icon: Pencil, onSelect: ask("title") },
+    mayNickname &&
+      features.includes("community-permissions") && {
         label: "Change nickname…",
         icon: Signature,
         onSelect: () =>
-          actions.show((onClose) => (
-            <NicknameDialog
-              orgId={org.id}
-              userId={member.id}
-              name={member.displayName}
-              nickname={member.nickname}
-              onClose={onClose}
-            />
-          )),
+          show((onClose) => <NicknameDialog orgId={org.id} {...{ userId, name, nickname, onClose }} />),
       },
-    features.includes("community-safety") &&
-      isLower &&
-      permissions.canBan && {
-        label: "Voice ban…",
-        icon: MicOff,
-        danger: true,
-        onSelect: ask("voiceBan"),
-      },
-    !isMe &&
-      !actions.hasReport &&
-      features.includes("reports") && {
-        label: "Report…",
-        icon: Flag,
-        onSelect: () => actions.show((onClose) => reportOf(org, member, onClose)),
-      },
-    mayLower("members.timeout") && [
+  ];
+}
+
+function voiceEntries({ permissions, features, isLower, ask }: Subject): MenuGroup {
+  const isOffered = features.includes("community-safety") && isLower && permissions.canBan;
+  return [isOffered && { label: "Voice ban…", icon: MicOff, danger: true, onSelect: ask("voiceBan") }];
+}
+
+function reportEntries({ org: { id, name }, features, member, isMe, show }: Subject): MenuGroup {
+  const { id: userId, displayName } = member;
+  const target = {
+    kind: "person",
+    userId,
+    name: displayName,
+    communities: [{ id, name }],
+    orgId: id,
+  } as const;
+  const report = () => show((onClose) => <ReportDialog target={target} onClose={onClose} />);
+  return [!isMe && features.includes("reports") && { label: "Report…", icon: Flag, onSelect: report }];
+}
+
+function timeoutEntries({ engine, org, permissions, member, isLower, ask, change }: Subject): MenuGroup {
+  if (!isLower || !holdsPermission(permissions, "members.timeout")) return [];
+  const end = change(() => timeoutMember(engine, org.id, member.id, null));
+  return [
+    "separator",
+    isActiveUntil(member.timeoutUntil, Date.now())
+      ? { label: "End timeout", icon: TimerOff, onSelect: end }
+      : { label: "Time out…", icon: Timer, onSelect: ask("timeout") },
+  ];
+}
+
+function endEntries({ permissions, features, isLower, mayRemove, ask }: Subject): MenuGroup {
+  const mayBan = isLower && permissions.canBan && features.includes("community-moderation");
+  return [
+    mayRemove && [
       "separator",
-      isActiveUntil(member.timeoutUntil, Date.now())
-        ? {
-            label: "End timeout",
-            icon: TimerOff,
-            onSelect: change(() => timeoutMember(engine, org.id, member.id, null)),
-          }
-        : { label: "Time out…", icon: Timer, onSelect: ask("timeout") },
+      { label: "Remove from community…", icon: LogOut, danger: true, onSelect: ask("remove") },
     ],
-    !isMe &&
-      canRemoveMember(myRole, role, owners) && [
-        "separator",
-        {
-          label: "Remove from community…",
-          icon: LogOut,
-          danger: true,
-          onSelect: ask("remove"),
-        },
-      ],
-    features.includes("community-moderation") &&
-      isLower &&
-      permissions.canBan && { label: "Ban…", icon: Ban, danger: true, onSelect: ask("ban") },
+    mayBan && { label: "Ban…", icon: Ban, danger: true, onSelect: ask("ban") },
   ];
 }
 
@@ -183,16 +218,4 @@ function meaningOf(role: BaseRole, isMe: boolean): string | undefined {
   if (isMe) return "You can't take this back yourself.";
   if (role === "OWNER") return "Then they may do everything here, as you may.";
   return role === "GUEST" ? "They lose their roles and the open channels." : undefined;
-}
-
-function reportOf({ id, name }: MemberPowers["org"], member: MemberRecord, onClose: () => void) {
-  const { id: userId, displayName } = member;
-  const target = {
-    kind: "person",
-    userId,
-    name: displayName,
-    communities: [{ id, name }],
-    orgId: id,
-  } as const;
-  return <ReportDialog target={target} onClose={onClose} />;
 }

@@ -1,4 +1,7 @@
-/** Everything about one role: how it looks, what it allows and who has it. Nothing is saved before somebody says so. */
+/**
+ * Everything about one role: how it looks and what it allows, saved when somebody says so, and who has it, which holds at
+ * once.
+ */
 import { Copy, X } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { isAskedFirst } from "../../application/navigation/leaving";
@@ -202,12 +205,10 @@ interface Drafted extends Pick<RoleEditorDialogProps, "orgId" | "roleId" | "temp
 function useRoleDraft({ orgId, roleId, template, parts, answer, onSaved }: Drafted) {
   const engine = useEngine();
   const [requestId] = useState(newRequestId);
-  // A role that was made stays made when the rest of its first save fails, and the next one goes on from there.
-  const made = useRef<RoleRecord>(null);
-  const find = ({ roles }: RolesAnswer) => {
-    const id = roleId ?? made.current?.id;
-    return roles.find((role) => role.id === id) ?? made.current;
-  };
+  // When the rest of a new role's first save fails, the next one goes on from the role that was made. And one that
+  // somebody else deletes meanwhile doesn't turn into a new one.
+  const known = useRef(answer.roles.find(({ id }) => id === roleId) ?? null);
+  const find = ({ roles }: RolesAnswer) => roles.find(({ id }) => id === known.current?.id) ?? known.current;
   const role = find(answer);
   const [opened, setOpened] = useState(() => roleDraftFrom(answer, role, template));
   const draft = useDraft<RoleRecord | null, RoleDraft>({
@@ -217,7 +218,7 @@ function useRoleDraft({ orgId, roleId, template, parts, answer, onSaved }: Draft
     save: async (value, base) => {
       setOpened(value);
       const onMade = (saved: RoleRecord) => {
-        made.current = saved;
+        known.current = saved;
       };
       const saved = await saveRole(engine, base ?? { orgId, template, requestId, onMade }, value, parts);
       await reloadRoles(engine, orgId);

@@ -33,9 +33,8 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
   const action = useAction();
   const isSmall = useAppState(({ orgs }) => (orgs.find(({ id }) => id === orgId)?.memberCount ?? 0) <= SMALL);
   const findMembers = useMembers(orgId);
-  // The count is another one when somebody else has given or taken the role.
+  // The count is another one whenever somebody has given or taken the role.
   const holders = useListData(() => fetchRoleMembers(engine, role.id), [engine, role.id, role.memberCount]);
-  const { reload } = holders;
   const held = useMemo(() => new Set(holders.data?.map(keyOf)), [holders.data]);
 
   const { run, busy } = action;
@@ -43,10 +42,9 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
     (work: typeof addRoleMember, userId: string) =>
       void run(async () => {
         await work(engine, role.id, userId);
-        reload();
         await reloadRoles(engine, orgId);
       }),
-    [engine, role.id, orgId, run, reload],
+    [engine, role.id, orgId, run],
   );
   const row = useCallback(
     (holder: RoleMemberEntry) => (

@@ -9,6 +9,7 @@ import { createOrg, fetchOrgDetail, newRequestId } from "../org-api";
 import type { RoleRecord } from "./role-records";
 import {
   createRole,
+  deleteRole,
   fetchCommunityRoles,
   saveEveryonePermissions,
   saveRoleExtras,
@@ -112,6 +113,19 @@ test("a role that people got by themselves takes powers in the save that ends th
   expect(await rolesNow()).toMatchObject([
     { permissions: ["messages.polls"], extras: { autoAssign: { mode: "none" } } },
   ]);
+});
+
+test("a role that somebody else deletes while it is open isn't made anew", async () => {
+  const [crew] = await openPage("Crew");
+  if (!crew) throw new Error("There is no role");
+  await userEvent.click(screen.getByText("Crew"));
+  await userEvent.type(screen.getByRole("textbox", { name: "Role name" }), "s");
+  await updateRole(ben, crew, { archived: true });
+  await deleteRole(ben, crew.id);
+  await waitFor(() => expect(screen.queryByText("Crew")).toBeNull());
+  await press("Save");
+  expect((await screen.findByRole("alert")).textContent).toBe("That role isn't there any more.");
+  expect(await rolesNow()).toEqual([]);
 });
 
 test("a move is made in the order that others have left", async () => {

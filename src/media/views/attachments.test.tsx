@@ -137,6 +137,22 @@ it("goes along the line with the arrow keys in either direction of writing, and 
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+it("shares the file itself, without fetching what the page's policy forbids", async () => {
+  const share = vi.fn(async (_data: ShareData) => {});
+  Object.assign(navigator, { share, canShare: () => true });
+  onTestFinished(() => void Object.assign(navigator, { share: undefined, canShare: undefined }));
+  vi.spyOn(globalThis, "fetch").mockRejectedValue(new TypeError("Refused by the page's policy"));
+  await renderSignedIn(<OpenViewer onClose={() => {}} />);
+  await waitFor(() =>
+    expect(screen.getByRole<HTMLButtonElement>("button", { name: "More" }).disabled).toBe(false),
+  );
+  fireEvent.click(screen.getByRole("button", { name: "More" }));
+  fireEvent.click(await screen.findByRole("menuitem", { name: "Share original…" }));
+  await waitFor(() => expect(share).toHaveBeenCalledOnce());
+  const [shared] = share.mock.lastCall?.[0].files ?? [];
+  expect([shared?.name, await shared?.text()]).toEqual(["a", "a"]);
+});
+
 it("closes with a click beside the picture, but not when that is dragged", async () => {
   const onClose = vi.fn();
   await renderSignedIn(<OpenViewer onClose={onClose} />);

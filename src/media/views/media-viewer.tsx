@@ -128,7 +128,9 @@ function OpenViewer({ file, items, at, onMove, onClose }: MediaViewerProps & { f
         )}
       </div>
       <ViewerFoot items={items} at={at} name={name} onMove={onMove} />
-      {menu.anchor && loaded.url && <ViewerMenu file={file} url={loaded.url} menu={menu} />}
+      {menu.anchor && loaded.url && loaded.blob && (
+        <ViewerMenu file={file} url={loaded.url} blob={loaded.blob} menu={menu} />
+      )}
     </div>,
     document.body,
   );

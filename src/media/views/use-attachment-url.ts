@@ -11,6 +11,8 @@ import { downloadAttachment } from "../transfers/download";
 
 export interface AttachmentUrl {
   url: string | null;
+  /** The file itself: the page's policy lets nobody fetch it from its address. */
+  blob: Blob | null;
   /** Of a picture that would fill the memory: nobody draws it unasked. */
   hugeSize: PictureSize | null;
   error: string | null;
@@ -22,6 +24,7 @@ interface Outcome {
   /** The file's. */
   id: string;
   url: string | null;
+  blob: Blob | null;
   hugeSize: PictureSize | null;
   error: string | null;
 }
@@ -52,10 +55,11 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
       ({ blob, hugeSize }) => {
         if (view.signal.aborted) return;
         url = URL.createObjectURL(blob);
-        show({ id, url, hugeSize, error: null });
+        show({ id, url, blob, hugeSize, error: null });
       },
       (error) => {
-        show({ id, url: null, hugeSize: null, error: errorMessageOr(error, "Couldn't open this file.") });
+        const failed = { url: null, blob: null, hugeSize: null };
+        show({ id, ...failed, error: errorMessageOr(error, "Couldn't open this file.") });
       },
     );
     return () => {
@@ -69,6 +73,6 @@ export function useAttachmentUrl(file: AttachmentRef, load: boolean): Attachment
   useWhenOnline(() => {
     if (outcome?.error) retry();
   });
-  const { url = null, hugeSize = null, error = null } = outcome ?? {};
-  return { url, hugeSize, error, loading: load && !outcome, retry };
+  const { url = null, blob = null, hugeSize = null, error = null } = outcome ?? {};
+  return { url, blob, hugeSize, error, loading: load && !outcome, retry };
 }

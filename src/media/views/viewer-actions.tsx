@@ -74,10 +74,11 @@ export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps
 interface ViewerMenuProps {
   file: AttachmentRef;
   url: string;
+  blob: Blob;
   menu: MenuAnchor;
 }
 
-export function ViewerMenu({ file, url, menu }: ViewerMenuProps) {
+export function ViewerMenu({ file, url, blob, menu }: ViewerMenuProps) {
   const engine = useEngine();
   const copy = async () => {
     const isCopied = await copyImageToClipboard(url);
@@ -85,7 +86,7 @@ export function ViewerMenu({ file, url, menu }: ViewerMenuProps) {
     else engine.notice("error", "This browser can't copy images. Download it instead.");
   };
   const share = async () => {
-    const problem = await shareFile(file, url);
+    const problem = await shareFile(file, blob);
     if (problem) engine.notice("error", problem);
   };
   const kind = kindOf(file);
@@ -101,9 +102,8 @@ export function ViewerMenu({ file, url, menu }: ViewerMenuProps) {
 }
 
 /** Answers what is to be said when it didn't work. */
-async function shareFile({ name }: AttachmentRef, url: string): Promise<string | null> {
+async function shareFile({ name }: AttachmentRef, blob: Blob): Promise<string | null> {
   try {
-    const blob = await (await fetch(url)).blob();
     const files = [new File([blob], safeAttachmentName(name), { type: blob.type })];
     if (!navigator.canShare?.({ files })) {
       return "This browser cannot share this file. Download the original instead.";

@@ -93,6 +93,19 @@ describe("an avatar", () => {
     expect(document.querySelectorAll(".styled-avatar > *")).toHaveLength(1);
   });
 
+  it("that can't be played gives way to its still picture, and that to the photo", async () => {
+    const answers = {
+      "GET /v1/users/ada/avatar-media": "moving",
+      "GET /v1/users/ada/avatar-poster": "still",
+    };
+    const media = { kind: "video", rev: Math.random() } as const;
+    await renderSignedIn(<StyledAvatar {...face} media={media} size={40} />, { answers });
+    for (const shown of ["video", "img[src='blob:image/jpeg']"]) {
+      fireEvent.error(await vi.waitUntil(() => document.querySelector(shown)));
+    }
+    expect(document.querySelector(".styled-avatar > .avatar")?.textContent).toBe("AD");
+  });
+
   it("shows a picture of this device without asking for the stored one", async () => {
     const previewUrl = { url: "blob:own", video: false };
     const media = { kind: "video", rev: 1 } as const;

@@ -85,24 +85,40 @@ function Face({ media, previewUrl, isStill, ...photo }: FaceProps) {
     stored?.rev,
     stored ? MEDIA_TYPES[stored.kind] : undefined,
   );
-  const posterUrl = usePhotoUrl("avatarPoster", userId, stored?.kind === "video" ? stored.rev : null);
-  const url = previewUrl?.url ?? storedUrl;
+  const storedPosterUrl = usePhotoUrl("avatarPoster", userId, stored?.kind === "video" ? stored.rev : null);
+  /** What this browser can't show gives way to the next best picture. */
+  const [broken, setBroken] = useState<readonly string[]>([]);
+  const working = (wanted: string | null) => (wanted && broken.includes(wanted) ? null : wanted);
+  const url = working(previewUrl?.url ?? storedUrl);
+  const posterUrl = working(storedPosterUrl);
   const isVideo = previewUrl?.video ?? media?.kind === "video";
-  const stillUrl = isStill && isVideo ? posterUrl : null;
+  const stillUrl = isVideo && (isStill || !url) ? posterUrl : null;
   if (!stillUrl && (isStill || !url))
     return <UserPhotoAvatar {...photo} photoRev={photo.photoRev} decorative />;
+  const shownUrl = stillUrl ?? url ?? undefined;
   return (
     <span className="avatar-media" style={{ width: size, height: size }}>
       {url && isVideo && !isStill ? (
-        <LoopingVideo url={url} posterUrl={posterUrl} />
+        <LoopingVideo url={url} posterUrl={posterUrl} onFail={() => setBroken([...broken, url])} />
       ) : (
-        <img src={stillUrl ?? url ?? undefined} alt="" draggable={false} />
+        <img
+          src={shownUrl}
+          alt=""
+          draggable={false}
+          onError={() => shownUrl && setBroken([...broken, shownUrl])}
+        />
       )}
     </span>
   );
 }
 
-function LoopingVideo({ url, posterUrl }: { url: string; posterUrl: string | null }) {
+interface LoopingVideoProps {
+  url: string;
+  posterUrl: string | null;
+  onFail: () => void;
+}
+
+function LoopingVideo({ url, posterUrl, onFail }: LoopingVideoProps) {
   const video = useRef<HTMLVideoElement>(null);
   useEffect(() => {
     const element = video.current;
@@ -124,6 +140,7 @@ function LoopingVideo({ url, posterUrl }: { url: string; posterUrl: string | nul
       playsInline
       disablePictureInPicture
       tabIndex={-1}
+      onError={onFail}
     />
   );
 }

@@ -74,7 +74,7 @@ export function MessageRequestBar({ conversation, name }: MessageRequestBarProps
         {canReport && other && (
           <button
             type="button"
-            className="button plain"
+            className="button secondary"
             disabled={action.busy}
             onClick={() =>
               dialog.show((onClose) => (

@@ -1,0 +1,49 @@
+/** Leaderboards. To who looks at one, only what was said in channels that they could read counts. */
+import type { LobbyLeaderboard } from "../../src/application/records/lobby";
+import { orgMemberId } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+import { invitedBy, saidThisWeek } from "./activity";
+import { describePeople } from "./people";
+import type { Visitor } from "./visitor";
+
+const MOST_RANKED = 5;
+
+const COUNTS: Readonly<
+  Record<LobbyLeaderboard, (service: Service, visitor: Visitor) => ReadonlyMap<string, number>>
+> = {
+  // No bot counts experience yet.
+  levels: () => new Map(),
+  messages_week: writers,
+  invites: (service, { org }) => invitedBy(service, org.id),
+};
+
+/** Who isn't a member is told nothing of what members do. */
+export function describeBoards(service: Service, visitor: Visitor, boards: readonly LobbyLeaderboard[]) {
+  return boards.map((board) => ({
+    board,
+    entries: visitor.isMember ? rank(service, visitor, COUNTS[board](service, visitor)) : [],
+  }));
+}
+
+function writers(service: Service, { channels }: Visitor): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>();
+  for (const { senderUserId } of channels.flatMap(({ id }) => saidThisWeek(service, id))) {
+    counts.set(senderUserId, (counts.get(senderUserId) ?? 0) + 1);
+  }
+  return counts;
+}
+
+function rank(service: Service, { org, userId }: Visitor, counts: ReadonlyMap<string, number>) {
+  const { members } = orgTables(service);
+  const first = [...counts]
+    .filter(([id]) => members.get(orgMemberId(org.id, id)) !== undefined)
+    .sort(([, one], [, other]) => other - one)
+    .slice(0, MOST_RANKED);
+  const people = describePeople(
+    service,
+    first.map(([id]) => id),
+    userId,
+  );
+  return people.map((user, place) => ({ rank: place + 1, user, count: counts.get(user.id) ?? 0 }));
+}

@@ -1,0 +1,85 @@
+/** The front page as each visitor sees it. Cards that are hidden, and what lies behind closed doors, stay out of it. */
+import type { LobbySectionKey, LobbySettings } from "../../src/application/records/lobby";
+import { signedInUser } from "../accounts/sessions";
+import { tellOtherDevices } from "../other-devices";
+import { standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { describeBoards } from "./boards";
+import { describeLive, describeMainChannels } from "./channels";
+import { describePosts } from "./feed";
+import { lobbyOf, lobbyTables, seenAt } from "./lobby-records";
+import { countOnline, describeLeaders } from "./people";
+import { type Visitor, visitorOf } from "./visitor";
+
+export function lobbyViewRoutes(service: Service): Routes {
+  return {
+    "GET /v1/orgs/:org/lobby": (call) => {
+      const { user } = signedInUser(service, call);
+      return describeLobby(service, visitorOf(service, call.param("org"), user.id));
+    },
+
+    "POST /v1/orgs/:org/lobby/seen": (call) => {
+      const { user, session } = signedInUser(service, call);
+      const orgId = standingIn(service, call.param("org"), user.id).org.id;
+      const known = seenAt(service, orgId, user.id);
+      if (known !== null) return { seen: true, seenAt: known };
+      const record = { id: `${orgId}:${user.id}`, orgId, userId: user.id, seenAt: service.now() };
+      lobbyTables(service).seen.put(record);
+      tellOtherDevices(service, user.id, session, { t: "org.updated" });
+      return { seen: true, seenAt: record.seenAt };
+    },
+  };
+}
+
+function describeLobby(service: Service, visitor: Visitor) {
+  const { org, userId, canEdit } = visitor;
+  const { id, name, photoRev, bannerRev, accent } = org;
+  const { settings, rev } = lobbyOf(service, id);
+  const seen = seenAt(service, id, userId);
+  const shown = (key: LobbySectionKey) => canEdit || isShown(settings, key);
+  const mainChannels = describeMainChannels(service, visitor, settings.mainChannelIds);
+  return {
+    community: {
+      id,
+      name,
+      photoRev,
+      bannerRev,
+      accent,
+      memberCount: orgTables(service).membersOf.count({ orgId: id }),
+      onlineCount: countOnline(service, id),
+    },
+    settings: canEdit ? settings : shownSettings(settings, mainChannels),
+    rev,
+    canEdit,
+    seen: seen !== null,
+    seenAt: seen,
+    mainChannels: shown("main_channels") ? mainChannels : [],
+    mainChannelsPicked: settings.mainChannelIds.length > 0,
+    whoRunsIt: shown("who_runs_it") ? describeLeaders(service, visitor) : [],
+    liveNow: shown("live_now") ? describeLive(service, visitor) : [],
+    rules: null,
+    links: shown("links") ? org.links : [],
+    pickRoles: { prompts: [], answered: [] },
+    leaderboards: shown("leaderboard") ? describeBoards(service, visitor, settings.leaderboards) : [],
+    // No bot gives anything away yet.
+    giveaways: [],
+    feed: shown("feed") ? describePosts(service, id) : [],
+  };
+}
+
+function isShown({ sections }: LobbySettings, key: LobbySectionKey): boolean {
+  return sections.some((section) => section.key === key && section.shown);
+}
+
+/** What is being prepared is for those who prepare it. */
+function shownSettings(settings: LobbySettings, mainChannels: readonly { id: string }[]): LobbySettings {
+  const isOpen = (channelId: string) => mainChannels.some(({ id }) => id === channelId);
+  return {
+    ...settings,
+    about: isShown(settings, "about") ? settings.about : null,
+    faq: isShown(settings, "faq") ? settings.faq : [],
+    mainChannelIds: settings.mainChannelIds.filter(isOpen),
+  };
+}

@@ -1,0 +1,46 @@
+/** Meetings as the service keeps them, until they are over. */
+import { orgMemberId } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+import { nextStart, type Series } from "./recurrence";
+
+export interface MeetingRecord extends Series {
+  id: string;
+  orgId: string;
+  /** The voice room's. */
+  roomId: string;
+  title: string;
+  description: string | null;
+  /** The end of the first time. */
+  endsAt: number;
+  organizerId: string;
+  participants: readonly { userId: string; response: MeetingResponse }[];
+  cancelled: boolean;
+  /** Grows with every change, so that nobody overwrites what they haven't seen. */
+  rev: number;
+  /** The next start that nobody has been told of. */
+  untoldStart: number | null;
+}
+
+export type MeetingResponse = "pending" | "accepted" | "tentative" | "declined";
+
+export function meetingTable({ store }: Pick<Service, "store">) {
+  return store.table<MeetingRecord>("meetings");
+}
+
+/** The time that is on or comes next; the last one when none follows. */
+export function presentTime(meeting: MeetingRecord, now: number): { startsAt: number; endsAt: number } {
+  const length = meeting.endsAt - meeting.startsAt;
+  const startsAt = nextStart(meeting, now - length) ?? meeting.startsAt;
+  return { startsAt, endsAt: startsAt + length };
+}
+
+export function isOver({ repeat, endsAt }: MeetingRecord, now: number): boolean {
+  return repeat === null && endsAt <= now;
+}
+
+/** Who is invited, without those who have left the community since. */
+export function invitedTo(service: Service, { orgId, participants }: MeetingRecord) {
+  const { members } = orgTables(service);
+  return participants.filter(({ userId }) => members.get(orgMemberId(orgId, userId)));
+}

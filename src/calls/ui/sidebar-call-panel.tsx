@@ -1,0 +1,92 @@
+/** The user's call at the foot of the sidebar, wherever they are in the app. */
+import { PhoneOff, UserPlus } from "lucide-react";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useOrgDetail } from "../../community/permissions/access";
+import { type CallPhase, isInCall } from "../call-state";
+import { setMinimized } from "../call-view";
+import { hangUp } from "../end-call";
+import { formatCallClock, useSecondsSince } from "./call-clock";
+import { CallConnectionIndicator } from "./call-connection-indicator";
+import { callTitle } from "./call-texts";
+import { CameraButton, ScreenButton } from "./device-buttons";
+import { INVITE_TO_COMMUNITY_EVENT, useCallCommunity } from "./invite-button";
+import "./sidebar-call-panel.css";
+
+export default function SidebarCallPanel() {
+  const isShown = useAppState((state) => isInCall(state) && state.call.phase !== "incoming");
+  return isShown && <CallPanel />;
+}
+
+function CallPanel() {
+  const engine = useEngine();
+  const phase = useAppState(({ call }) => call.phase);
+  const title = useAppState(({ call }) => callTitle(call));
+  const hasVideo = useAppState(({ call }) => call.participants.some(({ cameraOn }) => cameraOn));
+  const isReady = useAppState(({ call }) => call.phase === "connected" && call.verification !== null);
+  return (
+    <section className="sidebar-call-panel" aria-label="Your call">
+      <div>
+        <CallConnectionIndicator />
+        <button
+          type="button"
+          className="sidebar-call-panel-call"
+          aria-label={`Show the call: ${title}`}
+          title="Show the call"
+          onClick={() => setMinimized(engine, false)}
+        >
+          <span className="two-lines">
+            <strong className={phase === "connected" ? "connected" : undefined}>
+              {stateText(phase, hasVideo)}
+            </strong>
+            <Whereabouts title={title} />
+          </span>
+        </button>
+        <button type="button" className="icon-button" aria-label="Disconnect" onClick={() => hangUp(engine)}>
+          <PhoneOff size={18} aria-hidden />
+        </button>
+      </div>
+      <fieldset disabled={!isReady}>
+        <CameraButton />
+        <ScreenButton />
+        <InviteButton />
+      </fieldset>
+    </section>
+  );
+}
+
+function stateText(phase: CallPhase, hasVideo: boolean): string {
+  if (phase !== "connected") return "Connecting…";
+  return hasVideo ? "Video Connected" : "Voice Connected";
+}
+
+function Whereabouts({ title }: { title: string }) {
+  const since = useAppState(({ call }) => call.connectedAt);
+  const now = useSecondsSince(since);
+  const community = useAppState(({ call, conversations, orgs }) => {
+    const orgId = conversations[call.conversationId ?? ""]?.orgId;
+    return orgId && orgs.find(({ id }) => id === orgId)?.name;
+  });
+  return (
+    <small>
+      <span dir="auto">{community ? `${title} / ${community}` : title}</span>
+      {since !== null && (
+        <span>
+          {" · "}
+          <time>{formatCallClock(now - since)}</time>
+        </span>
+      )}
+    </small>
+  );
+}
+
+function InviteButton() {
+  const orgId = useCallCommunity();
+  const { perms } = useOrgDetail(orgId);
+  if (!orgId || !perms.canInvite) return null;
+  const invite = () => window.dispatchEvent(new CustomEvent(INVITE_TO_COMMUNITY_EVENT, { detail: orgId }));
+  return (
+    <button type="button" className="icon-button" aria-label="Invite people" onClick={invite}>
+      <UserPlus size={18} aria-hidden />
+    </button>
+  );
+}

@@ -1,0 +1,156 @@
+/** One meeting of the list: when and where it is, who comes, and whether the user does. */
+import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
+import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
+import {
+  MEETING_RESPONSE_LABELS,
+  MEETING_RESPONSES,
+  type MeetingRecord,
+} from "../../application/meetings/meeting-record";
+import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
+import { cancelMeeting, respondToMeeting } from "../../application/meetings/meetings-api";
+import { localTimeZone } from "../../application/meetings/zoned-time";
+import { navigateTo } from "../../application/navigation/routes";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { useOwnDialog } from "../../application/ui/own-dialog";
+import { EditMeetingDialog } from "./edit-meeting-dialog";
+import { reloadMeetings } from "./known-meetings";
+import "./meeting-row.css";
+
+export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
+  const engine = useEngine();
+  const action = useAction();
+  const { show, ui } = useOwnDialog();
+  const { id, orgId, title, description, room, startsAt, participants, myResponse, canEdit } = meeting;
+  const act = (step: () => Promise<unknown>) =>
+    void action.run(async () => {
+      await step();
+      reloadMeetings(engine, orgId);
+    });
+  return (
+    <li className="meeting-row">
+      <DaySheet startsAt={startsAt} />
+      <strong dir="auto">{title}</strong>
+      <span className="meeting-row-tools">
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Add to my calendar"
+          title="Add to my calendar (.ics)"
+          onClick={() => downloadMeeting(meeting)}
+        >
+          <CalendarPlus size={18} aria-hidden />
+        </button>
+        {canEdit && (
+          <>
+            <button
+              type="button"
+              className="icon-button"
+              aria-label={`Edit ${title}`}
+              onClick={() => show((onClose) => <EditMeetingDialog meeting={meeting} onClose={onClose} />)}
+            >
+              <Pencil size={18} aria-hidden />
+            </button>
+            <button
+              type="button"
+              className="icon-button"
+              aria-label={`Cancel ${title}`}
+              disabled={action.busy}
+              onClick={() => act(() => cancelMeeting(engine, id))}
+            >
+              <X size={18} aria-hidden />
+            </button>
+          </>
+        )}
+      </span>
+      <div className="meeting-row-body">
+        <p dir="auto">{describePlace(meeting)}</p>
+        {description && (
+          <p className="meeting-row-notes" dir="auto">
+            {description}
+          </p>
+        )}
+        <p dir="auto">{describePeople(participants)}</p>
+        <ErrorBanner text={action.error} />
+        <div className="meeting-row-answers">
+          {myResponse !== null && (
+            // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
+            <span className="meeting-row-choice" role="group" aria-label="Your answer">
+              {MEETING_RESPONSES.map((response) => (
+                <button
+                  key={response}
+                  type="button"
+                  aria-pressed={response === myResponse}
+                  disabled={action.busy}
+                  onClick={() => act(() => respondToMeeting(engine, id, response))}
+                >
+                  {MEETING_RESPONSE_LABELS.get(response)}
+                </button>
+              ))}
+            </span>
+          )}
+          {room && (
+            <button
+              type="button"
+              className="button secondary small"
+              title="Open the voice room"
+              onClick={() => navigateTo({ section: "home", conversationId: room.id })}
+            >
+              <Volume2 size={14} aria-hidden />
+              Room
+            </button>
+          )}
+        </div>
+      </div>
+      {ui}
+    </li>
+  );
+}
+
+/** The day on which it begins here, as a small sheet of a calendar. The line beside it says it in words. */
+function DaySheet({ startsAt }: { startsAt: number }) {
+  const part = (options: Intl.DateTimeFormatOptions) =>
+    new Intl.DateTimeFormat("en-GB", options).format(startsAt);
+  return (
+    <span className="meeting-row-day" aria-hidden>
+      <small>{part({ month: "short" })}</small>
+      <b>{part({ day: "numeric" })}</b>
+    </span>
+  );
+}
+
+function describePlace(meeting: MeetingRecord): string {
+  const { startsAt, endsAt, firstStartsAt = startsAt, timeZone, repeat, room, organizer } = meeting;
+  return [
+    formatMeetingTimeRange(startsAt, endsAt, localTimeZone()),
+    repeat === "unknown" && "repeats (set in a newer app)",
+    repeat && repeat !== "unknown" && describeRecurrence(repeat, firstStartsAt, timeZone),
+    room ? `#${room.name ?? "room"}` : "room gone",
+    `organized by ${organizer.name ?? "someone"}`,
+  ]
+    .filter(Boolean)
+    .join(" · ");
+}
+
+function describePeople(participants: MeetingRecord["participants"]): string {
+  if (participants.length === 0) return "Open to the room";
+  const described = participants.map(({ name, response }) => {
+    const answer = MEETING_RESPONSE_LABELS.get(response)?.toLowerCase() ?? response;
+    return `${name ?? "someone"} (${answer})`;
+  });
+  return described.join(", ");
+}
+
+const ADDRESS_KEPT_MS = 30_000;
+
+function downloadMeeting(meeting: MeetingRecord): void {
+  const file = new Blob([exportMeetingIcs(meeting, Date.now())], { type: "text/calendar" });
+  const address = URL.createObjectURL(file);
+  const link = document.createElement("a");
+  link.href = address;
+  link.download = meetingFileName(meeting.title);
+  link.click();
+  // By then the browser has taken the file over.
+  setTimeout(() => URL.revokeObjectURL(address), ADDRESS_KEPT_MS);
+}

@@ -1,0 +1,69 @@
+/** The coming meetings in a community's voice rooms. */
+import { CalendarPlus } from "lucide-react";
+import type { MeetingRecord } from "../../application/meetings/meeting-record";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { useOwnDialog } from "../../application/ui/own-dialog";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Card } from "../../application/ui/settings/settings-card";
+import type { OrgDetail } from "../org-records";
+import { useServedData } from "../settings/served-data";
+import { knownMeetings } from "./known-meetings";
+import { MeetingRow } from "./meeting-row";
+import { useMeetingWords } from "./meeting-words";
+import { ScheduleMeetingDialog } from "./schedule-meeting-dialog";
+import "./meetings-page.css";
+
+export default function MeetingsPage({ title, detail: { org } }: { title: string; detail: OrgDetail }) {
+  const words = useMeetingWords();
+  const loaded = useServedData(knownMeetings, org.id);
+  const { show, ui } = useOwnDialog();
+  return (
+    <PageFrame title={title}>
+      <div className="meetings-page-lead">
+        <p className="faint">
+          {words.about}: joining one joins its room. Titles and times are readable by the server, like a
+          channel's name.
+        </p>
+        {org.myRole !== "GUEST" && (
+          <button
+            type="button"
+            className="button"
+            onClick={() => show((onClose) => <ScheduleMeetingDialog orgId={org.id} onClose={onClose} />)}
+          >
+            <CalendarPlus size={16} aria-hidden />
+            Schedule
+          </button>
+        )}
+      </div>
+      <ErrorBanner text={loaded.data && loaded.error} />
+      <Loaded from={loaded}>{(meetings) => <MeetingList meetings={meetings} />}</Loaded>
+      {ui}
+    </PageFrame>
+  );
+}
+
+function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
+  const words = useMeetingWords();
+  const coming = meetings.filter(({ cancelled }) => !cancelled);
+  const gone = meetings.length - coming.length;
+  return (
+    <>
+      {coming.length === 0 && <p className="faint">{words.none}</p>}
+      {coming.length > 0 && (
+        <Card>
+          <ul className="meetings-page-list">
+            {coming
+              .toSorted((one, other) => one.startsAt - other.startsAt)
+              .map((meeting) => (
+                <MeetingRow key={meeting.id} meeting={meeting} />
+              ))}
+          </ul>
+        </Card>
+      )}
+      {gone > 0 && (
+        <p className="faint">{gone === 1 ? words.oneCancelled : `${gone} ${words.cancelled}`} not shown.</p>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,128 @@
+/** What members see of their community everywhere: its picture, its name and what it is about. */
+import type { Org } from "../../application/records/conversations";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { Card } from "../../application/ui/settings/settings-card";
+import { CommunityAvatar } from "../../application/ui/user-photos";
+import { FileButton } from "../../settings/profile/file-button";
+import { TextArea } from "../channels/text-area";
+import { COMMUNITY_ADMIN_FEATURES, trimToNull } from "../moderation/safety";
+import {
+  COMMUNITY_SETTINGS_LIMITS,
+  type OrgChanges,
+  removeOrgPhoto,
+  setOrgPhoto,
+  updateOrg,
+} from "../org-api";
+import { useOrgDraft } from "./org-draft";
+import { animatedImageBytes, prepareIconImage } from "./pictures";
+import "./details-card.css";
+
+const LONGEST_NAME = 80;
+const LONGEST_DESCRIPTION = 500;
+
+export function AboutCard({ description }: Org) {
+  return (
+    <Card title="About" sub="Only owners and admins can change the community's name, description and photo.">
+      <p className="community-details-about" dir="auto">
+        {description ?? "No description."}
+      </p>
+    </Card>
+  );
+}
+
+export function DetailsCard({ org }: { org: Org }) {
+  return (
+    <Card
+      title="Community details"
+      sub="Members see the name, description and photo. They aren't end-to-end encrypted."
+    >
+      <Photo org={org} />
+      <Details org={org} />
+    </Card>
+  );
+}
+
+function Photo({ org: { id, name, photoRev } }: { org: Org }) {
+  const engine = useEngine();
+  const action = useAction();
+  const mayMove = useServerFeature("animated-community-images");
+  const change = async (file: File) => {
+    const bytes = (await animatedImageBytes(file, "icon", mayMove)) ?? (await prepareIconImage(file));
+    await setOrgPhoto(engine, id, bytes);
+  };
+  return (
+    <>
+      <div className="community-details-photo">
+        <CommunityAvatar orgId={id} name={name} photoRev={photoRev} size={56} />
+        <FileButton
+          accept="image/*"
+          disabled={action.busy}
+          onFile={(file) => void action.run(() => change(file))}
+        >
+          {photoRev === null ? "Add photo" : "Change photo"}
+        </FileButton>
+        {photoRev !== null && (
+          <button
+            type="button"
+            className="button plain small"
+            disabled={action.busy}
+            onClick={() => void action.run(() => removeOrgPhoto(engine, id))}
+          >
+            Remove
+          </button>
+        )}
+        {mayMove && <p className="field-hint">A GIF or WebP stays animated (up to 4 MB).</p>}
+      </div>
+      <ErrorBanner text={action.error} />
+    </>
+  );
+}
+
+const NAMES = { name: "Name", description: "Description" };
+
+function Details({ org }: { org: Org }) {
+  const engine = useEngine();
+  const hasLongNames = useServerFeature(COMMUNITY_ADMIN_FEATURES.settings);
+  const draft = useOrgDraft({
+    org,
+    read: ({ name, description }) => ({ name, description: description ?? "" }),
+    save: async (value, base) => {
+      const changes = changesOf(value, base);
+      await updateOrg(engine, org.id, changes);
+      return changes;
+    },
+  });
+  const { name, description } = draft.value;
+  const isHeld = name.trim() === "" || Object.keys(changesOf(draft.value, org)).length === 0;
+  return (
+    <DraftForm draft={draft} names={NAMES} problem={isHeld ? "" : null}>
+      <TextField
+        label={NAMES.name}
+        dir="auto"
+        maxLength={hasLongNames ? COMMUNITY_SETTINGS_LIMITS.name : LONGEST_NAME}
+        value={name}
+        onValue={(text) => draft.change({ name: text })}
+      />
+      <TextArea
+        label={NAMES.description}
+        rows={2}
+        maxLength={LONGEST_DESCRIPTION}
+        value={description}
+        onValue={(text) => draft.change({ description: text })}
+      />
+    </DraftForm>
+  );
+}
+
+/** Only what this person has changed: somebody else may be at the rest. */
+function changesOf(value: { name: string; description: string }, base: Org): OrgChanges {
+  const name = value.name.trim();
+  const description = trimToNull(value.description);
+  return {
+    ...(name !== base.name && { name }),
+    ...(description !== base.description && { description }),
+  };
+}

@@ -1,0 +1,119 @@
+/** How the community presents itself in Discover, and whether it is found there. */
+import { navigateTo } from "../../application/navigation/routes";
+import { useEngine } from "../../application/state/engine-context";
+import { serviceCache } from "../../application/state/service-cache";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import {
+  DISCOVERY_LIMITS,
+  type DiscoverySettings,
+  describeListingStatus,
+  fetchDiscoverySettings,
+  parseDiscoverTags,
+  saveDiscoverySettings,
+} from "../../discovery/listing-settings";
+import { trimToNull } from "../moderation/safety";
+import { useServedData } from "./served-data";
+
+const knownListings = serviceCache({ load: fetchDiscoverySettings, follows: "communitiesRev" });
+
+export function DiscoverySection({ orgId }: { orgId: string }) {
+  return (
+    <Loaded from={useServedData(knownListings, orgId)}>
+      {(settings) => <DiscoveryCard orgId={orgId} settings={settings} />}
+    </Loaded>
+  );
+}
+
+interface DiscoveryCardProps {
+  orgId: string;
+  settings: DiscoverySettings;
+}
+
+function DiscoveryCard({ orgId, settings }: DiscoveryCardProps) {
+  const engine = useEngine();
+  const action = useAction();
+  const { discoverable, listed, minMembers } = settings;
+  const setDiscoverable = async (on: boolean) => {
+    await saveDiscoverySettings(engine, orgId, { discoverable: on });
+    await knownListings(engine).reload(orgId);
+  };
+  return (
+    <Card
+      title="Discovery"
+      sub={`Public communities show in Discover once they have ${minMembers} members, so people with the same interests can find and join them. Turn it off to stay public without being listed.`}
+    >
+      <ErrorBanner text={action.error} />
+      <SwitchSetting
+        title="Show in Discovery"
+        hint={listed ? "Listed in Discover now." : (describeListingStatus(settings) ?? undefined)}
+        on={discoverable}
+        disabled={action.busy}
+        onChange={(on) => void action.run(() => setDiscoverable(on))}
+      />
+      <ListingForm orgId={orgId} settings={settings} />
+    </Card>
+  );
+}
+
+const NAMES = { description: "One-line description", tags: "Tags" };
+
+function ListingForm({ orgId, settings }: DiscoveryCardProps) {
+  const engine = useEngine();
+  const draft = useDraft({
+    stored: settings,
+    read: ({ description, tags }) => ({ description: description ?? "", tags: tags.join(", ") }),
+    load: () => fetchDiscoverySettings(engine, orgId),
+    save: (value) => {
+      const parsed = parseDiscoverTags(value.tags);
+      const tags = "tags" in parsed ? parsed.tags : [];
+      return saveDiscoverySettings(engine, orgId, { description: trimToNull(value.description), tags });
+    },
+  });
+  const { description, tags } = draft.value;
+  const parsed = parseDiscoverTags(tags);
+  const { description: longest } = DISCOVERY_LIMITS;
+  return (
+    <DraftForm
+      draft={draft}
+      names={NAMES}
+      problem={"problem" in parsed ? "" : null}
+      actions={
+        <button
+          type="button"
+          className="button plain small"
+          onClick={() => navigateTo({ section: "discover" })}
+        >
+          Open Discover
+        </button>
+      }
+    >
+      <TextField
+        label={NAMES.description}
+        dir="auto"
+        maxLength={longest}
+        placeholder={settings.communityDescription ?? "What's this community about?"}
+        hint={`Shown on the community's card in Discover (${description.length}/${longest}). Empty: the community's description is used.`}
+        value={description}
+        onValue={(text) => draft.change({ description: text })}
+      />
+      <TextField
+        label={NAMES.tags}
+        dir="auto"
+        placeholder="gaming, pixel art, study"
+        hint={
+          "problem" in parsed
+            ? parsed.problem
+            : "Up to 5, separated by commas. People can search for them and tap one to see similar communities."
+        }
+        value={tags}
+        onValue={(text) => draft.change({ tags: text })}
+      />
+    </DraftForm>
+  );
+}

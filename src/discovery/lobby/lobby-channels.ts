@@ -1,0 +1,39 @@
+/** The channels that a front page can lead to. */
+import { useMemo } from "react";
+import type { Engine } from "../../application/engine/engine";
+import { navigateTo } from "../../application/navigation/routes";
+import { useAppState } from "../../application/state/engine-context";
+import { useCommunityChannels } from "../../community/channels/channel-lists";
+import { joinCommunityChannel } from "../../community/channels/channels-api";
+import type { LobbyChannel } from "./lobby-view";
+
+const NONE: readonly never[] = [];
+
+/** To choose from, while somebody edits the page. */
+export function useLobbyChannels(orgId: string): readonly LobbyChannel[] {
+  useCommunityChannels(orgId);
+  const channels = useAppState(({ communities }) => communities[orgId]?.channels) ?? NONE;
+  return useMemo(
+    () =>
+      channels.map(({ id, name, kind, voice, format }) => ({
+        id,
+        name,
+        kind,
+        voice,
+        format: format === "forum" ? "forum" : "text",
+        lastActiveAt: null,
+      })),
+    [channels],
+  );
+}
+
+/** Never fails: whoever can't open it is told so and stays. */
+export async function openLobbyChannel(engine: Engine, channelId: string): Promise<void> {
+  try {
+    const isKnown = Object.hasOwn(engine.state.get().conversations, channelId);
+    if (!isKnown) await joinCommunityChannel(engine, channelId);
+    navigateTo({ section: "home", conversationId: channelId });
+  } catch {
+    engine.notice("error", "That channel isn't available to you.");
+  }
+}

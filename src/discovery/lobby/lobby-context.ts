@@ -1,0 +1,34 @@
+/** What the cards and the editor of the open front page share. */
+import { createContext, type RefObject, useContext } from "react";
+import type { LobbyView } from "../../application/records/lobby";
+import type { LobbyEditorState } from "./editor/use-lobby-editor";
+import type { LobbyChannel } from "./lobby-view";
+
+/** Lets the things in an element be dragged. The shell, which has it for its own lists, hands it in. */
+export type UseReorder = (
+  container: RefObject<HTMLElement | null>,
+  onDrop: (moved: { id: string }, target: { id: string }, place: "before" | "after" | "into") => void,
+  enabled?: boolean,
+) => void;
+
+interface Lobby {
+  orgId: string;
+  /** What the page shows: while it is edited, the draft. */
+  view: LobbyView;
+  /** Null while it is closed. */
+  editor: LobbyEditorState | null;
+  /** The editor is open, and doesn't show the page as members see it. */
+  editing: boolean;
+  /** Those that the page could lead to. */
+  channels: readonly LobbyChannel[];
+  reload: () => void;
+  useReorder: UseReorder;
+}
+
+export const LobbyContext = createContext<Lobby | null>(null);
+
+export function useLobby(): Lobby {
+  const lobby = useContext(LobbyContext);
+  if (!lobby) throw new Error("useLobby outside the lobby");
+  return lobby;
+}

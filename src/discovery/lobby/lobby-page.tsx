@@ -1,0 +1,129 @@
+/** A community's front page: what newcomers see first. Those who look after it change it right here. */
+import { useEffect, useEffectEvent, useRef } from "react";
+import { fetchLobby, markLobbySeen } from "../../application/api/lobby-api";
+import { navigateTo } from "../../application/navigation/routes";
+import type { ScreenProps } from "../../application/navigation/screens";
+import type { LobbyView } from "../../application/records/lobby";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { serviceCache } from "../../application/state/service-cache";
+import { EmptyState } from "../../application/ui/empty-state";
+import { ErrorBanner } from "../../application/ui/forms";
+import { MascotArt } from "../../application/ui/mascot-art";
+import { useServedData } from "../../community/settings/served-data";
+import { useLobbyEditorRequests } from "./editor-requests";
+import { LobbyEditor } from "./editor/lobby-editor";
+import { useLobbyEditor } from "./editor/use-lobby-editor";
+import { LobbyBody } from "./lobby-body";
+import { useLobbyChannels } from "./lobby-channels";
+import { LobbyContext, type UseReorder } from "./lobby-context";
+import { applyDraftToLobbyView } from "./lobby-view";
+import "./lobby-page.css";
+
+const lobbies = serviceCache({ load: fetchLobby, follows: "communitiesRev" });
+
+interface LobbyScreenProps extends ScreenProps {
+  useReorder: UseReorder;
+}
+
+export default function LobbyScreen({ community, useReorder }: LobbyScreenProps) {
+  const isOffered = useServerFeature("community-lobby");
+  const orgId = isOffered ? community?.id : undefined;
+  return orgId === undefined ? <Elsewhere /> : <LobbyPage key={orgId} orgId={orgId} useReorder={useReorder} />;
+}
+
+/** The community has gone, or an old address leads here. */
+function Elsewhere() {
+  const synced = useAppState((state) => state.synced);
+  useEffect(() => {
+    if (synced) navigateTo({ section: "home" }, true);
+  }, [synced]);
+  return <main aria-busy />;
+}
+
+interface LobbyPageProps {
+  orgId: string;
+  useReorder: UseReorder;
+}
+
+function LobbyPage({ orgId, useReorder }: LobbyPageProps) {
+  const { data: view, error, reload } = useServedData(lobbies, orgId);
+  useLiveRooms(orgId);
+  if (view) return <OpenLobby view={view} reload={reload} useReorder={useReorder} />;
+  if (error === null) {
+    return (
+      <main className="lobby-page lobby-page-loading" aria-label="Lobby" aria-busy>
+        <span className="skeleton" />
+        <span className="skeleton" />
+      </main>
+    );
+  }
+  return (
+    <main className="lobby-page" aria-label="Lobby">
+      <div role="alert">
+        <EmptyState picture={<MascotArt pose="confused" size={120} />} title="Couldn't open the lobby" text={error}>
+          <button type="button" className="button secondary" onClick={reload}>
+            Try again
+          </button>
+        </EmptyState>
+      </div>
+    </main>
+  );
+}
+
+/** Who talks isn't part of the community's record, so the page is asked for again when somebody comes or goes. */
+function useLiveRooms(orgId: string): void {
+  const lobby = lobbies(useEngine());
+  const talking = useAppState(({ calls, conversations }) =>
+    Object.values(calls)
+      .filter(({ conversationId }) => conversations[conversationId]?.orgId === orgId)
+      .map(({ id, participants = [] }) => `${id} ${participants.length}`)
+      .join(),
+  );
+  const shown = useRef(talking);
+  useEffect(() => {
+    if (shown.current === talking) return;
+    shown.current = talking;
+    lobby.markStale(orgId);
+  }, [lobby, orgId, talking]);
+}
+
+interface OpenLobbyProps extends Pick<LobbyPageProps, "useReorder"> {
+  view: LobbyView;
+  reload: () => void;
+}
+
+function OpenLobby({ view, reload, useReorder }: OpenLobbyProps) {
+  const { id: orgId, name } = view.community;
+  const channels = useLobbyChannels(orgId);
+  const { editor, opening, open, close } = useLobbyEditor(orgId, view);
+  useLobbyEditorRequests(orgId, view.canEdit, () => open());
+  useSeen(view);
+  const lobby = {
+    orgId,
+    view: editor ? applyDraftToLobbyView(view, editor.settings, channels) : view,
+    editor,
+    editing: editor !== null && !editor.preview,
+    channels,
+    reload,
+    useReorder,
+  };
+  return (
+    <LobbyContext value={lobby}>
+      <main className="lobby-page" aria-label={`${name} lobby`}>
+        <div className={editor?.phone ? "lobby-canvas scroll phone" : "lobby-canvas scroll"}>
+          <ErrorBanner text={opening.error} />
+          <LobbyBody opening={opening.busy} onEdit={open} />
+        </div>
+        {editor && <LobbyEditor editor={editor} onClose={close} />}
+      </main>
+    </LobbyContext>
+  );
+}
+
+function useSeen({ seen, community }: LobbyView): void {
+  const engine = useEngine();
+  const mark = useEffectEvent(() => void markLobbySeen(engine, community.id).catch(() => {}));
+  useEffect(() => {
+    if (!seen) mark();
+  }, [seen]);
+}
