@@ -1,12 +1,13 @@
 /** For the measurements: people in one group, of whom some call each other while the others write. */
 import type { Page } from "playwright-core";
-// The service loads it with the first call, and by then the folder that this was built into is gone.
-import "../service/calls/signalling/media-server";
 import { type RunningService, startService } from "../service/server";
 import { callBetween, type TestCall } from "../service/testing/calls";
 import { newPerson, type Person } from "../service/testing/people";
 import { ask, newCommunity, say } from "../service/testing/talk";
 import { signUp } from "./sign-up";
+
+// The service loads it with the first call, and by then the folder that this was built into is gone.
+await import("../service/calls/signalling/media-server");
 
 /** So many that nobody writes more than the service lets them. */
 const WRITERS = ["Dana", "Eli", "Fay", "Gus", "Hana", "Ivo", "Jan", "Kim"];

@@ -49,7 +49,8 @@ it("one calls, the other answers, both see and hear each other under the same co
   expect(code).toMatch(/\d{3} \d{3}/);
   expect(sameCode).toBe(code);
 
-  await press(ben.page, "Mute");
+  const stage = ben.page.getByRole("region", { name: "Call with Ada" });
+  await stage.getByRole("button", { name: "Mute", exact: true }).click();
   await ada.page.getByRole("listitem", { name: "Ben, muted" }).waitFor();
   await press(ada.page, "Minimise the call");
   await press(ada.page, "Hang up");

@@ -1,6 +1,6 @@
 /** Whether the reader's place holds, which only a real browser can tell. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, type TestContext, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import {
   openTimelineBrowser,
   type TimelineBrowser,
@@ -12,7 +12,7 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 
-async function open(query: string, { onTestFinished }: TestContext): Promise<Page> {
+async function open(query: string): Promise<Page> {
   const page = await browser.open(query);
   onTestFinished(() => page.context().close());
   return page;
@@ -78,43 +78,26 @@ const CHANGES: Record<string, (page: Page) => Promise<unknown>> = {
   },
 };
 
-// Most of their time goes by waiting for frames, and that they do together.
-describe.concurrent("the reader's place", () => {
-  test.for(Object.entries(CHANGES))(
-    "whoever reads further up stays there while %s",
-    async ([, change], context) => {
-      const page = await open("n=300", context);
-      await stillness(page);
-      await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 9000));
-      await stillness(page);
-      expect(Math.abs(await movementDuring(page, () => change(page)))).toBeLessThanOrEqual(ONE_STEP);
-    },
-  );
-
-  test.for([0, 60])(
-    "whoever comes to %i px below the top stays there while the older page comes",
-    async (top, context) => {
-      const page = await open("n=300", context);
-      await stillness(page);
-      const rows = () => page.locator(".message-row").count();
-      const moved = await page.evaluate(async (wanted) => {
-        const log = document.querySelector(".message-list-log");
-        log?.scrollTo(0, wanted);
-        const row = document.querySelectorAll(".message-row")[3];
-        const before = row?.getBoundingClientRect().top ?? Number.NaN;
-        const count = document.querySelectorAll(".message-row").length;
-        while (document.querySelectorAll(".message-row").length === count)
-          await new Promise(requestAnimationFrame);
-        return (row?.getBoundingClientRect().top ?? Number.NaN) - before;
-      }, top);
-      expect(await rows()).toBeGreaterThan(300);
-      expect(Math.abs(moved)).toBeLessThanOrEqual(ONE_STEP);
-    },
-  );
-
-  test("pages that come under a running wheel move nothing by themselves", async (context) => {
-    const page = await open("n=300", context);
+/** Opening a page takes most of the time, so those who begin at the same place share one. */
+function sharedPage(query: string): { readonly page: Page } {
+  let page: Page;
+  beforeAll(async () => {
+    page = await browser.open(query);
     await stillness(page);
+  });
+  afterAll(() => page.context().close());
+  return {
+    get page() {
+      return page;
+    },
+  };
+}
+
+describe("whoever reads further up", () => {
+  const shared = sharedPage("n=300");
+
+  test("is moved by nothing but their own wheel while pages come", async () => {
+    const { page } = shared;
     await page.mouse.move(500, 400);
     await page.mouse.wheel(0, -4000);
     await stillness(page);
@@ -129,9 +112,36 @@ describe.concurrent("the reader's place", () => {
     expect(Math.abs(moved - pages * 8 * 30)).toBeLessThanOrEqual((pages * ONE_STEP) / 2);
   });
 
-  test("it opens at the newest message, follows it, and counts what comes while its reader is further up", async (context) => {
-    const page = await open("n=120&still", context);
+  test.each(Object.entries(CHANGES))("stays there while %s", async (_name, change) => {
+    const { page } = shared;
+    await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 9000));
     await stillness(page);
+    expect(Math.abs(await movementDuring(page, () => change(page)))).toBeLessThanOrEqual(ONE_STEP);
+  });
+
+  test.each([0, 60])(
+    "and comes to %i px below the top stays there while the older page comes",
+    async (top) => {
+      const moved = await shared.page.evaluate(async (wanted) => {
+        const log = document.querySelector(".message-list-log");
+        log?.scrollTo(0, wanted);
+        const row = document.querySelectorAll(".message-row")[3];
+        const before = row?.getBoundingClientRect().top ?? Number.NaN;
+        const count = document.querySelectorAll(".message-row").length;
+        while (document.querySelectorAll(".message-row").length === count)
+          await new Promise(requestAnimationFrame);
+        return (row?.getBoundingClientRect().top ?? Number.NaN) - before;
+      }, top);
+      expect(Math.abs(moved)).toBeLessThanOrEqual(ONE_STEP);
+    },
+  );
+});
+
+describe("whoever is at the end", () => {
+  const shared = sharedPage("n=120&still");
+
+  test("came there at once, follows what comes, and is told of it while they read further up", async () => {
+    const { page } = shared;
     expect(await pixelsBelow(page)).toBe(0);
     await page.evaluate(() => window.timeline.arrive());
     await stillness(page);
@@ -146,18 +156,8 @@ describe.concurrent("the reader's place", () => {
     expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
   });
 
-  test("a conversation that is little higher than its window opens at its very end", async (context) => {
-    const page = await open("n=8&still&whole", context);
-    await stillness(page);
-    const overflow = await page
-      .locator(".message-list-log")
-      .evaluate((log) => log.scrollHeight - log.clientHeight);
-    expect(overflow).toBeGreaterThan(16);
-    expect(await pixelsBelow(page)).toBe(0);
-  });
-
-  test("whoever is at the end stays there while a panel opens beside it and wraps the lines anew", async (context) => {
-    const page = await open("n=120&still", context);
+  test("stays there while a panel opens beside it and wraps the lines anew", async () => {
+    const { page } = shared;
     await page.evaluate(() => window.timeline.change("m119", { text: "and many more lines ".repeat(60) }));
     await stillness(page);
     await page.evaluate(() => {
@@ -169,9 +169,8 @@ describe.concurrent("the reader's place", () => {
     expect(await pixelsBelow(page)).toBe(0);
   });
 
-  test("whoever is at the end stays there while the newest message grows by what it links to", async (context) => {
-    const page = await open("n=120&still", context);
-    await stillness(page);
+  test("stays there while the newest message grows by what it links to", async () => {
+    const { page } = shared;
     await page.evaluate(() => {
       const newest = [...document.querySelectorAll<HTMLElement>(".message-row")].at(-1);
       if (newest) newest.style.paddingBottom = "90px";
@@ -181,21 +180,31 @@ describe.concurrent("the reader's place", () => {
     await stillness(page);
     expect(await pixelsBelow(page)).toBe(0);
   });
+});
 
-  test("a message that is jumped to comes to the middle and stands out", async (context) => {
-    const page = await open("n=600", context);
-    await stillness(page);
-    await page.evaluate(() => window.timeline.jump("m120"));
-    const row = page.locator("#msg-m120");
-    const highlighted = page.locator("#msg-m120[class*=highlight]");
-    await highlighted.waitFor();
-    await stillness(page);
-    const offCentre = await row.evaluate((element) => {
-      const { top, bottom } = element.getBoundingClientRect();
-      const log = element.closest(".message-list-log")?.getBoundingClientRect();
-      return log ? (top + bottom - log.top - log.bottom) / 2 : Number.NaN;
-    });
-    expect(Math.abs(offCentre)).toBeLessThanOrEqual(1);
-    await highlighted.waitFor({ state: "detached" });
+test("a conversation that is little higher than its window opens at its very end", async () => {
+  const page = await open("n=8&still&whole");
+  await stillness(page);
+  const overflow = await page
+    .locator(".message-list-log")
+    .evaluate((log) => log.scrollHeight - log.clientHeight);
+  expect(overflow).toBeGreaterThan(16);
+  expect(await pixelsBelow(page)).toBe(0);
+});
+
+test("a message that is jumped to comes to the middle and stands out", async () => {
+  const page = await open("n=600");
+  await stillness(page);
+  await page.evaluate(() => window.timeline.jump("m120"));
+  const row = page.locator("#msg-m120");
+  const highlighted = page.locator("#msg-m120[class*=highlight]");
+  await highlighted.waitFor();
+  await stillness(page);
+  const offCentre = await row.evaluate((element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    const log = element.closest(".message-list-log")?.getBoundingClientRect();
+    return log ? (top + bottom - log.top - log.bottom) / 2 : Number.NaN;
   });
+  expect(Math.abs(offCentre)).toBeLessThanOrEqual(1);
+  await highlighted.waitFor({ state: "detached" });
 });

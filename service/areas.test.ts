@@ -6,7 +6,10 @@ import { dirname, join, relative, resolve } from "node:path";
 import Libsql from "libsql";
 import { expect, test } from "vitest";
 import { EMPTY_WORKSPACE_PREFS } from "../src/application/preferences/workspace-prefs";
+import { DISCORD_IMPORT_DEFAULTS } from "../src/discovery/import/import-records";
 import { startService } from "./server";
+import { turnOnBot } from "./testing/bots";
+import { connectDiscord } from "./testing/discord";
 import { newPerson, type Person } from "./testing/people";
 import { ask, newCommunity, newRole, say } from "./testing/talk";
 
@@ -62,6 +65,10 @@ test("no area keeps anything of a community that has ended", async () => {
   await newRole(service, community, "Artists", [], ...members);
   await say(service, ada, channels.general ?? "", "Hello");
   await ask(service, ada, `POST ${place}/invites/standard`, {});
+  for (const key of ["levels", "wordy", "tickets"]) await turnOnBot(service, community, key);
+  await say(service, ada, channels.general ?? "", "Who has a level?");
+  await ask(service, ada, `POST ${place}/official-bots/wordy/game`, { guess: "about" });
+  await ask(service, ada, `POST ${place}/tickets`, { about: "Help", notABugReport: true });
   await ask(service, ada, `POST ${place}/templates`, {});
   const prefs = { baseRev: 0, prefs: EMPTY_WORKSPACE_PREFS };
   await ask(service, ada, `PUT /v1/me/preferences/${orgId}`, prefs);
@@ -71,8 +78,18 @@ test("no area keeps anything of a community that has ended", async () => {
   await ask(service, ada, `POST ${place}/voice-bans`, { userId });
   await ask(service, ada, `PUT ${place}/safety`, { newAccountGate: "1d" });
   await ask(service, ada, "POST /v1/reports", { targetUserId: userId, reason: "spam", orgId });
+  await ask(service, ada, `PUT ${place}/rules`, { channelId: null, required: false, rules: [] });
+  await ask(service, ada, `POST ${place}/rules/agree`);
+  await ask(service, ada, `PUT ${place}/onboarding`, { enabled: true, prompts: [] });
+  await ask(service, ada, `PUT ${place}/guide`, { welcome: "Hello", tasks: [], resources: [] });
+  await ask(service, ada, `PUT ${place}/discovery`, { tags: ["clay"] });
+  const { id: connectionId } = await connectDiscord(service, ada, "Pixel Potters");
+  const options = DISCORD_IMPORT_DEFAULTS;
+  await ask(service, ada, "POST /v1/discord/imports", { connectionId, destination: { orgId }, options });
   await service.stop();
-  expect(tablesNaming(data, orgId)).toEqual(expect.arrayContaining(["community_profiles", "reports"]));
+  expect(tablesNaming(data, orgId)).toEqual(
+    expect.arrayContaining(["community_profiles", "experience", "first_steps", "reports"]),
+  );
 
   const later = await startService({ data, passwordCost: 2 });
   await ask(later, ada, `DELETE ${place}`, { confirmName: "Makers", requestId: "end" });

@@ -49,9 +49,10 @@ export class Database {
     const database = new Database(connection, file);
     try {
       database.explained(() => {
-        // The lock is taken by the first change and held until the end; a process that is killed loses it.
+        // The lock is taken by the first change and held until the end; a process that is killed loses it. What is
+        // removed is written over.
         connection.exec(
-          "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL",
+          "PRAGMA locking_mode = EXCLUSIVE; PRAGMA synchronous = NORMAL; PRAGMA journal_mode = WAL; PRAGMA secure_delete = ON",
         );
         connection.exec("BEGIN IMMEDIATE; COMMIT");
       });
@@ -85,6 +86,11 @@ export class Database {
       if (this.connection.inTransaction) this.connection.exec("ROLLBACK TO work; RELEASE work");
       throw error;
     }
+  }
+
+  /** Until then, what was removed can still be found in the file beside the database. */
+  settle(): void {
+    this.connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
   }
 
   /** Turns the failures of opening and first reading into words. */

@@ -23,7 +23,8 @@ export class Limits {
     this.attempts.set(key, [...recent, now]);
   }
 
-  forget(key: string): void {
-    this.attempts.delete(key);
+  /** A right attempt doesn't count. The wrong ones around it do, so that it gives nobody new guesses. */
+  forgive(key: string): void {
+    this.attempts.get(key)?.pop();
   }
 }

@@ -1,9 +1,10 @@
 /**
  * Runs the service as a command: `--data <folder> [--port <number>] [--web-origin <origin>]… [--administrator <e-mail>]…
  * [--for-tests] [--with-parent]`. The first line on stdout is JSON with its address; the mails it would send follow as
- * plain lines. When another service has the folder, it ends with exit code 75.
+ * plain lines. With a key in VANTRO_VIDEO_KEY bots follow the channels of the video site. When another service has the folder, it ends with exit code 75.
  */
 import { parseArgs } from "node:util";
+import { VIDEO_API } from "./bots/official/video-site";
 import { StartFailure } from "./database";
 import { startService } from "./server";
 
@@ -23,12 +24,16 @@ if (!values.data) {
   process.exit(1);
 }
 
+// Command lines can be read by everybody on a machine, so the key isn't in this one.
+const { VANTRO_VIDEO_KEY: videoKey, VANTRO_VIDEO_API: videoAddress = VIDEO_API } = process.env;
+
 const service = await startService({
   data: values.data,
   port: Number(values.port),
   webOrigins: values["web-origin"],
   administrators: values.administrator,
   forTests: values["for-tests"],
+  videoSite: videoKey === undefined ? undefined : { address: videoAddress, key: videoKey },
   log: (line) => console.log(line),
 }).catch((error: Error) => {
   console.error(`The service could not start: ${error.message}`);

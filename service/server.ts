@@ -8,6 +8,8 @@ import { Challenges } from "./accounts/device-proof";
 import { PASSWORD_COST } from "./accounts/passwords";
 import { identify } from "./accounts/sessions";
 import { attachmentArea } from "./attachments/area";
+import { botArea } from "./bots/area";
+import type { VideoSiteAccess } from "./bots/official/video-site";
 import { callArea } from "./calls/area";
 import { runClock } from "./clock";
 import { communityArea } from "./communities/area";
@@ -16,6 +18,7 @@ import { conversationArea } from "./conversations/area";
 import { discoveryArea } from "./discovery/area";
 import { expressionArea } from "./expressions/area";
 import { Front, type TakeSocket } from "./front";
+import { guideArea } from "./guides/area";
 import { historyArea } from "./history/area";
 import { Answer } from "./http";
 import { Limits } from "./limits";
@@ -23,6 +26,7 @@ import { lobbyArea } from "./lobby/area";
 import { type Mail, Mails } from "./mails";
 import { meetingArea } from "./meetings/area";
 import { moderationArea } from "./moderation/area";
+import { onboardingArea } from "./onboarding/area";
 import { peopleArea } from "./people/area";
 import { preferenceArea } from "./preferences/area";
 import { pushArea } from "./push/area";
@@ -31,6 +35,7 @@ import { reminderArea } from "./reminders/area";
 import { Router, type Routes } from "./router";
 import { searchArea } from "./search/area";
 import type { Area, Service } from "./service";
+import { staffArea } from "./staff/area";
 import { Store } from "./store";
 import { type TroubleOrder, Troubles, troubleSchema } from "./trouble";
 import { usageArea } from "./usage/area";
@@ -49,6 +54,8 @@ export interface ServiceOptions {
   invitation?: string;
   /** The e-mail addresses of the accounts that look after the service itself. */
   administrators?: readonly string[];
+  /** Where new videos are asked for, with the key to it. */
+  videoSite?: VideoSiteAccess;
   /** How much work a password's hash takes; tests take little. */
   passwordCost?: number;
   /** The clock, for tests that can't wait until something expires. */
@@ -77,6 +84,8 @@ const AREAS: readonly Area[] = [
   moderationArea,
   discoveryArea,
   lobbyArea,
+  onboardingArea,
+  guideArea,
   callArea,
   attachmentArea,
   expressionArea,
@@ -88,6 +97,8 @@ const AREAS: readonly Area[] = [
   pushArea,
   usageArea,
   webhookArea,
+  botArea,
+  staffArea,
 ];
 
 /** Fails with a `StartFailure` where a sentence says all that its caller needs. */
@@ -147,7 +158,7 @@ async function openService(
   log: (line: string) => void,
 ): Promise<Service> {
   const { data, now = Date.now, webOrigins = [ORIGIN], invitation = null } = options;
-  const { passwordCost = PASSWORD_COST, administrators = [] } = options;
+  const { passwordCost = PASSWORD_COST, administrators = [], videoSite = null } = options;
   const vault = await Vault.open(data);
   const service: Service = {
     areas: AREAS,
@@ -166,6 +177,7 @@ async function openService(
     invitation,
     administrators: administrators.map((email) => email.trim().toLowerCase()),
     passwordCost,
+    videoSite,
     now,
     log,
   };

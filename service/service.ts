@@ -3,6 +3,8 @@ import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";
 import type { Challenges } from "./accounts/device-proof";
 import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./accounts/records";
+import type { VideoSiteAccess } from "./bots/official/video-site";
+import type { EventRecord } from "./conversations/records";
 import type { Limits } from "./limits";
 import type { Mails } from "./mails";
 import type { Realtime } from "./realtime";
@@ -34,6 +36,8 @@ export interface Service {
   /** The e-mail addresses of the accounts that look after the service itself. */
   readonly administrators: readonly string[];
   readonly passwordCost: number;
+  /** Null for a service that has no key to the video site. */
+  readonly videoSite: VideoSiteAccess | null;
   now(): number;
   log(line: string): void;
 }
@@ -58,6 +62,8 @@ export interface Area {
   forgetUser?(service: Service, userId: string): void;
   /** What goes with a community that ends. */
   forgetOrg?(service: Service, orgId: string): void;
+  /** Hears what is said and changed in conversations, with whom it reaches. */
+  hear?(service: Service, event: EventRecord, userIds: ReadonlySet<string>): void;
   /** Sets off or ends what has become due, each second while somebody is connected. */
   everySecond?(service: Service): void;
   /** Ends what would outlive the service, such as servers of the area's own. */

@@ -63,6 +63,11 @@ export class Store {
     }
   }
 
+  /** Takes what was removed off the disk at once, and not only with the changes that follow. */
+  settle(): void {
+    this.database.settle();
+  }
+
   close(): void {
     this.database.close();
   }

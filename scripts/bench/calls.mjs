@@ -8,7 +8,7 @@ import { connectTo } from "../connect.mjs";
 import { busyTimeOf } from "../long-past.mjs";
 import { importBuilt, median, paintOf, removeFolder, temporaryFolder, withProfile } from "../measuring.mjs";
 import { DIST } from "../setup.mjs";
-import { memoryOf } from "./memory.mjs";
+import { pageMemory } from "./memory.mjs";
 
 /** @typedef {import("playwright-core").Page} Page */
 /** @typedef {import("../../e2e/call-party").CallParty} CallParty */
@@ -254,19 +254,4 @@ async function arrivalWork(party, page) {
     times.push((await busyTime()) - before);
   }
   return median(times.slice(1));
-}
-
-/**
- * What the process that draws the page keeps, without what is only waiting to be thrown away.
- *
- * @param {Page} page
- */
-async function pageMemory(page) {
-  const session = await page.context().newCDPSession(page);
-  await session.send("HeapProfiler.collectGarbage");
-  await setTimeout(2000);
-  const browser = await page.context().browser()?.newBrowserCDPSession();
-  const { processInfo = [] } = (await browser?.send("SystemInfo.getProcessInfo")) ?? {};
-  const drawing = processInfo.filter(({ type }) => type === "renderer");
-  return drawing.reduce((sum, { id }) => sum + memoryOf(id), 0);
 }

@@ -91,3 +91,18 @@ function readProcess(id, file) {
 function kilobytes(text, name) {
   return Number(new RegExp(`^${name}: +(\\d+) kB`, "m").exec(text)?.[1] ?? 0);
 }
+
+/**
+ * What the process that draws the page keeps, without what is only waiting to be thrown away.
+ *
+ * @param {import("playwright-core").Page} page
+ */
+export async function pageMemory(page) {
+  const session = await page.context().newCDPSession(page);
+  await session.send("HeapProfiler.collectGarbage");
+  await setTimeout(2000);
+  const browser = await page.context().browser()?.newBrowserCDPSession();
+  const { processInfo = [] } = (await browser?.send("SystemInfo.getProcessInfo")) ?? {};
+  const drawing = processInfo.filter(({ type }) => type === "renderer");
+  return drawing.reduce((sum, { id }) => sum + memoryOf(id), 0);
+}

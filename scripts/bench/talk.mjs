@@ -2,7 +2,7 @@
 import { setTimeout } from "node:timers/promises";
 import { busyTimeOf, openEach, withAccounts } from "../long-past.mjs";
 import { median } from "../measuring.mjs";
-import { memoryOf } from "./memory.mjs";
+import { pageMemory } from "./memory.mjs";
 
 const MANY = { conversations: 5000, messages: 100_000 };
 const FEW = { conversations: 10, messages: 200 };
@@ -45,19 +45,4 @@ async function arrivalWork({ page, past }) {
     times.push((await busyTime()) - before);
   }
   return median(times.slice(1));
-}
-
-/**
- * What the process that draws the page keeps, without what is only waiting to be thrown away.
- *
- * @param {import("playwright-core").Page} page
- */
-async function pageMemory(page) {
-  const session = await page.context().newCDPSession(page);
-  await session.send("HeapProfiler.collectGarbage");
-  await setTimeout(2000);
-  const browser = await page.context().browser()?.newBrowserCDPSession();
-  const { processInfo = [] } = (await browser?.send("SystemInfo.getProcessInfo")) ?? {};
-  const drawing = processInfo.filter(({ type }) => type === "renderer");
-  return drawing.reduce((sum, { id }) => sum + memoryOf(id), 0);
 }

@@ -1,4 +1,4 @@
-/** The signed-in account itself: its name and password, its sessions and workspaces, and its end. */
+/** The signed-in account itself: its name and password, its sessions and workspaces. */
 import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
@@ -6,15 +6,13 @@ import type { Service } from "../service";
 import { describeAccount } from "./accounts";
 import * as field from "./fields";
 import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
-import type { PasskeyRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
-import { ownedAlone, workspacesOf } from "./workspaces";
+import { workspacesOf } from "./workspaces";
 
 /** Every account has this workspace; its communities add theirs. */
 const PERSONAL = { id: "personal", kind: "personal", name: "Personal" };
 
 const passwordBody = v.object({ currentPassword: field.password, newPassword: field.password });
-const deleteBody = v.object({ password: field.password, confirmEmail: field.email });
 
 export function accountRoutes(service: Service): Routes {
   return {
@@ -31,36 +29,16 @@ export function accountRoutes(service: Service): Routes {
       return { account: describeAccount(service, renamed, session.deviceId) };
     },
 
-    "DELETE /v2/account": async (call) => {
-      const { password, confirmEmail } = await call.json(deleteBody);
-      const { account } = signedInAccount(service, call);
-      if (confirmEmail !== account.email) {
-        throw new ApiFailure(400, "confirm_mismatch", "That isn't this account's email address.");
-      }
-      await confirmPassword(service, account, password);
-      const workspaces = account.userId === null ? [] : ownedAlone(service, account.userId);
-      if (workspaces.length > 0) {
-        const message = "You still own communities. Hand them over or delete them first.";
-        throw new ApiFailure(409, "owns_workspaces", message, { workspaces });
-      }
-      const passkeys = service.store.table<PasskeyRecord>("passkeys");
-      service.store.together(() => {
-        endSessions(service, (session) => session.accountId === account.id);
-        service.devices.removeWhere((device) => device.userId === account.userId);
-        passkeys.removeWhere(({ accountId }) => accountId === account.id);
-        if (account.userId !== null) forgetUser(service, account.userId);
-        service.accounts.remove(account.id);
-      });
-      return { deleted: true, deletedAt: service.now() };
-    },
-
     "POST /v2/account/password": async (call) => {
       const { currentPassword, newPassword } = await call.json(passwordBody);
       const { account, session } = signedInAccount(service, call);
       checkNewPassword(newPassword, account.email);
       // First, so that nothing can come between the confirmation and the change.
       const password = await hashPassword(service, newPassword);
-      await confirmPassword(service, account, currentPassword);
+      await confirmPassword(service, account, currentPassword).catch(() =>
+        // The first answer may have been lost: then the new one is in force already.
+        confirmPassword(service, signedInAccount(service, call).account, newPassword),
+      );
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.store.together(() => {
         service.accounts.update(account.id, { password, keyBackup: null });
@@ -105,9 +83,4 @@ export function accountRoutes(service: Service): Routes {
       return { selectedWorkspaceId };
     },
   };
-}
-
-function forgetUser(service: Service, userId: string): void {
-  for (const area of service.areas) area.forgetUser?.(service, userId);
-  service.users.remove(userId);
 }

@@ -1,10 +1,31 @@
 /** Finding accounts and describing them to their owners. */
+import { ApiFailure } from "../failure";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import type { AccountRecord } from "./records";
 
 export function accountByEmail(service: Service, email: string): AccountRecord | undefined {
   return service.accounts.find((account) => account.email === email);
+}
+
+/** An account that never confirmed its address doesn't hold it. */
+export function isTaken(service: Service, email: string): boolean {
+  return accountByEmail(service, email)?.verified === true;
+}
+
+export function checkFree(service: Service, email: string): void {
+  if (!isTaken(service, email)) return;
+  throw new ApiFailure(409, "email_taken", "That address already belongs to a Vantro account.");
+}
+
+/** The address must be free, and this person's. Whoever had the old one is told, in case it wasn't them. */
+export function moveAccount(service: Service, account: AccountRecord, email: string): void {
+  service.store.together(() => {
+    service.accounts.removeWhere((other) => other.email === email);
+    service.accounts.update(account.id, { email });
+  });
+  const subject = "Your Vantro account moved to another address";
+  service.mails.send({ to: account.email, subject, code: null });
 }
 
 /**

@@ -1,7 +1,9 @@
 /** Signing up and in, the devices that hold an account's keys, and the account itself. */
 import type { Area } from "../service";
 import { accountRoutes } from "./account";
+import { deletionRoutes } from "./deletion";
 import { deviceRoutes } from "./devices";
+import { emailChangeRoutes } from "./email-change";
 import { keyBackupRoutes } from "./key-backup";
 import { pairingRoutes } from "./pairing";
 import { passkeyRoutes } from "./passkeys";
@@ -20,9 +22,11 @@ export const accountArea: Area = {
     twoStepRoutes,
     passkeyRoutes,
     accountRoutes,
+    emailChangeRoutes,
+    deletionRoutes,
     keyBackupRoutes,
     deviceRoutes,
     pairingRoutes,
   ],
-  features: ["account-delete", "key-backup", "recovery-codes", "two-step"],
+  features: ["account-delete", "email-change", "key-backup", "recovery-codes", "two-step"],
 };

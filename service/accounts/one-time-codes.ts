@@ -2,9 +2,11 @@
 import { ApiFailure } from "../failure";
 import { digest, digitCode, matchesDigest } from "../secrets";
 import type { Service } from "../service";
+import type { AccountRecord } from "./records";
 
 /** What a code is for; a code for one purpose is worth nothing for another. */
-export type CodePurpose = "verify-email" | "reset-password" | "recover-account" | "unlock-keys";
+export type CodePurpose =
+  "verify-email" | "reset-password" | "recover-account" | "unlock-keys" | "change-email";
 
 interface CodeRecord {
   id: string;
@@ -55,12 +57,12 @@ export function spendCode(service: Service, purpose: CodePurpose, owner: string,
 
 /** Costs one of the code's tries, or refuses with words that don't tell whether the owner has a code at all. */
 export function checkCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
-  if (hasLiveCode(service, purpose, owner) && isRight(service, purpose, owner, code)) return;
-  throw new ApiFailure(
-    400,
-    "invalid_code",
-    "That code is wrong or has expired. Check it, or ask for a new one.",
-  );
+  if (!hasLiveCode(service, purpose, owner) || !isRight(service, purpose, owner, code)) throw wrongCode();
+}
+
+export function wrongCode(): ApiFailure {
+  const message = "That code is wrong or has expired. Check it, or ask for a new one.";
+  return new ApiFailure(400, "invalid_code", message);
 }
 
 /** Whether the owner has used this very code up. Asking costs a try, too. */
@@ -78,4 +80,11 @@ function isRight(service: Service, purpose: CodePurpose, owner: string, typed: s
   if (!record) return false;
   table(service).update(record.id, { triesLeft: record.triesLeft - 1 });
   return matchesDigest(typed.trim(), record.code);
+}
+
+/** For an account that ends: codes are kept by its address or its id. */
+export function forgetCodes(service: Service, { id: accountId, email }: AccountRecord): void {
+  table(service).removeWhere(({ id, expiresAt }) => {
+    return expiresAt <= service.now() || id.endsWith(`:${email}`) || id.endsWith(`:${accountId}`);
+  });
 }

@@ -9,6 +9,7 @@ import { bareCode, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { checkCertificate } from "./devices";
 import * as field from "./fields";
+import type { AccountRecord } from "./records";
 import { signedInUser } from "./sessions";
 
 const LIFETIME_MS = 10 * 60_000;
@@ -33,6 +34,10 @@ interface PairingRecord {
   approval: Approval | null;
 }
 
+function pairingTable({ store }: Service) {
+  return store.table<PairingRecord>("pairings");
+}
+
 const startBody = v.object({
   deviceName: field.deviceName,
   signingKey: field.publicKey,
@@ -46,7 +51,7 @@ const approveBody = v.object({
 });
 
 export function pairingRoutes(service: Service): Routes {
-  const pairings = service.store.table<PairingRecord>("pairings");
+  const pairings = pairingTable(service);
   const isLive = (pairing: PairingRecord) => pairing.expiresAt > service.now();
 
   return {
@@ -95,4 +100,10 @@ export function pairingRoutes(service: Service): Routes {
       return { ok: true };
     },
   };
+}
+
+/** For an account that ends: what its devices have approved names it. */
+export function forgetPairings(service: Service, { userId }: AccountRecord): void {
+  const user = service.users.get(userId ?? "");
+  if (user) pairingTable(service).removeWhere(({ approval }) => approval?.identityKey === user.identityKey);
 }

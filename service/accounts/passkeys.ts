@@ -13,7 +13,7 @@ import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import * as field from "./fields";
-import type { PasskeyRecord } from "./records";
+import type { AccountRecord, PasskeyRecord } from "./records";
 import { openAccountSession, signedInAccount } from "./sessions";
 
 const CHALLENGE_LIFETIME_MS = 5 * 60_000;
@@ -24,6 +24,10 @@ interface PasskeyChallenge {
   /** The account that makes a passkey; none while signing in. */
   accountId: string | null;
   expiresAt: number;
+}
+
+function passkeyTable({ store }: Service) {
+  return store.table<PasskeyRecord>("passkeys");
 }
 
 const optionsBody = v.object({ rpId: v.string() });
@@ -40,7 +44,7 @@ const addBody = v.object({
 });
 
 export function passkeyRoutes(service: Service): Routes {
-  const passkeys = service.store.table<PasskeyRecord>("passkeys");
+  const passkeys = passkeyTable(service);
   const challenges = new Map<string, PasskeyChallenge>();
 
   function remember(challenge: string, rpId: string, accountId: string | null): string {
@@ -160,4 +164,9 @@ function originsOf(service: Service, rpId: string): string[] {
 
 function describePasskey({ id, name, createdAt, lastUsedAt, synced }: PasskeyRecord) {
   return { id, name, createdAt, lastUsedAt, synced };
+}
+
+/** For an account that ends. */
+export function forgetPasskeys(service: Service, account: AccountRecord): void {
+  passkeyTable(service).removeWhere(({ accountId }) => accountId === account.id);
 }

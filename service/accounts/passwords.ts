@@ -44,10 +44,14 @@ export async function confirmPassword(
   const limit = `password:${account.id}`;
   service.limits.attempt(limit, PASSWORD_LIMIT);
   if (!(await passwordMatches(service, password, account.password)) || !isUnchanged(service, account)) {
+    const message =
+      account.password === null
+        ? "This account has no password yet. Sign out and choose Forgot password to set one."
+        : "That password isn't right.";
     // Not 401: the session is fine, and the client would only renew it.
-    throw new ApiFailure(403, "invalid_credentials", "That password isn't right.");
+    throw new ApiFailure(403, "invalid_credentials", message);
   }
-  service.limits.forget(limit);
+  service.limits.forgive(limit);
 }
 
 export function checkNewPassword(password: string, email: string): void {

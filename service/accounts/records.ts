@@ -30,6 +30,8 @@ export interface TwoStepRecord {
   usedStep: number;
   /** Digests of the backup codes that are left. */
   backupCodes: string[];
+  /** The session that was shown the secret. It alone can turn it on. */
+  setUpBy?: string;
 }
 
 export interface RecoveryCodesRecord {
@@ -57,6 +59,8 @@ export interface UserRecord {
   avatarColor: number;
   identityKey: string;
   createdAt: number;
+  /** A program speaks as this user, and nobody signs in as them. */
+  isBot?: true;
 }
 
 export interface DeviceRecord {

@@ -4,7 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
-import { accountByEmail } from "./accounts";
+import { accountByEmail, checkFree, moveAccount } from "./accounts";
 import * as field from "./fields";
 import { limitCodeRequests, sendCode, spendCode, wasSpent } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, hashPassword, passwordMatches } from "./passwords";
@@ -25,13 +25,17 @@ interface MoveRecord {
   expiresAt: number;
 }
 
+function moveTable({ store }: Service) {
+  return store.table<MoveRecord>("moves");
+}
+
 const passwordBody = v.object({ password: field.password });
 const resetBody = v.object({ email: field.email, code: field.code, newPassword: field.password });
 const startBody = v.object({ email: field.email, code: field.code, newEmail: field.email });
 const completeBody = v.object({ ticket: v.string(), code: field.code, newPassword: field.password });
 
 export function recoveryRoutes(service: Service): Routes {
-  const moves = service.store.table<MoveRecord>("moves");
+  const moves = moveTable(service);
   return {
     "POST /v2/auth/password/forgot": async (call) => {
       const { email } = await call.json(v.object({ email: field.email }));
@@ -99,11 +103,9 @@ export function recoveryRoutes(service: Service): Routes {
       checkFree(service, move.newEmail);
       spendCode(service, "recover-account", move.id, code);
       service.store.together(() => {
-        service.accounts.removeWhere(({ email }) => email === move.newEmail);
-        replaceForgottenPassword(service, account.id, { password, email: move.newEmail });
+        moveAccount(service, account, move.newEmail);
+        replaceForgottenPassword(service, account.id, { password });
       });
-      const subject = "Your Vantro account moved to another address";
-      service.mails.send({ to: account.email, subject, code: null });
       return answer;
     },
 
@@ -135,12 +137,6 @@ export function recoveryRoutes(service: Service): Routes {
   };
 }
 
-/** An account that never confirmed its address doesn't hold it. */
-function checkFree(service: Service, email: string): void {
-  if (!accountByEmail(service, email)?.verified) return;
-  throw new ApiFailure(409, "email_taken", "That address already belongs to a Vantro account.");
-}
-
 /** The key backup is locked with the old password, which nobody knows any more, so it goes too. */
 function replaceForgottenPassword(
   service: Service,
@@ -155,4 +151,9 @@ function replaceForgottenPassword(
 
 function expired(): ApiFailure {
   return new ApiFailure(400, "expired", "This recovery has expired. Start again.");
+}
+
+/** For an account that ends. */
+export function forgetMoves(service: Service, account: AccountRecord): void {
+  moveTable(service).removeWhere(({ accountId }) => accountId === account.id);
 }

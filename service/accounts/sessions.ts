@@ -5,6 +5,7 @@ import type { Identity } from "../realtime";
 import { digest, matchesDigest, newId, newToken } from "../secrets";
 import type { Service } from "../service";
 import { describeAccount, isUnchanged } from "./accounts";
+import { accountEndOf } from "./ended-accounts";
 import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 
 const ACCESS_LIFETIME_MS = 15 * 60_000;
@@ -40,6 +41,9 @@ export function refreshSession(service: Service, refreshToken: string) {
       (expected) => expected !== null && matchesDigest(refreshToken, expected),
     ) &&
     session.refreshTokenExpiresAt > service.now();
+  if (accountEndOf(service, sessionIdOf(refreshToken)) !== null) {
+    throw new ApiFailure(401, "account_disabled", "This account was deleted.");
+  }
   if (!account || !valid) throw new ApiFailure(401, "session_ended", "Your session ended. Sign in again.");
   return grant(service, account, { ...session, lastUsedAt: service.now() }, digest(refreshToken));
 }
@@ -86,7 +90,7 @@ export function signedInSession(
   return { session, identity };
 }
 
-interface SignedInAccount {
+export interface SignedInAccount {
   account: AccountRecord;
   session: SessionRecord;
 }
@@ -167,7 +171,11 @@ function grant(
   };
 }
 
-/** Tokens begin with their session's id, so that finding it takes no search. */
 function sessionOf(service: Service, token: string): SessionRecord | undefined {
-  return service.sessions.get(token.slice(0, token.indexOf(".")));
+  return service.sessions.get(sessionIdOf(token));
+}
+
+/** Tokens begin with their session's id, so that finding it takes no search. */
+export function sessionIdOf(token: string): string {
+  return token.slice(0, token.indexOf("."));
 }

@@ -41,6 +41,7 @@ export function signInRoutes(service: Service): Routes {
       if (!(await passwordMatches(service, password, account?.password)) || !account) {
         throw new ApiFailure(401, "invalid_credentials", "That email and password don't match.");
       }
+      service.limits.forgive(limit);
       if (!account.verified) {
         if (!hasLiveCode(service, "verify-email", email)) {
           limitCodeRequests(service, "verify-email", email);
@@ -49,7 +50,6 @@ export function signInRoutes(service: Service): Routes {
         throw new ApiFailure(403, "email_unverified", "Confirm your email address first.");
       }
       checkSecondStep(service, account.id, totpCode);
-      service.limits.forget(limit);
       return openAccountSession(service, account, await ownDevice(service, account, device), deviceName);
     },
 

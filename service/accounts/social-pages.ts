@@ -29,8 +29,7 @@ export function providerPage(provider: Provider): Answer {
 }
 
 /** Leads back to the app by its own link. Where the system doesn't know such links, the person can still copy it. */
-export function appReturnPage(id: string, result: ProviderResult): Answer {
-  const link = `vantro://auth/callback#${new URLSearchParams({ id, ...result })}`;
+export function appReturnPage(link: string): Answer {
   return page(
     "Back to Vantro",
     `<p><a href="${link.replaceAll("&", "&amp;")}">Return to Vantro</a></p>`,
@@ -52,7 +51,7 @@ export function windowReturnPage(id: string, result: ProviderResult): Answer {
   );
 }
 
-function page(title: string, body: string, script = ""): Answer {
+export function page(title: string, body: string, script = ""): Answer {
   const nonce = newToken();
   const policy = [
     "default-src 'none'",

@@ -11,9 +11,9 @@ import type { Service } from "../service";
 import { accountByEmail, addAccount } from "./accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
-import type { AccountRecord, Provider, SessionRecord } from "./records";
+import type { AccountRecord, Provider, ProviderIdentity } from "./records";
 import { checkInvitation } from "./registration";
-import { openAccountSession, signedInAccount } from "./sessions";
+import { endSessions, openAccountSession, type SignedInAccount, signedInAccount } from "./sessions";
 import { ownDevice } from "./sign-in";
 import { appReturnPage, type ProviderResult, providerPage, windowReturnPage } from "./social-pages";
 import { checkSecondStep } from "./two-step";
@@ -36,13 +36,17 @@ interface SocialSignIn {
   person: { email: string; name: string } | null;
 }
 
+function signInTable({ store }: Service) {
+  return store.table<SocialSignIn>("socialSignIns");
+}
+
+const proofBody = v.object({ password: v.optional(field.password), totpCode: v.optional(field.code) });
 const startBody = v.object({
   provider: v.picklist(PROVIDERS),
   challenge: v.pipe(v.string(), v.regex(/^[\w-]{43}$/)),
   platform: v.picklist(["android", "web"]),
   mode: v.optional(v.picklist(["login", "link"]), "login"),
-  password: v.optional(field.password),
-  totpCode: v.optional(field.code),
+  ...proofBody.entries,
 });
 const personForm = v.object({ email: field.email, name: field.displayName });
 const completeBody = v.object({
@@ -56,7 +60,7 @@ const completeBody = v.object({
 });
 
 export function socialRoutes(service: Service): Routes {
-  const signIns = service.store.table<SocialSignIn>("socialSignIns");
+  const signIns = signInTable(service);
 
   function waiting(id: string): SocialSignIn {
     const signIn = signIns.get(id);
@@ -71,9 +75,9 @@ export function socialRoutes(service: Service): Routes {
       const { provider, challenge, platform, mode, password, totpCode } = await call.json(startBody);
       let accountId: string | null = null;
       if (mode === "link") {
-        const { account, session } = signedInAccount(service, call);
-        await confirmOwner(service, account, session, password, totpCode);
-        accountId = account.id;
+        const signedIn = signedInAccount(service, call);
+        await confirmOwner(service, signedIn, { password, totpCode });
+        accountId = signedIn.account.id;
       }
       signIns.removeWhere(({ expiresAt }) => expiresAt <= service.now());
       const [id, expiresAt] = [newToken(), service.now() + LIFETIME_MS];
@@ -125,23 +129,47 @@ export function socialRoutes(service: Service): Routes {
       });
       return { password: account.password !== null, identities, providers: PROVIDERS };
     },
+
+    "DELETE /v2/account/identities/:provider": async (call) => {
+      const proof = await call.json(proofBody);
+      const signedIn = signedInAccount(service, call);
+      const isMeant = ({ provider }: ProviderIdentity) => provider === call.param("provider");
+      // The first answer may have been lost.
+      if (!signedIn.account.identities.some(isMeant)) return { ok: true };
+      await confirmOwner(service, signedIn, proof);
+      const { account, session } = signedInAccount(service, call);
+      const identities = account.identities.filter((identity) => !isMeant(identity));
+      if (account.password === null && identities.length === 0) {
+        const message = "That is your only way to sign in. Connect another one or set a password first.";
+        throw new ApiFailure(409, "last_method", message);
+      }
+      service.store.together(() => {
+        service.accounts.update(account.id, { identities });
+        endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
+      });
+      return { ok: true };
+    },
   };
 }
 
 /** Sends the person back to the client with the provider's answer. */
 function leave({ id, platform }: SocialSignIn, result: ProviderResult): Answer {
-  return platform === "web" ? windowReturnPage(id, result) : appReturnPage(id, result);
+  if (platform === "web") return windowReturnPage(id, result);
+  return appReturnPage(`vantro://auth/callback#${new URLSearchParams({ id, ...result })}`);
+}
+
+interface OwnersProof {
+  password?: string;
+  totpCode?: string;
 }
 
 async function confirmOwner(
   service: Service,
-  account: AccountRecord,
-  session: SessionRecord,
-  password: string | undefined,
-  totpCode: string | undefined,
+  { account, session }: SignedInAccount,
+  { password, totpCode }: OwnersProof,
 ): Promise<void> {
-  if (!password && service.now() - session.createdAt <= FRESH_SESSION_MS) return;
-  await confirmPassword(service, account, password ?? "");
+  const isFresh = service.now() - session.createdAt <= FRESH_SESSION_MS;
+  if (password || !isFresh) await confirmPassword(service, account, password ?? "");
   checkSecondStep(service, account.id, totpCode);
 }
 
@@ -185,4 +213,12 @@ function connect(service: Service, accountId: string, provider: Provider, email:
 
 function otherAccount(): ApiFailure {
   return new ApiFailure(409, "other_account", "That sign-in belongs to a different Vantro account.");
+}
+
+/** For an account that ends. */
+export function forgetSocialSignIns(service: Service, { id, identities }: AccountRecord): void {
+  const subjects = identities.map(({ subject }) => subject);
+  signInTable(service).removeWhere(({ accountId, person }) => {
+    return accountId === id || (person !== null && subjects.includes(person.email));
+  });
 }

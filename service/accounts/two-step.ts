@@ -13,6 +13,8 @@ import { signedInAccount } from "./sessions";
 const STEP_MS = 30_000;
 const BACKUP_CODES = 10;
 const CODE_LIMIT = { times: 10, withinMs: 10 * 60_000 };
+/** So long, the code that turned it on brings new backup codes: the answer with the first ones may have been lost. */
+const REPEATED_WITHIN_MS = 10 * 60_000;
 
 const BASE32 = "ABCDEFGHIJKLMNOPQRSTUVWXYZ234567";
 
@@ -27,29 +29,31 @@ export function twoStepRoutes(service: Service): Routes {
 
     "POST /v2/account/totp/setup": async (call) => {
       const { password } = await call.json(v.object({ password: field.password }));
-      const { account } = signedInAccount(service, call);
+      const { account, session } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
-      if (service.accounts.get(account.id)?.twoStep?.enabledAt) {
-        throw new ApiFailure(409, "already_enabled", "Two-step sign-in is on already.");
-      }
+      if (service.accounts.get(account.id)?.twoStep?.enabledAt) throw alreadyOn();
       const secret = randomBase32();
-      const twoStep = { secret: service.vault.seal(secret), enabledAt: null, usedStep: 0, backupCodes: [] };
-      service.accounts.update(account.id, { twoStep });
+      const begun = { enabledAt: null, usedStep: 0, backupCodes: [], setUpBy: session.id };
+      service.accounts.update(account.id, { twoStep: { ...begun, secret: service.vault.seal(secret) } });
       const label = encodeURIComponent(`Vantro:${account.email}`);
       return { secret, uri: `otpauth://totp/${label}?secret=${secret}&issuer=Vantro` };
     },
 
     "POST /v2/account/totp/enable": async (call) => {
       const { code } = await call.json(v.object({ code: field.code }));
-      const { account } = signedInAccount(service, call);
+      const { account, session } = signedInAccount(service, call);
       const { twoStep } = account;
-      if (!twoStep || twoStep.enabledAt !== null) {
+      // Another device may have begun as well, and its key has taken the place of the one that is shown here.
+      if (twoStep?.setUpBy !== session.id) {
         throw new ApiFailure(409, "not_set_up", "Start setting up two-step sign-in again.");
       }
-      const usedStep = acceptedStep(service, account.id, twoStep, code);
       const backupCodes = Array.from({ length: BACKUP_CODES }, () => readableCode(8));
-      const codes = { usedStep, backupCodes: backupCodes.map(digest) };
-      service.accounts.update(account.id, { twoStep: { ...twoStep, ...codes, enabledAt: service.now() } });
+      limited(service, account.id, () => {
+        const usedStep = enablingStep(service, twoStep, code);
+        const enabledAt = twoStep.enabledAt ?? service.now();
+        const enabled = { ...twoStep, enabledAt, usedStep, backupCodes: backupCodes.map(digest) };
+        service.accounts.update(account.id, { twoStep: enabled });
+      });
       return { backupCodes: backupCodes.map((text) => `${text.slice(0, 4)}-${text.slice(4)}`) };
     },
 
@@ -69,27 +73,45 @@ export function checkSecondStep(service: Service, accountId: string, code: strin
   const twoStep = service.accounts.get(accountId)?.twoStep;
   if (!twoStep || twoStep.enabledAt === null) return;
   if (!code) throw new ApiFailure(403, "totp_required", "Enter the code from your authenticator app.");
-  const backupCode = digest(bareCode(code));
-  const change = twoStep.backupCodes.includes(backupCode)
-    ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
-    : { usedStep: acceptedStep(service, accountId, twoStep, code) };
-  service.accounts.update(accountId, { twoStep: { ...twoStep, ...change } });
+  limited(service, accountId, () => {
+    const backupCode = digest(bareCode(code));
+    const change = twoStep.backupCodes.includes(backupCode)
+      ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
+      : { usedStep: newStepOf(service, twoStep, code) };
+    service.accounts.update(accountId, { twoStep: { ...twoStep, ...change } });
+  });
+}
+
+/** Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. */
+function limited(service: Service, accountId: string, spend: () => void): void {
+  const limit = `totp:${accountId}`;
+  service.limits.attempt(limit, CODE_LIMIT);
+  spend();
+  service.limits.forgive(limit);
+}
+
+function enablingStep(service: Service, twoStep: TwoStepRecord, code: string): number {
+  const { enabledAt, secret, usedStep } = twoStep;
+  if (enabledAt === null) return newStepOf(service, twoStep, code);
+  if (service.now() - enabledAt > REPEATED_WITHIN_MS) throw alreadyOn();
+  return isCodeOf(service, secret, usedStep, code) ? usedStep : newStepOf(service, twoStep, code);
+}
+
+function alreadyOn(): ApiFailure {
+  return new ApiFailure(409, "already_enabled", "Two-step sign-in is on already.");
 }
 
 /** The time step that the code belongs to, allowing for a clock that is half a minute off. */
-function acceptedStep(service: Service, accountId: string, twoStep: TwoStepRecord, code: string): number {
-  const limit = `totp:${accountId}`;
-  service.limits.attempt(limit, CODE_LIMIT);
-  const secret = service.vault.open(twoStep.secret);
+function newStepOf(service: Service, { secret, usedStep }: TwoStepRecord, code: string): number {
   const current = Math.floor(service.now() / STEP_MS);
-  const step = [current, current - 1, current + 1].find(
-    (candidate) => candidate > twoStep.usedStep && totpCode(secret, candidate * STEP_MS) === bareCode(code),
-  );
-  if (step === undefined) {
-    throw new ApiFailure(403, "totp_invalid", "That code is wrong or was used already. Try the next one.");
-  }
-  service.limits.forget(limit);
-  return step;
+  const steps = [current, current - 1, current + 1].filter((step) => step > usedStep);
+  const step = steps.find((candidate) => isCodeOf(service, secret, candidate, code));
+  if (step !== undefined) return step;
+  throw new ApiFailure(403, "totp_invalid", "That code is wrong or was used already. Try the next one.");
+}
+
+function isCodeOf({ vault }: Service, secret: string, step: number, code: string): boolean {
+  return totpCode(vault.open(secret), step * STEP_MS) === bareCode(code);
 }
 
 /** The code that an authenticator app shows at the given time. */

@@ -35,3 +35,12 @@ function freeUsername(service: Service, name: string): string {
   for (let number = 2; isTaken(username); number++) username = `${base}${number}`;
   return username;
 }
+
+/** What others have received of them stays with these. */
+export function removeUser(service: Service, userId: string): void {
+  service.store.together(() => {
+    for (const area of service.areas) area.forgetUser?.(service, userId);
+    service.devices.removeWhere((device) => device.userId === userId);
+    service.users.remove(userId);
+  });
+}

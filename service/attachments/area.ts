@@ -1,8 +1,10 @@
 /** The sealed files of messages. */
 import type { Area } from "../service";
 import { attachmentRoutes } from "./attachments";
+import { removeUnsent } from "./keeping";
 
 export const attachmentArea: Area = {
   routes: [attachmentRoutes],
   features: ["attachment-keep"],
+  forgetUser: removeUnsent,
 };

@@ -20,12 +20,16 @@ export interface Arrived {
   keepAs(fileId: string, n: number): Promise<void>;
 }
 
+export function filesFolder({ folder }: Service): string {
+  return join(folder, "files");
+}
+
 export class FileDisk {
   private readonly folder: string;
   private readonly arriving: string;
 
-  constructor({ folder }: Service) {
-    this.folder = join(folder, "files");
+  constructor(service: Service) {
+    this.folder = filesFolder(service);
     this.arriving = join(this.folder, "arriving");
     // Left by a service that was killed.
     rmSync(this.arriving, { recursive: true, force: true });

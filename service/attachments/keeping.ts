@@ -1,7 +1,9 @@
 /** How long the service keeps a file: as long as a message has it, or somebody has saved it with their history. */
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
-import type { FileDisk } from "./disk";
+import { type FileDisk, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -43,6 +45,27 @@ export async function removeUnused(service: Service, disk: FileDisk): Promise<vo
     for (const { id } of due) files.update(id, { checkAt: now + UNUSED_MS });
   });
   for (const file of unused) await removeFile(service, disk, file);
+}
+
+/** For an account that ends: what it has sent stays with those who got it, and the other files go. */
+export function removeUnsent(service: Service, userId: string): void {
+  const { files, filesOf, partsOf } = fileTables(service);
+  const { conversations } = conversationTables(service);
+  const isSaved = ({ checkAt, conversationId }: FileRecord) =>
+    checkAt === NEVER && conversations.get(conversationId) !== undefined;
+  const unsent = filesOf
+    .list({ userId })
+    .filter((file) => !file.isComplete || !(isSaved(file) || isInMessage(service, file)));
+  for (const { id } of unsent) {
+    partsOf.removeAll({ uploadId: id });
+    files.remove(id);
+  }
+  // The bytes go once the records are gone for good: the changes that belong together may still be taken back.
+  setImmediate(() => {
+    for (const { id } of unsent) {
+      if (!files.get(id)) rmSync(join(filesFolder(service), id), { recursive: true, force: true });
+    }
+  });
 }
 
 /** The message of a file comes after it, from the same person. */

@@ -34,6 +34,7 @@ export function fileTables({ store }: Service) {
     files,
     filesByCheck: files.index("checkAt"),
     filesIn: files.index("conversationId", "size"),
+    filesOf: files.index("userId"),
     /** Of uploads that aren't complete. */
     parts,
     partsOf: parts.index("uploadId", "n"),

@@ -6,9 +6,11 @@ import { wayTo } from "../people/messaging-privacy";
 import { memberAccess } from "../rights/access";
 import { voiceRightsOf } from "../rights/channel-rules";
 import { otherInDirect } from "../rights/direct";
+import { checkFirstSteps } from "../rights/first-steps";
 import { refusal } from "../rights/posting-rules";
 import type { ConversationRecord } from "../rights/records";
 import { isBanned } from "../rights/sanctions";
+import { Standings } from "../rights/standing";
 import type { Service } from "../service";
 import { identityOf } from "./media";
 import { isMutedIn } from "./mutes";
@@ -38,6 +40,13 @@ export function admit(service: Service, conversationId: string, userId: string):
   const { mayConnect, maySpeak } = voiceRightsOf({ conversation, standings }, userId);
   if (!mayConnect) throw refused("You can't join this voice channel.");
   return { conversation, rights: { mayPublish: maySpeak, isMuted: isMutedIn(service, orgId, userId) } };
+}
+
+/** For who comes in. Whoever is there already stays when a community begins to ask something of its members. */
+export function admitNewcomer(service: Service, conversationId: string, userId: string): ConversationRecord {
+  const { conversation } = admit(service, conversationId, userId);
+  checkFirstSteps(service, new Standings(service, userId).in(conversation.orgId ?? ""));
+  return conversation;
 }
 
 /** Before the first word nobody has asked yet, but the other may want to be asked. */

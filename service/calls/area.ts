@@ -3,6 +3,7 @@ import type { Area } from "../service";
 import { lookAfterCalls } from "./clock";
 import { findingRoutes } from "./finding";
 import { joiningRoutes } from "./joining";
+import { leaveCalls } from "./keeping";
 import { mediaOf } from "./media";
 import { mediaSocketRoutes, takeMediaSocket } from "./media-socket";
 import { moderationRoutes } from "./moderation";
@@ -13,7 +14,10 @@ export const callArea: Area = {
   routes: [findingRoutes, joiningRoutes, ringingRoutes, moderationRoutes, mediaSocketRoutes],
   sockets: { "/rtc/v1": takeMediaSocket },
   features: ["voice-rooms"],
-  forgetUser: (service, userId) => forgetMutes(service, (mute) => mute.userId === userId),
+  forgetUser(service, userId) {
+    leaveCalls(service, userId);
+    forgetMutes(service, (mute) => mute.userId === userId);
+  },
   forgetOrg: (service, orgId) => forgetMutes(service, (mute) => mute.orgId === orgId),
   everySecond: lookAfterCalls,
   stop: async (service) => mediaOf(service)?.stop(),

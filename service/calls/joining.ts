@@ -6,7 +6,7 @@ import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { admit, mediaToken } from "./admission";
+import { admitNewcomer, mediaToken } from "./admission";
 import { type Caller, callerOf } from "./caller";
 import { newCall } from "./course";
 import { liveCall } from "./finding";
@@ -42,7 +42,7 @@ export function joiningRoutes(service: Service): Routes {
     "POST /v1/calls": async (request) => {
       const { conversationId, video } = await request.json(startBody);
       const caller = callerOf(service, request);
-      const { conversation } = admit(service, conversationId, caller.userId);
+      const conversation = admitNewcomer(service, conversationId, caller.userId);
       const going = callToJoin(service, conversationId, caller);
       if (going) return join(request, going, caller);
       service.limits.attempt(`call ${caller.userId}`, STARTS);
@@ -56,7 +56,7 @@ export function joiningRoutes(service: Service): Routes {
     "POST /v1/calls/:call/join": (request) => {
       const caller = callerOf(service, request);
       const call = liveCall(service, request.param("call"), caller.userId);
-      admit(service, call.conversationId, caller.userId);
+      admitNewcomer(service, call.conversationId, caller.userId);
       return join(request, call, caller);
     },
 

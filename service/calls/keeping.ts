@@ -63,3 +63,20 @@ export function forgetCalls(service: Service, conversationId: string): void {
   live.remove(call.id);
   mediaOf(service)?.closeRoom(call.id);
 }
+
+/** For an account that ends: the calls that it alone knew of. */
+export function forgetCallsFor(service: Service, conversationId: string, userId: string): void {
+  const { past, pastIn } = callTables(service);
+  for (const { id, onlyFor } of pastIn.list({ conversationId })) if (onlyFor === userId) past.remove(id);
+}
+
+/** For an account that ends, whatever call it is in or has begun. */
+export function leaveCalls(service: Service, userId: string): void {
+  const { live } = callTables(service);
+  for (const { id, participants } of live.filter(() => true)) {
+    for (const participant of participants.filter((other) => other.userId === userId)) {
+      const call = live.get(id);
+      if (call) leaveCall(service, call, participant.deviceId, "removed");
+    }
+  }
+}

@@ -22,7 +22,7 @@ import { removeWebhooksOf } from "../webhooks/webhook-records";
 import { channelSettings } from "./blueprint";
 import { syncChannels } from "./membership";
 
-const MOST_CHANNELS = 500;
+export const MOST_CHANNELS = 500;
 
 const SLOW_MODES = [0, 5, 10, 30, 60, 300, 900, 3600, 21_600];
 
@@ -83,7 +83,7 @@ export function channelRoutes(service: Service): Routes {
       // The same request makes the same channel: its first answer may have been lost.
       const id = idOfRequest("chn", user.id, requestId);
       const known = conversationTables(service).conversations.get(id);
-      const channel = known ?? create(service, standing, id, wanted);
+      const channel = known ?? createChannel(service, standing, id, wanted);
       return { channel: describeFor(service, channel, user.id) };
     },
 
@@ -115,7 +115,7 @@ function inOrder(one: Ordered, other: Ordered): number {
   );
 }
 
-function create(
+export function createChannel(
   service: Service,
   standing: Standing,
   id: string,

@@ -1,6 +1,9 @@
 /** What each member sees of their community. */
+import { describeTickets } from "../bot-records/tickets";
+import { describeGuide } from "../guides/guide-records";
 import { describeLobbyState } from "../lobby/lobby-records";
 import { membershipOf } from "../rights/access";
+import { mustAgree, mustFinish, questionsOf, rulesOf, stepsOf } from "../rights/first-steps";
 import { keepsOrder } from "../rights/holds";
 import { activityAlertOf } from "../rights/newcomers";
 import { channelsIn, countRole } from "../rights/org-members";
@@ -37,7 +40,31 @@ export function describeOrg(service: Service, standing: Standing) {
     inviteSlug,
     startChannelId,
     lobby: describeLobbyState(service, standing),
+    guide: describeGuide(service, standing),
+    tickets: describeTickets(service, standing),
+    ...describeFirstSteps(service, standing),
     ...describeSafety(service, standing),
+  };
+}
+
+function describeFirstSteps(service: Service, standing: Standing) {
+  const { org, userId } = standing;
+  const { channelId, required, rules } = rulesOf(service, org.id);
+  const { enabled, requiredSince } = questionsOf(service, org.id);
+  const { agreedAt, finishedAt } = stepsOf(service, standing);
+  const isIn = channelId !== null && membershipOf(service, channelId, userId) !== undefined;
+  return {
+    rulesChannel: {
+      channelId: isIn ? channelId : null,
+      required,
+      count: rules.length,
+      agreedAt,
+      mustAgree: mustAgree(service, standing),
+    },
+    onboarding: enabled,
+    onboardingRequired: requiredSince !== null,
+    onboardingDone: finishedAt !== null,
+    mustFinishOnboarding: mustFinish(service, standing),
   };
 }
 

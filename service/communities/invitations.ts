@@ -13,6 +13,7 @@ import type { Rights } from "../rights/rights";
 import { isBanned } from "../rights/sanctions";
 import { demand, orgMemberId, type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
 import { bareCode, digest, newId, readableCode } from "../secrets";
 import type { Service } from "../service";
@@ -196,6 +197,7 @@ const standingId = ({ id }: OrgRecord) => `inv_${id}`;
 
 /** Without terms it is the standing invitation, whose code can be looked up again. */
 function make(service: Service, { org, userId }: Standing, terms: Terms | null) {
+  checkAccountStanding(service, userId, "limited");
   const code = readableCode(CODE_LENGTH);
   const invitation = invitationTable(service).invitations.put({
     ...(terms ?? { role: "MEMBER", maxUses: null, expiresAt: null, roleId: null, guestDays: null }),

@@ -40,6 +40,25 @@ type Layout = v.InferOutput<typeof layoutBody>;
 
 const MANAGE = "You can't change the order of channels here.";
 
+export function createCategory(
+  service: Service,
+  { org, userId, rights }: Standing,
+  id: string,
+  name: string,
+): CategoryRecord {
+  demand(rights, "channels.create", "You can't create categories here.");
+  const { categories } = orgTables(service);
+  const known = categories.filter(({ orgId }) => orgId === org.id);
+  if (known.length >= MOST_CATEGORIES) {
+    throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CATEGORIES} categories.`);
+  }
+  const position = Math.max(0, ...known.map((category) => category.position + 1));
+  const category = categories.put({ id, orgId: org.id, name, position, overwrites: [] });
+  log(service, org.id, userId, { action: "category.create", detail: name });
+  announceOrg(service, org.id);
+  return category;
+}
+
 export function layoutRoutes(service: Service): Routes {
   const { categories } = orgTables(service);
   const managed = (call: Call) => {
@@ -56,21 +75,11 @@ export function layoutRoutes(service: Service): Routes {
     "POST /v1/orgs/:org/categories": async (call) => {
       const { name, requestId } = await call.json(newCategoryBody);
       const { user } = signedInUser(service, call);
-      const { org, rights } = standingIn(service, call.param("org"), user.id);
-      demand(rights, "channels.create", "You can't create categories here.");
-      const known = categories.filter(({ orgId }) => orgId === org.id);
+      const standing = standingIn(service, call.param("org"), user.id);
       const id = idOfRequest("cat", user.id, requestId);
       // The answer to the first attempt may have been lost.
-      const made = known.find((category) => category.id === id);
-      if (made) return { category: { id, name: made.name, position: made.position } };
-      if (known.length >= MOST_CATEGORIES) {
-        throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CATEGORIES} categories.`);
-      }
-      const position = Math.max(0, ...known.map((category) => category.position + 1));
-      categories.put({ id, orgId: org.id, name, position, overwrites: [] });
-      log(service, org.id, user.id, { action: "category.create", detail: name });
-      announceOrg(service, org.id);
-      return { category: { id, name, position } };
+      const made = categories.get(id) ?? createCategory(service, standing, id, name);
+      return { category: { id, name: made.name, position: made.position } };
     },
 
     "PATCH /v1/categories/:category": async (call) => {

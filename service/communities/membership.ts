@@ -5,6 +5,7 @@
 import { announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
+import { ApiFailure } from "../failure";
 import { memberId, memberIdsOf } from "../rights/access";
 import { announceOrg, channelsIn, leaveOrg } from "../rights/org-members";
 import type {
@@ -81,6 +82,9 @@ export function changeMember(
   userId: string,
   changes: Partial<Pick<OrgMemberRecord, "role" | "roleIds" | "nickname" | "title" | "expiresAt">>,
 ): void {
+  if (changes.role === "OWNER" && service.users.get(userId)?.isBot) {
+    throw new ApiFailure(403, "forbidden", "A bot can't own a community: nobody could ask it for anything.");
+  }
   service.store.together(() => {
     orgTables(service).members.update(orgMemberId(org.id, userId), changes);
     if (changes.role || changes.roleIds) syncChannels(service, org, [userId]);

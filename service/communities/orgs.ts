@@ -13,10 +13,11 @@ import { announceOrg, channelsIn, countRole, leaveOrg, memberIdsOfOrg } from "..
 import type { OrgRecord } from "../rights/records";
 import { demand, type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { build } from "./blueprint";
+import { type Blueprint, build } from "./blueprint";
 import { describeDetail, describeOrg } from "./describe-org";
 import { removeInvitationsOf } from "./invitations";
 import { changeMember, joinOrg } from "./membership";
@@ -173,6 +174,18 @@ function start(service: Service, userId: string, given: NewOrg): OrgRecord {
     const starter = fields.kind === "community" ? starterBlueprint(template) : TEAM_BLUEPRINT;
     const blueprint = templateCode === undefined ? starter : takeTemplate(service, templateCode);
     if (!blueprint) throw new ApiFailure(404, "not_found", "There is no such template.");
+    return startFrom(service, userId, fields, blueprint);
+  });
+}
+
+export function startFrom(
+  service: Service,
+  userId: string,
+  fields: Omit<NewOrg, "template" | "templateCode">,
+  blueprint: Blueprint,
+): OrgRecord {
+  checkAccountStanding(service, userId, "limited");
+  return service.store.together(() => {
     const org = orgTables(service).orgs.put({
       ...fields,
       id: newId("org"),

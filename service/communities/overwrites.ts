@@ -9,6 +9,7 @@ import { membershipOf, visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "../rights/capabilities";
 import { announceOrg, channelsIn } from "../rights/org-members";
+import { answersTo } from "../rights/rank";
 import type { ConversationRecord } from "../rights/records";
 import { BASE_ROLE_NAMES, type CategoryRecord, type Overwrite } from "../rights/records";
 import {
@@ -24,7 +25,6 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { syncChannels } from "./membership";
-import { answersTo } from "./rank";
 
 const MOST_SUBJECTS = 100;
 

@@ -4,6 +4,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
+import { answersTo } from "../rights/rank";
 import type { OrgMemberRecord, OrgRecord, RoleHolderRecord, RoleRecord } from "../rights/records";
 import { demand, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -11,7 +12,6 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { ROLE_LIMITS } from "./describe-role";
 import { changeMember, isGivenTo, syncChannels } from "./membership";
-import { answersTo } from "./rank";
 import { beyondPowers, isWithin } from "./role-powers";
 
 export function roleHolderRoutes(service: Service): Routes {

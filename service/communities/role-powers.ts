@@ -21,6 +21,11 @@ export function isWithin({ permissions, denies }: Powers, rights: Rights): boole
   return [...permissions, ...denies].every((key) => rights.has(key));
 }
 
+/** Such roles are given by people alone. */
+export function isAdministrative({ permissions }: Pick<Powers, "permissions">): boolean {
+  return permissions.some((key) => capabilityEntry(key).admin || capabilityEntry(key).ownerOnly);
+}
+
 /** Looks at what a role comes to grant or restrict by a change. */
 export function mayGive(
   { role, rights }: { role: BaseRole; rights: Rights },

@@ -64,15 +64,6 @@ const STALE = "Somebody else has changed this role. Look again before you save."
 export function roleRoutes(service: Service): Routes {
   const { roles, orgs } = orgTables(service);
   const open = (call: Call) => standingIn(service, call.param("org"), signedInUser(service, call).user.id);
-  /** The change and its line in the log are kept together or not at all. */
-  const change = ({ org, userId }: Standing, action: string, detail: string | null, work: () => void) => {
-    service.store.together(() => {
-      work();
-      log(service, org.id, userId, { action, detail });
-    });
-    announceOrg(service, org.id);
-  };
-
   return {
     "GET /v1/orgs/:org/roles": (call) => {
       const standing = open(call);
@@ -84,31 +75,9 @@ export function roleRoutes(service: Service): Routes {
     "POST /v1/orgs/:org/roles": async (call) => {
       const { requestId, ...given } = await call.json(newRoleBody);
       const standing = open(call);
-      const { org, userId } = standing;
-      checkManages(standing);
-      const id = idOfRequest("rol", userId, requestId);
+      const id = idOfRequest("rol", standing.userId, requestId);
       // The answer to the first attempt may have been lost.
-      const known = roles.get(id);
-      if (known) return { role: describeRole(service, standing, known) };
-      checkRoom(service, org);
-      const role: RoleRecord = {
-        description: null,
-        color: null,
-        permissions: [],
-        denies: [],
-        hoist: false,
-        ...given,
-        id,
-        orgId: org.id,
-        color2: null,
-        mentionable: false,
-        autoAssign: { mode: "none", before: null },
-        archived: false,
-        position: lastPosition(service, org),
-        rev: 1,
-      };
-      checkChange(standing, null, role);
-      change(standing, "role.create", describeRoleChange(null, role), () => roles.put(role));
+      const role = roles.get(id) ?? createRole(service, standing, id, given);
       return { role: describeRole(service, standing, role) };
     },
 
@@ -121,7 +90,7 @@ export function roleRoutes(service: Service): Routes {
       if (!mayGiveEveryone(rights, before, permissions)) throw beyondPowers();
       const everyone = { permissions: [...new Set(permissions)], updatedAt: service.now() };
       const powers = describePowers({ permissions: [...before], denies: [] }, { permissions, denies: [] });
-      change(standing, "role.update", ["@everyone", ...powers].join(" · "), () => {
+      change(service, standing, "role.update", ["@everyone", ...powers].join(" · "), () => {
         const record = orgs.update(org.id, { everyone });
         const changesView = before.includes("channels.view") !== permissions.includes("channels.view");
         if (changesView) syncChannels(service, record);
@@ -138,7 +107,7 @@ export function roleRoutes(service: Service): Routes {
       if (roleIds.length !== before.length || new Set(after).size !== before.length) {
         throw new ApiFailure(409, "stale_order", "The roles have changed meanwhile. Look again.");
       }
-      change(standing, "role.order", findMoved(before, after)?.name ?? null, () => {
+      change(service, standing, "role.order", findMoved(before, after)?.name ?? null, () => {
         for (const [position, { id }] of after.entries()) roles.update(id, { position });
       });
       return { ok: true };
@@ -160,7 +129,7 @@ export function roleRoutes(service: Service): Routes {
       }
       const action =
         role.archived === next.archived ? "role.update" : next.archived ? "role.archive" : "role.restore";
-      change(standing, action, describeRoleChange(role, next), () => {
+      change(service, standing, action, describeRoleChange(role, next), () => {
         saveRole(service, standing.org, role, next);
       });
       return { role: describeRole(service, standing, next) };
@@ -172,7 +141,7 @@ export function roleRoutes(service: Service): Routes {
       // Whoever still has the role as it was must not save over this.
       const next = { ...role, ...extras, rev: role.rev + 1 };
       checkChange(standing, role, next);
-      change(standing, "role.update", describeRoleChange(role, next), () => {
+      change(service, standing, "role.update", describeRoleChange(role, next), () => {
         roles.put(next);
         if (extras.autoAssign) giveToAll(service, standing.org, next);
       });
@@ -182,13 +151,57 @@ export function roleRoutes(service: Service): Routes {
     "DELETE /v1/roles/:role": (call) => {
       const { role, standing } = editedRole(service, call);
       if (!role.archived) throw new ApiFailure(409, "role_in_use", "Archive the role before you delete it.");
-      change(standing, "role.delete", role.name, () => {
+      change(service, standing, "role.delete", role.name, () => {
         takeFromAll(service, role);
         roles.remove(role.id);
       });
       return { ok: true };
     },
   };
+}
+
+/** The change and its line in the log are kept together or not at all. */
+function change(
+  service: Service,
+  { org, userId }: Standing,
+  action: string,
+  detail: string | null,
+  work: () => void,
+): void {
+  service.store.together(() => {
+    work();
+    log(service, org.id, userId, { action, detail });
+  });
+  announceOrg(service, org.id);
+}
+
+type NewRole = Omit<v.InferOutput<typeof newRoleBody>, "requestId">;
+
+export function createRole(service: Service, standing: Standing, id: string, given: NewRole): RoleRecord {
+  const { org } = standing;
+  checkManages(standing);
+  checkRoom(service, org);
+  const role: RoleRecord = {
+    description: null,
+    color: null,
+    permissions: [],
+    denies: [],
+    hoist: false,
+    ...given,
+    id,
+    orgId: org.id,
+    color2: null,
+    mentionable: false,
+    autoAssign: { mode: "none", before: null },
+    archived: false,
+    position: lastPosition(service, org),
+    rev: 1,
+  };
+  checkChange(standing, null, role);
+  change(service, standing, "role.create", describeRoleChange(null, role), () =>
+    orgTables(service).roles.put(role),
+  );
+  return role;
 }
 
 function checkRoom(service: Service, org: OrgRecord): void {

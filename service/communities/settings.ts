@@ -6,6 +6,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
+import { firstStepsTables, questionsOf } from "../rights/first-steps";
 import { endOfStay } from "../rights/guests";
 import { announceOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
@@ -40,6 +41,7 @@ const settingsBody = v.partial(
         v.regex(/^[a-z0-9][a-z0-9-]+[a-z0-9]$/),
       ),
     ),
+    onboardingRequired: v.boolean(),
     startChannelId: v.nullable(v.string()),
   }),
 );
@@ -60,12 +62,16 @@ export function settingsRoutes(service: Service): Routes {
     "GET /v1/orgs/:org/settings": (call) => describe(service, edited(call).org),
 
     "PUT /v1/orgs/:org/settings": async (call) => {
-      const changes = await call.json(settingsBody);
+      const body = await call.json(settingsBody);
+      const { onboardingRequired, ...changes } = body;
       const { org, userId } = edited(call);
       checkSlug(service, org, changes.inviteSlug);
       checkStart(service, org, changes.startChannelId);
-      const changed = orgs.update(org.id, changes);
-      log(service, org.id, userId, { action: "org.update", detail: Object.keys(changes).join(", ") });
+      const changed = service.store.together(() => {
+        if (onboardingRequired !== undefined) requireOnboarding(service, org, onboardingRequired);
+        return orgs.update(org.id, changes);
+      });
+      log(service, org.id, userId, { action: "org.update", detail: Object.keys(body).join(", ") });
       announceOrg(service, org.id);
       return describe(service, changed);
     },
@@ -101,12 +107,20 @@ function checkSlug(service: Service, org: OrgRecord, slug?: string | null): void
   }
 }
 
+/** Those who are there already go on as before. */
+function requireOnboarding(service: Service, { id }: OrgRecord, isRequired: boolean): void {
+  const known = questionsOf(service, id);
+  const requiredSince = isRequired ? (known.requiredSince ?? service.now()) : null;
+  firstStepsTables(service).questions.put({ ...known, requiredSince });
+}
+
 /** Whoever joins has to find something there. */
 function checkStart(service: Service, org: OrgRecord, channelId?: string | null): void {
   if (!channelId) return;
   const conversation = conversationTables(service).conversations.get(channelId);
-  const { kind, voice } = conversation?.channel ?? {};
-  if (conversation?.orgId !== org.id || conversation.archived || voice || kind === "PRIVATE") {
+  const { kind, voice, format } = conversation?.channel ?? {};
+  const isForTalk = !voice && format === "text" && kind !== "PRIVATE";
+  if (conversation?.orgId !== org.id || conversation.archived || !isForTalk) {
     throw new ApiFailure(400, "invalid_request", "Choose a text channel that everybody sees.");
   }
 }
@@ -115,6 +129,7 @@ function describe(
   service: Service,
   { id, name, accent, background, links, inviteSlug, startChannelId }: OrgRecord,
 ) {
+  const { requiredSince } = questionsOf(service, id);
   return {
     name,
     accent,
@@ -123,6 +138,8 @@ function describe(
     inviteSlug,
     inviteSlugMinMembers: SLUG_MIN_MEMBERS,
     memberCount: orgTables(service).membersOf.count({ orgId: id }),
+    onboardingRequired: requiredSince !== null,
+    onboardingRequiredSince: requiredSince,
     startChannelId,
   };
 }

@@ -2,9 +2,9 @@
 import type { Area } from "../service";
 import { blockRoutes } from "./blocks";
 import { conversationRoutes } from "./conversations";
+import { leaveConversations } from "./forgetting";
 import { groupPhotoRoutes } from "./groups";
 import { importRoutes } from "./import";
-import { leaveGroups } from "./membership";
 import { pageRoutes } from "./pages";
 import { postingRoutes } from "./posting";
 import { queueRoutes } from "./queue";
@@ -26,5 +26,5 @@ export const conversationArea: Area = {
     typingRoutes,
   ],
   features: ["group-photos", "message-collections", "message-requests", "self-controls"],
-  forgetUser: leaveGroups,
+  forgetUser: leaveConversations,
 };

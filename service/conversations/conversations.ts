@@ -11,6 +11,7 @@ import { dismissGuests } from "../rights/guests";
 import type { ConversationRecord } from "../rights/records";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
@@ -83,6 +84,7 @@ export function conversationRoutes(service: Service): Routes {
         const { conversation } = visibleConversation(service, id, user.id);
         return { conversation: describeFor(service, conversation, user.id) };
       }
+      checkAccountStanding(service, user.id, "very_limited");
       const others = [...new Set(memberIds)].filter((id) => id !== user.id);
       checkAddable(service, user.id, others);
       service.limits.attempt(`open ${user.id}`, OPENINGS);

@@ -1,6 +1,7 @@
 /** What each person sees of a conversation. */
 import { describeActiveCall } from "../calls/records";
 import { describePerson } from "../people/describe";
+import { describeGone, isGone, isLeftAlone } from "../people/gone";
 import { membershipOf } from "../rights/access";
 import { channelVoiceRights, mayPostIn } from "../rights/channel-rules";
 import { otherInDirect } from "../rights/direct";
@@ -86,7 +87,10 @@ export class ConversationView {
   private describeTalk(conversation: ConversationRecord, member: MemberRecord | undefined) {
     const isGroup = conversation.type === "GROUP";
     const request = requestFor(this.service, conversation, this.userId);
-    const canPost = member !== undefined && mayWrite(request, member.userId);
+    const canPost =
+      member !== undefined &&
+      mayWrite(request, member.userId) &&
+      !isLeftAlone(this.service, conversation.id, this.userId);
     return {
       canPost,
       canManage: isGroup && member?.role === "ADMIN",
@@ -103,7 +107,8 @@ export class ConversationView {
     const rights = this.standings.at(conversation);
     const { mayConnect, maySpeak } = channelVoiceRights(channel, rights, this.userId);
     const category = channel.categoryId === null ? undefined : this.categories.get(channel.categoryId);
-    const canPost = member !== undefined && !conversation.archived && mayPostIn(channel, rights);
+    const isOpen = member !== undefined && !conversation.archived;
+    const canPost = isOpen && mayPostIn(this.service, conversation, rights);
     const { kind, voice, format, position, forumTags, guidelines, slowmodeSec } = channel;
     const { textOnly, noGifs, readOnly, posterRoleIds, stage, speakerIds } = channel;
     return {
@@ -156,7 +161,8 @@ function describeRequest({ from, sent }: RequestRecord, userId: string) {
 
 export function describeMember(service: Service, { userId }: Pick<MemberRecord, "userId">, viewerId: string) {
   const user = service.users.get(userId);
-  return user ? describePerson(service, user, viewerId) : null;
+  if (user) return describePerson(service, user, viewerId);
+  return isGone(service, userId) ? describeGone(userId) : null;
 }
 
 export function describeFor(service: Service, conversation: ConversationRecord, userId: string) {

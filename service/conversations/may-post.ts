@@ -1,9 +1,10 @@
 /** Whether somebody may send what they send, in the place where they send it. */
 import type { MessagePayload } from "../../src/application/messages/message-payload";
 import { ApiFailure } from "../failure";
+import { isLeftAlone } from "../people/gone";
 import type { Access } from "../rights/access";
 import { mayPostIn } from "../rights/channel-rules";
-import { checkHolds, checkTimeout } from "../rights/holds";
+import { checkHolds, checkTakesPart } from "../rights/holds";
 import { brokenRule, nextPostAt, refusal } from "../rights/posting-rules";
 import type { ChannelSettings } from "../rights/records";
 import { orgTables } from "../rights/tables";
@@ -16,7 +17,14 @@ import { conversationTables } from "./tables";
 
 export function checkMessage(service: Service, access: Access, payload: MessagePayload): void {
   checkHolds(service, access);
-  checkMayPost(access);
+  checkPlace(service, access, payload);
+  const { channel } = access.conversation;
+  if (channel) checkSlowMode(service, access, channel);
+}
+
+/** What holds for programs as well: they are no newcomers, and don't write more than they are asked to. */
+export function checkPlace(service: Service, access: Access, payload: MessagePayload): void {
+  checkMayPost(service, access);
   const viewer = viewerOf(service, access);
   const root = payload.threadRoot === undefined ? undefined : threadRoot(service, viewer, payload.threadRoot);
   const { channel } = access.conversation;
@@ -25,7 +33,6 @@ export function checkMessage(service: Service, access: Access, payload: MessageP
     throw new ApiFailure(403, "voice_channel", "Voice channels can't be forwarded to.");
   }
   checkRules(service, access, channel, payload, root);
-  checkSlowMode(service, access, channel);
 }
 
 function checkSlowMode(
@@ -41,10 +48,12 @@ function checkSlowMode(
   throw new ApiFailure(429, "slowmode", message, { nextPostAt: next }, wait);
 }
 
-function checkMayPost({ conversation, member, standings }: Access): void {
+function checkMayPost(service: Service, { conversation, member, standings }: Access): void {
   const { archived, channel, request } = conversation;
   if (archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
-  const mayPost = channel ? mayPostIn(channel, standings.at(conversation)) : mayWrite(request, member.userId);
+  const mayPost = channel
+    ? mayPostIn(service, conversation, standings.at(conversation))
+    : mayWrite(request, member.userId) && !isLeftAlone(service, conversation.id, member.userId);
   if (!mayPost) throw new ApiFailure(403, "forbidden", "You can't post in this conversation");
 }
 
@@ -99,13 +108,13 @@ export function checkControl(
   }
   if (payload.target === undefined) return undefined;
   // Taking back what one has said stays possible.
-  if (payload.type !== "delete") checkTimeout(service, access);
+  if (payload.type !== "delete") checkTakesPart(service, access);
   const target = seenMessage(service, viewerOf(service, access), payload.target);
   const rights = conversation.channel && standings.at(conversation);
   checkChange(service, payload, target, member.userId, rights);
   if (payload.type === "edit" && conversation.channel) {
     checkHolds(service, access);
-    checkMayPost(access);
+    checkMayPost(service, access);
     checkRules(service, access, conversation.channel, payload);
   }
   return target;

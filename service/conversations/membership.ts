@@ -83,13 +83,6 @@ export function leaveGroup(service: Service, conversationId: string, userId: str
   announceConversation(service, conversationId);
 }
 
-/** For an account that ends. Direct conversations stay with the people on the other side. */
-export function leaveGroups(service: Service, userId: string): void {
-  for (const { conversationId } of conversationTables(service).placesOf.list({ userId, type: "GROUP" })) {
-    leaveGroup(service, conversationId, userId);
-  }
-}
-
 /** With everything that was said in it. */
 export function removeConversation(service: Service, conversationId: string): void {
   const tables = conversationTables(service);

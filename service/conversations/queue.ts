@@ -42,13 +42,15 @@ function linesOf(service: Service): Map<string, Line> {
 
 /** Puts what somebody has sent into the queues of all devices of these people but the one that sent it. */
 export function deliver(service: Service, event: EventRecord, userIds: Iterable<string>): void {
-  const deviceIds = devicesOf(service, userIds).filter((id) => id !== event.senderDeviceId);
+  const receivers = new Set(userIds);
+  const deviceIds = devicesOf(service, receivers).filter((id) => id !== event.senderDeviceId);
   const item = { kind: "message", messageId: event.id, senderUserId: event.senderUserId } as const;
   enqueue(service, deviceIds, item, event);
+  for (const area of service.areas) area.hear?.(service, event, receivers);
 }
 
 function devicesOf({ devices }: Service, userIds: Iterable<string>): string[] {
-  return [...new Set(userIds)].flatMap((userId) =>
+  return [...userIds].flatMap((userId) =>
     devices.listBy("userId", userId).flatMap(({ id, revokedAt }) => (revokedAt === null ? [id] : [])),
   );
 }

@@ -1,4 +1,5 @@
 /** Whether a community is listed for everybody, and how it presents itself there. */
+import { isAdministrator } from "../accounts/administrators";
 import type { OrgRecord } from "../rights/records";
 import { safetyOf } from "../rights/safety";
 import { orgTables } from "../rights/tables";
@@ -29,13 +30,20 @@ export function listingOf(service: Service, orgId: string): ListingRecord {
   return listingTable(service).get(orgId) ?? usual;
 }
 
+/** It speaks for Vantro, and may: who looks after the service owns it. */
+export function isOfficial(service: Service, { id: orgId, name }: OrgRecord): boolean {
+  if (!OFFICIAL_NAME.test(name)) return false;
+  const owners = orgTables(service).membersOf.list({ orgId, role: "OWNER" });
+  return owners.some(({ userId }) => isAdministrator(service, userId));
+}
+
 export type Obstacle = "private" | "turned_off" | "too_few_members" | "locked" | "name_blocked";
 
 /** What keeps a community from being listed; null for those that are. */
-export function listingObstacle(service: Service, org: OrgRecord): Obstacle | null {
+export function listingObstacle(service: Service, org: OrgRecord, memberCount: number): Obstacle | null {
   if (org.visibility === "private") return "private";
   if (!listingOf(service, org.id).discoverable) return "turned_off";
-  if (OFFICIAL_NAME.test(org.name)) return "name_blocked";
-  if (orgTables(service).membersOf.count({ orgId: org.id }) < LISTED_FROM_MEMBERS) return "too_few_members";
+  if (OFFICIAL_NAME.test(org.name) && !isOfficial(service, org)) return "name_blocked";
+  if (memberCount < LISTED_FROM_MEMBERS) return "too_few_members";
   return safetyOf(service, org.id).lockedUntil === null ? null : "locked";
 }

@@ -9,7 +9,7 @@ import { demand, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { LISTED_FROM_MEMBERS, listingObstacle, listingOf, listingTable } from "./listing";
+import { isOfficial, LISTED_FROM_MEMBERS, listingObstacle, listingOf, listingTable } from "./listing";
 
 const tag = v.pipe(
   v.string(),
@@ -60,14 +60,15 @@ export function listingRoutes(service: Service): Routes {
 
 function describe(service: Service, org: OrgRecord) {
   const { id: _, ...listing } = listingOf(service, org.id);
-  const reason = listingObstacle(service, org);
+  const memberCount = orgTables(service).membersOf.count({ orgId: org.id });
+  const reason = listingObstacle(service, org, memberCount);
   return {
     ...listing,
     listed: reason === null,
     reason,
-    memberCount: orgTables(service).membersOf.count({ orgId: org.id }),
+    memberCount,
     minMembers: LISTED_FROM_MEMBERS,
     communityDescription: org.description,
-    official: false,
+    official: isOfficial(service, org),
   };
 }

@@ -54,10 +54,6 @@ export function expressionRoutes(service: Service): Routes {
     if (!expression) throw new ApiFailure(404, "not_found", "That emoji or sticker is gone.");
     return expression;
   };
-  const changed = (userId: string, action: string, { orgId, name }: ExpressionRecord) => {
-    log(service, orgId, userId, { action: `expression.${action}`, detail: `:${name}:` });
-    announceOrg(service, orgId);
-  };
 
   return {
     "GET /v1/orgs/:org/expressions": (call) => {
@@ -72,40 +68,17 @@ export function expressionRoutes(service: Service): Routes {
       const { id: createdBy } = managerOf(call, orgId);
       const query = v.safeParse(uploadQuery, Object.fromEntries(call.url.searchParams));
       if (!query.success) throw new ApiFailure(400, "invalid_request", "That name can't be used.");
-      const form = pictureForm(bytes);
-      if (!form) throw new ApiFailure(400, "invalid_picture", "Choose a PNG, GIF or WebP picture.");
-      const { kind, name } = query.output;
-      if (expressionsOf.count({ orgId, kind }) >= LIMITS[kind]) {
-        throw new ApiFailure(409, "limit_reached", "This community has no room for more of them.");
-      }
-      refuseTaken(kind, orgId, name);
-      const expression = service.store.together(() => {
-        const id = newId(ID_STARTS[kind]);
-        keepPicture(service, id, bytes);
-        return expressions.put({
-          id,
-          orgId,
-          kind,
-          name,
-          animated: form.isMoving,
-          sha256: createHash("sha256").update(bytes).digest("hex"),
-          size: bytes.length,
-          createdBy,
-          createdAt: service.now(),
-        });
-      });
-      changed(createdBy, "create", expression);
-      return { expression };
+      return { expression: addExpression(service, { ...query.output, orgId, createdBy }, bytes) };
     },
 
     "PATCH /v1/expressions/:expression": async (call) => {
       const { name } = await call.json(nameBody);
       const { id, kind, orgId, name: before } = expressionOf(call);
       const user = managerOf(call, orgId);
-      if (name !== before) refuseTaken(kind, orgId, name);
+      if (name !== before) refuseTaken(service, { kind, orgId, name });
       const renamed = { ...expressionOf(call), name };
       expressions.put(renamed);
-      changed(user.id, "rename", renamed);
+      tell(service, user.id, "rename", renamed);
       return { expression: expressions.get(id) };
     },
 
@@ -116,7 +89,7 @@ export function expressionRoutes(service: Service): Routes {
         expressions.remove(expression.id);
         removePicture(service, expression.id);
       });
-      changed(user.id, "delete", expression);
+      tell(service, user.id, "delete", expression);
       return { ok: true };
     },
 
@@ -126,11 +99,47 @@ export function expressionRoutes(service: Service): Routes {
       return answerPicture(service, expressionOf(call).id);
     },
   };
+}
 
-  function refuseTaken(kind: ExpressionRecord["kind"], orgId: string, name: string): void {
-    if (expressionsOf.count({ orgId, kind, name }) === 0) return;
-    throw new ApiFailure(409, "name_taken", `This community already has a :${name}:.`);
+type Named = Pick<ExpressionRecord, "orgId" | "kind" | "name">;
+
+export function addExpression(
+  service: Service,
+  given: Named & Pick<ExpressionRecord, "createdBy">,
+  bytes: Buffer,
+): ExpressionRecord {
+  const { orgId, kind, createdBy } = given;
+  const { expressions, expressionsOf } = expressionTables(service);
+  const form = pictureForm(bytes);
+  if (!form) throw new ApiFailure(400, "invalid_picture", "Choose a PNG, GIF or WebP picture.");
+  if (expressionsOf.count({ orgId, kind }) >= LIMITS[kind]) {
+    throw new ApiFailure(409, "limit_reached", "This community has no room for more of them.");
   }
+  refuseTaken(service, given);
+  const expression = service.store.together(() => {
+    const id = newId(ID_STARTS[kind]);
+    keepPicture(service, id, bytes);
+    return expressions.put({
+      ...given,
+      id,
+      animated: form.isMoving,
+      sha256: createHash("sha256").update(bytes).digest("hex"),
+      size: bytes.length,
+      createdAt: service.now(),
+    });
+  });
+  tell(service, createdBy, "create", expression);
+  return expression;
+}
+
+function refuseTaken(service: Service, { orgId, kind, name }: Named): void {
+  if (expressionTables(service).expressionsOf.count({ orgId, kind, name }) === 0) return;
+  throw new ApiFailure(409, "name_taken", `This community already has a :${name}:.`);
+}
+
+function tell(service: Service, userId: string, action: string, { orgId, name }: ExpressionRecord): void {
+  log(service, orgId, userId, { action: `expression.${action}`, detail: `:${name}:` });
+  announceOrg(service, orgId);
 }
 
 export function hasEmoji(service: Service, orgId: string, name: string): boolean {

@@ -1,5 +1,6 @@
 /** Leaderboards. To who looks at one, only what was said in channels that they could read counts. */
 import type { LobbyLeaderboard } from "../../src/application/records/lobby";
+import { experienceTables } from "../bot-records/experience";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
@@ -12,8 +13,7 @@ const MOST_RANKED = 5;
 const COUNTS: Readonly<
   Record<LobbyLeaderboard, (service: Service, visitor: Visitor) => ReadonlyMap<string, number>>
 > = {
-  // No bot counts experience yet.
-  levels: () => new Map(),
+  levels: experienced,
   messages_week: writers,
   invites: (service, { org }) => invitedBy(service, org.id),
 };
@@ -22,7 +22,7 @@ const COUNTS: Readonly<
 export function describeBoards(service: Service, visitor: Visitor, boards: readonly LobbyLeaderboard[]) {
   return boards.map((board) => ({
     board,
-    entries: visitor.isMember ? rank(service, visitor, COUNTS[board](service, visitor)) : [],
+    entries: visitor.standing ? rank(service, visitor, COUNTS[board](service, visitor)) : [],
   }));
 }
 
@@ -32,6 +32,13 @@ function writers(service: Service, { channels }: Visitor): ReadonlyMap<string, n
     counts.set(senderUserId, (counts.get(senderUserId) ?? 0) + 1);
   }
   return counts;
+}
+
+/** Some of the first may have left meanwhile. */
+function experienced(service: Service, { org }: Visitor): ReadonlyMap<string, number> {
+  const { experienceIn } = experienceTables(service);
+  const first = experienceIn.list({ orgId: org.id }, { limit: 10 * MOST_RANKED, descending: true });
+  return new Map(first.map(({ userId, xp }) => [userId, xp]));
 }
 
 function rank(service: Service, { org, userId }: Visitor, counts: ReadonlyMap<string, number>) {

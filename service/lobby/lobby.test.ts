@@ -162,6 +162,46 @@ test("shows each visitor only what is open to them", async () => {
   expect((await answer(stranger, `POST ${place}/seen`)).status).toBe(404);
 });
 
+test("leads newcomers to the rules and to their roles, and guests to no roles", async () => {
+  const { orgId, channels } = community;
+  await save({ enabled: true });
+  await ask(service, ada, `PUT /v1/orgs/${orgId}/rules`, {
+    channelId: channels.welcome,
+    required: false,
+    rules: [],
+  });
+  const cook = await newRole(service, community, "Cook", []);
+  const option = (title: string, roleIds: string[] = []) => ({ title, emoji: null, roleIds, channelIds: [] });
+  const question = (title: string, ...options: object[]) => ({
+    title,
+    single: true,
+    required: false,
+    options,
+  });
+  const prompts = [
+    question("Who are you?", option("A cook", [cook.id]), option("Hungry")),
+    question("Tea?", option("Yes")),
+  ];
+  await ask(service, ada, `PUT /v1/orgs/${orgId}/onboarding`, { enabled: true, prompts });
+
+  const { rules, pickRoles } = await view(ben);
+  expect(rules).toEqual({ channelId: channels.welcome });
+  expect(pickRoles.prompts).toMatchObject([
+    {
+      title: "Who are you?",
+      options: [
+        { title: "A cook", roles: [{ name: "Cook" }] },
+        { title: "Hungry", roles: [] },
+      ],
+    },
+  ]);
+  const [chosen] = pickRoles.prompts?.[0]?.options ?? [];
+  await ask(service, ben, `POST /v1/orgs/${orgId}/onboarding/answers`, { optionIds: [chosen?.id] });
+  expect((await view(ben)).pickRoles.answered).toEqual([chosen?.id]);
+  await ask(service, ada, `PATCH /v1/orgs/${orgId}/members/${cat.userId}`, { role: "GUEST" });
+  expect((await view(cat)).pickRoles.prompts).toEqual([]);
+});
+
 test("names who runs it, who is busy, whom they brought and where people talk", async () => {
   const { orgId, channels } = community;
   await save({ enabled: true });

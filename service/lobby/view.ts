@@ -9,6 +9,8 @@ import type { Service } from "../service";
 import { describeBoards } from "./boards";
 import { describeLive, describeMainChannels } from "./channels";
 import { describePosts } from "./feed";
+import { describeRoleChoice, describeRulesChannel } from "./first-steps";
+import { describeGiveaways } from "./giveaways";
 import { lobbyOf, lobbyTables, seenAt } from "./lobby-records";
 import { countOnline, describeLeaders } from "./people";
 import { type Visitor, visitorOf } from "./visitor";
@@ -59,12 +61,11 @@ function describeLobby(service: Service, visitor: Visitor) {
     mainChannelsPicked: settings.mainChannelIds.length > 0,
     whoRunsIt: shown("who_runs_it") ? describeLeaders(service, visitor) : [],
     liveNow: shown("live_now") ? describeLive(service, visitor) : [],
-    rules: null,
+    rules: shown("rules") ? describeRulesChannel(service, visitor) : null,
     links: shown("links") ? org.links : [],
-    pickRoles: { prompts: [], answered: [] },
+    pickRoles: shown("pick_roles") ? describeRoleChoice(service, visitor) : { prompts: [], answered: [] },
     leaderboards: shown("leaderboard") ? describeBoards(service, visitor, settings.leaderboards) : [],
-    // No bot gives anything away yet.
-    giveaways: [],
+    giveaways: shown("giveaways") ? describeGiveaways(service, visitor) : [],
     feed: shown("feed") ? describePosts(service, id) : [],
   };
 }

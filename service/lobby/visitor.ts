@@ -3,7 +3,7 @@ import { ApiFailure } from "../failure";
 import { membershipOf } from "../rights/access";
 import { channelsIn } from "../rights/org-members";
 import type { ConversationRecord, OrgRecord } from "../rights/records";
-import { Standings } from "../rights/standing";
+import { type Standing, Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { lobbyOf } from "./lobby-records";
@@ -11,7 +11,8 @@ import { lobbyOf } from "./lobby-records";
 export interface Visitor {
   org: OrgRecord;
   userId: string;
-  isMember: boolean;
+  /** Null for who isn't a member. */
+  standing: Standing | null;
   canEdit: boolean;
   /** The channels that this person could open. */
   channels: readonly ConversationRecord[];
@@ -32,5 +33,5 @@ export function visitorOf(service: Service, orgId: string, userId: string): Visi
     const isIn = membershipOf(service, channel.id, userId) !== undefined;
     return !channel.archived && standings.sees(channel, isIn);
   });
-  return { org, userId, isMember: standing !== null, canEdit, channels };
+  return { org, userId, standing, canEdit, channels };
 }

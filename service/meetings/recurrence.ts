@@ -1,5 +1,6 @@
 /** When a meeting takes place again: at the same time of the day in the zone in which it was planned. */
-import { zonedTimeToInstant, zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { momentOf } from "../zoned-moment";
 
 export type Repeat = "weekly" | "biweekly" | "monthly" | "yearly";
 
@@ -52,11 +53,4 @@ function sameWeekdayOf(month: Date, first: Date): Date {
   found.setUTCDate(1 + untilWeekday + week * 7);
   if (found.getUTCMonth() !== month.getUTCMonth()) found.setTime(found.getTime() - 7 * DAY);
   return found;
-}
-
-/** A time that the clocks leave out comes after the gap, not before it. */
-function momentOf(shown: number, timeZone: string): number {
-  const text = new Date(shown).toISOString();
-  const moment = zonedTimeToInstant(text.slice(0, 10), text.slice(11, 16), timeZone) ?? Number.NaN;
-  return moment + Math.max(0, shown - zonedWallClock(moment, timeZone));
 }

@@ -1,7 +1,7 @@
 /** The person whom a moderator acts on. */
 import * as v from "valibot";
-import { answersTo } from "../communities/rank";
 import { ApiFailure } from "../failure";
+import { answersTo } from "../rights/rank";
 import { type Standing, Standings } from "../rights/standing";
 import type { Service } from "../service";
 

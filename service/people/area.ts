@@ -9,6 +9,7 @@ import {
 } from "./community-profiles";
 import { decorationRoutes, removeDecorations } from "./decorations";
 import { findingRoutes } from "./finding";
+import { goneTable } from "./gone";
 import { lookRoutes } from "./look";
 import { messagingPrivacyRoutes, removeMessagingPrivacy } from "./messaging-privacy";
 import { ownProfileRoutes } from "./own-profile";
@@ -57,6 +58,7 @@ export const peopleArea: Area = {
     removeMessagingPrivacy(service, userId);
     removePresence(service, userId);
     profileTable(service).remove(userId);
+    goneTable(service).put({ id: userId });
   },
   forgetOrg(service, orgId) {
     removeCommunityProfilesOf(service, orgId);

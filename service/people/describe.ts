@@ -38,6 +38,7 @@ function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sigh
     pronouns: isBlocked ? null : pronouns,
     profileStyle: isBlocked ? null : style,
     tag: isBlocked ? null : tagOf(service, profile),
+    bot: user.isBot,
   };
 }
 
@@ -53,7 +54,7 @@ function tagOf(service: Service, { id, style }: ProfileRecord) {
 export async function describeProfile(service: Service, user: UserRecord, viewerId: string) {
   const sight = sightOf(service, user.id, viewerId);
   const { isBlocked, sees } = sight;
-  const { firstName, lastName, aboutMe, links, profileBanner } = profileOf(service, user.id);
+  const { firstName, lastName, aboutMe, links, profileBanner, isBugHunter } = profileOf(service, user.id);
   return {
     ...summaryOf(service, user, sight),
     identityKey: user.identityKey,
@@ -67,6 +68,7 @@ export async function describeProfile(service: Service, user: UserRecord, viewer
     memberSince: isBlocked ? null : user.createdAt,
     mutualCommunities: isBlocked || viewerId === user.id ? [] : sharedCommunities(service, user.id, viewerId),
     decorationArtist: !isBlocked && isArtist(service, user.id),
+    badges: isBugHunter && !isBlocked ? ["bug-hunter"] : [],
     pins: isBlocked ? [] : describePins(service, user.id, viewerId),
   };
 }

@@ -8,6 +8,7 @@ import type { Service } from "../service";
 import { onlookersOf } from "./contacts";
 import { describePerson, describeProfile } from "./describe";
 import { describeDevices } from "./devices";
+import { describeGone, isGone } from "./gone";
 import { profileTable } from "./records";
 import { sightOf } from "./sight";
 
@@ -43,7 +44,9 @@ export function findingRoutes(service: Service): Routes {
 
     "GET /v1/users/:id": async (call) => {
       const viewer = signedInUser(service, call).user;
-      const user = service.users.get(call.param("id"));
+      const id = call.param("id");
+      const user = service.users.get(id);
+      if (isGone(service, id)) return { user: describeGone(id) };
       if (!user) throw new ApiFailure(404, "not_found", "This profile isn't available to you.");
       return { user: await describeProfile(service, user, viewer.id) };
     },

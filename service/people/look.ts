@@ -105,7 +105,9 @@ function checkPatch(service: Service, userId: string, patch: v.InferOutput<typeo
     throw new ApiFailure(409, "no_tag", "That community has no tag.");
   }
   const isEarned =
-    !shownBadge || shownBadge === "none" || (shownBadge === "artist" && isArtist(service, userId));
+    !shownBadge ||
+    shownBadge === "none" ||
+    (shownBadge === "artist" ? isArtist(service, userId) : profileOf(service, userId).isBugHunter);
   if (!isEarned) throw new ApiFailure(403, "badge_not_earned", "You don't have that badge yet.");
 }
 

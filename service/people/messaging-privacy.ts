@@ -90,6 +90,12 @@ export function communityMates(service: Service, userId: string): (otherId: stri
     });
 }
 
+/** For who doesn't read what people write to them. */
+export function refuseMessages(service: Service, id: string): void {
+  const closed = { dmPolicy: "connections", requestPolicy: "nobody", groupAddPolicy: "nobody" } as const;
+  privacyTable(service).put({ id, ...closed, suggestable: false });
+}
+
 /** For an account that ends. */
 export function removeMessagingPrivacy(service: Service, userId: string): void {
   privacyTable(service).remove(userId);

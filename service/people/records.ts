@@ -50,6 +50,8 @@ export interface ProfileRecord {
   profileRev: number;
   styleRev: number;
   usernameChangedAt: number | null;
+  /** The service's staff has confirmed a bug that this person found. */
+  isBugHunter?: boolean;
 }
 
 const NEW_PROFILE: Omit<ProfileRecord, "id"> = {

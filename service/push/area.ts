@@ -1,5 +1,5 @@
 /** How the push provider reaches a browser. */
 import type { Area } from "../service";
-import { pushRoutes } from "./push";
+import { forgetRegistrations, pushRoutes } from "./push";
 
-export const pushArea: Area = { routes: [pushRoutes] };
+export const pushArea: Area = { routes: [pushRoutes], forgetUser: forgetRegistrations };

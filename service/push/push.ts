@@ -16,10 +16,14 @@ interface PushRecord {
   registeredAt: number;
 }
 
+function pushTable({ store }: Service) {
+  return store.table<PushRecord>("push");
+}
+
 const putBody = v.object({ token: v.pipe(v.string(), v.minLength(1), v.maxLength(4096)) });
 
 export function pushRoutes(service: Service): Routes {
-  const registrations = service.store.table<PushRecord>("push");
+  const registrations = pushTable(service);
   // A device that was removed never comes back for its messages.
   registrations.removeWhere(({ id }) => service.devices.get(id)?.revokedAt !== null);
 
@@ -40,4 +44,9 @@ export function pushRoutes(service: Service): Routes {
       return { ok: true };
     },
   };
+}
+
+/** For an account that ends. */
+export function forgetRegistrations(service: Service, userId: string): void {
+  for (const { id } of service.devices.listBy("userId", userId)) pushTable(service).remove(id);
 }

@@ -1,5 +1,6 @@
 /** When a repeating reminder goes off next: at the same time of the day in the zone where it was set. */
-import { zonedTimeToInstant, zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { momentOf } from "../zoned-moment";
 
 const DAY = 24 * 60 * 60_000;
 /** No two times are further apart than the longest months. */
@@ -25,7 +26,7 @@ export function nextTime(
   for (let day = 0; day <= LONGEST_GAP_DAYS; day++) {
     const date = new Date(firstDay + day * DAY);
     if (!FALLS_ON[recurrence](date, anchor)) continue;
-    const time = momentOf(date.toISOString().slice(0, 10), localTime, timeZone);
+    const time = momentOf(Date.parse(`${date.toISOString().slice(0, 10)}T${localTime}Z`), timeZone);
     if (time > after) return time;
   }
   throw new Error(`Nothing follows ${after} in ${recurrence} ${anchorDate} ${localTime} ${timeZone}`);
@@ -42,11 +43,4 @@ const FALLS_ON: Record<Repeat["recurrence"], (date: Date, anchor: Date) => boole
 
 function lastDayOfMonth(date: Date): number {
   return new Date(Date.UTC(date.getUTCFullYear(), date.getUTCMonth() + 1, 0)).getUTCDate();
-}
-
-function momentOf(date: string, time: string, timeZone: string): number {
-  const moment = zonedTimeToInstant(date, time, timeZone) ?? Number.NaN;
-  // A time that the clocks leave out comes after the gap, not before it.
-  const missing = Date.parse(`${date}T${time}Z`) - zonedWallClock(moment, timeZone);
-  return moment + Math.max(0, missing);
 }

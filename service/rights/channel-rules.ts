@@ -1,12 +1,22 @@
 /** What somebody may do in a conversation that they see. What each message may hold is in posting-rules.ts. */
+import type { Service } from "../service";
 import type { Access } from "./access";
+import { isRulesChannel } from "./first-steps";
 import { moderates } from "./posting-rules";
-import type { ChannelSettings } from "./records";
+import type { ChannelSettings, ConversationRecord } from "./records";
 import type { Rights } from "./rights";
 
-/** What may be written at all. */
-export function mayPostIn({ kind }: ChannelSettings, rights: Rights): boolean {
-  if (kind === "ANNOUNCEMENT") return rights.has("messages.announce") || moderates(rights);
+/** Whether anything may be written in a community's channel. */
+export function mayPostIn(
+  service: Pick<Service, "store">,
+  conversation: ConversationRecord,
+  rights: Rights,
+): boolean {
+  // What stands there is what everybody agrees to.
+  if (isRulesChannel(service, conversation))
+    return rights.has("workspace.edit") && rights.has("messages.post");
+  const isAnnouncing = conversation.channel?.kind === "ANNOUNCEMENT";
+  if (isAnnouncing) return rights.has("messages.announce") || moderates(rights);
   return rights.has("messages.post");
 }
 

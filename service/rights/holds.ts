@@ -2,11 +2,13 @@
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import type { Access } from "./access";
+import { checkFirstSteps } from "./first-steps";
 import { moderates, refusal } from "./posting-rules";
 import { leads } from "./rights";
 import { orgsWithoutDms, type SafetyRecord, safetyOf } from "./safety";
 import { timeoutOf } from "./sanctions";
 import { type Standing, Standings } from "./standing";
+import { checkAccountStanding } from "./warnings";
 
 const MINUTE_MS = 60_000;
 
@@ -18,15 +20,19 @@ const WAITS: Readonly<Record<SafetyRecord["verificationLevel"], { account: numbe
   high: { account: 5 * MINUTE_MS, membership: 10 * MINUTE_MS },
 };
 
-/** Whoever is timed out takes part in nothing that others see. */
-export function checkTimeout(service: Service, { conversation, member }: Access): void {
-  if (conversation.orgId !== null && timeoutOf(service, conversation.orgId, member.userId) !== null) {
+/** Whoever is suspended, timed out, or hasn't taken the first steps, takes part in nothing that others see. */
+export function checkTakesPart(service: Service, { conversation, member, standings }: Access): void {
+  checkAccountStanding(service, member.userId, "suspended");
+  const { orgId } = conversation;
+  if (orgId === null) return;
+  if (timeoutOf(service, orgId, member.userId) !== null) {
     throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
   }
+  checkFirstSteps(service, standings.in(orgId));
 }
 
 export function checkHolds(service: Service, access: Access): void {
-  checkTimeout(service, access);
+  checkTakesPart(service, access);
   const { conversation, standings } = access;
   const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
   if (!standing || leads(standing) || moderates(standings.at(conversation))) return;
@@ -38,7 +44,7 @@ export function checkHolds(service: Service, access: Access): void {
   checkVerified(service, standing, safety.verificationLevel);
 }
 
-const KEEPING_ORDER = [
+export const KEEPING_ORDER = [
   "workspace.edit",
   "members.timeout",
   "members.ban",
@@ -70,6 +76,7 @@ function checkVerified(
 
 /** Members may still turn to those who keep order, and these to them. */
 export function checkMayBegin(service: Service, userId: string, otherId: string): void {
+  checkAccountStanding(service, userId, "very_limited");
   for (const orgId of orgsWithoutDms(service)) {
     const standings = [userId, otherId].map((id) => new Standings(service, id).in(orgId));
     if (standings.every((standing) => standing && !keepsOrder(standing))) {

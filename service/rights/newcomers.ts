@@ -5,6 +5,7 @@ import { log } from "./activity-log";
 import { changeSafety, type SafetyRecord, safetyOf } from "./safety";
 import { isBanned } from "./sanctions";
 import { orgTables } from "./tables";
+import { checkAccountStanding } from "./warnings";
 
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
@@ -21,6 +22,7 @@ const RAID = { people: 60, withinMs: MINUTE_MS, lockedMs: 15 * MINUTE_MS };
 
 /** Throws for whoever can't come in by themselves. */
 export function checkMayJoin(service: Service, orgId: string, userId: string): void {
+  checkAccountStanding(service, userId, "very_limited");
   const refusal = keptOut(service, orgId, userId) ?? closed(service, orgId);
   if (refusal) throw refusal;
 }

@@ -72,7 +72,7 @@ export async function newRole(
   name: string,
   permissions: string[],
   ...holders: Person[]
-): Promise<{ id: string }> {
+): Promise<{ id: string; rev: number }> {
   const { role } = await ask(service, owner, `POST /v1/orgs/${orgId}/roles`, { name, permissions });
   for (const { userId } of holders) {
     await ask(service, owner, `PUT /v1/roles/${role.id}/members/${userId}`, {});

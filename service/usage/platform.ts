@@ -1,8 +1,8 @@
 /** What whoever runs the service sees of all communities, and how much they let each of them have. */
 import * as v from "valibot";
+import { isAdministrator, signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
-import type { Call } from "../http";
 import { LIMITED, ownLimits, setLimits } from "../org-limits";
 import { log } from "../rights/activity-log";
 import { orgTables } from "../rights/tables";
@@ -16,21 +16,13 @@ const limit = v.pipe(v.number(), v.safeInteger(), v.minValue(0));
 const limitsBody = v.object({ limits: v.record(v.picklist(LIMITED), v.nullable(limit)) });
 
 export function platformRoutes(service: Service): Routes {
-  const isAdministrator = (call: Call) => {
-    const { user } = signedInUser(service, call);
-    const account = service.accounts.find(({ userId }) => userId === user.id);
-    return account?.verified === true && service.administrators.includes(account.email);
-  };
-  const checkAdministrator = (call: Call) => {
-    if (!isAdministrator(call)) {
-      throw new ApiFailure(403, "forbidden", "Only who runs this service can do that.");
-    }
-  };
   return {
-    "GET /v1/platform/me": (call) => ({ platformAdmin: isAdministrator(call) }),
+    "GET /v1/platform/me": (call) => {
+      return { platformAdmin: isAdministrator(service, signedInUser(service, call).user.id) };
+    },
 
     "GET /v1/admin/usage": (call) => {
-      checkAdministrator(call);
+      signedInAdministrator(service, call);
       const asked = Number(call.url.searchParams.get("days"));
       const days = PERIODS.includes(asked) ? asked : 30;
       const workspaces = orgTables(service).orgs.filter(() => true);
@@ -48,8 +40,7 @@ export function platformRoutes(service: Service): Routes {
 
     "PUT /v1/admin/orgs/:org/limits": async (call) => {
       const { limits } = await call.json(limitsBody);
-      checkAdministrator(call);
-      const { user } = signedInUser(service, call);
+      const user = signedInAdministrator(service, call);
       const org = orgTables(service).orgs.get(call.param("org"));
       if (!org) throw new ApiFailure(404, "not_found", "That community isn't there any more.");
       service.store.together(() => {

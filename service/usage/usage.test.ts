@@ -43,6 +43,7 @@ test("only who runs the service sets limits, which refuse more and take nothing 
     { key: "members", limit: 1, used: 2, available: false, source: "workspace" },
     { key: "storage.bytes", limit: 100, used: 80, available: true },
     { key: "roles.custom", limit: 0, used: 0, available: false },
+    { key: "integrations.webhooks", used: 0, available: true },
   ]);
   expect(await ask(service, ada, place, { limits: { members: null, "roles.custom": null } })).toEqual({
     limits: [{ key: "storage.bytes", limit: 100 }],

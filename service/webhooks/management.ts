@@ -10,6 +10,7 @@ import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } 
 import { idOfRequest, requestId } from "../request-ids";
 import { visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
+import { checkFirstSteps } from "../rights/first-steps";
 import { announceOrg } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
@@ -146,6 +147,8 @@ export function managedChannel(service: Service, call: Call): Managed {
   if (!managesWebhooks(standings.at(conversation))) {
     throw new ApiFailure(403, "forbidden", "You can't manage webhooks in this channel.");
   }
+  // Who manages them can speak through them.
+  checkFirstSteps(service, standings.in(orgId));
   return { channel: conversation, orgId, userId: user.id };
 }
 

@@ -3,18 +3,15 @@
  * the webhook's name alone and calls nobody.
  */
 import * as v from "valibot";
-import { audienceOf } from "../conversations/audience";
-import { applyChange } from "../conversations/changes";
-import { keepMessage } from "../conversations/keep-message";
-import { deliver } from "../conversations/queue";
-import type { EventRecord, MessageRecord } from "../conversations/records";
-import { conversationTables, nextTime } from "../conversations/tables";
+import { changeAs, postAs } from "../conversations/program-posts";
+import type { MessageRecord } from "../conversations/records";
+import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { idOfRequest } from "../request-ids";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
-import { matchesDigest, newId } from "../secrets";
+import { matchesDigest } from "../secrets";
 import type { Service } from "../service";
 import { managedChannel, webhookIn } from "./management";
 import { describePost, type PostBody, postBody } from "./post-body";
@@ -81,14 +78,11 @@ function post(service: Service, channel: ConversationRecord, webhook: WebhookRec
     customEmoji,
     webhook: { id: webhook.id, name, avatarUrl: describeAvatar(webhook) },
   };
-  const message = service.store.together(() => {
-    const event = eventOf(service, channel, webhook, { id, payload });
-    const made: MessageRecord = { ...event, cls: "message", deleted: false, deliveredTo: [] };
-    keepMessage(service, made);
-    webhookTable(service).webhooks.update(webhook.id, { lastUsedAt: service.now() });
-    return made;
+  const message = postAs(service, channel, webhook.id, {
+    id,
+    payload,
+    along: () => webhookTable(service).webhooks.update(webhook.id, { lastUsedAt: service.now() }),
   });
-  deliver(service, message, audienceOf(service, channel, webhook.id).userIds);
   return answer(message);
 }
 
@@ -99,21 +93,15 @@ function edit(
   messageId: string,
   body: PostBody,
 ) {
-  const { messages, controls } = conversationTables(service);
+  const { messages } = conversationTables(service);
   const target = messages.get(messageId);
   if (target?.senderUserId !== webhook.id || target.conversationId !== channel.id || target.deleted) {
     throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
   }
   checkMaySpeak(service, channel, webhook);
   const said = describePost({ ...saidBefore(target), ...body }, target.payload.title);
-  const control = service.store.together(() => {
-    const payload = { type: "edit", target: target.id, ...said };
-    const event = controls.put(eventOf(service, channel, webhook, { id: newId("msg"), payload }));
-    applyChange(service, event, target);
-    messages.update(target.id, { payload: { ...target.payload, ...said } });
-    return event;
-  });
-  deliver(service, control, audienceOf(service, channel, webhook.id).userIds);
+  const payload = { type: "edit", target: target.id, ...said };
+  changeAs(service, channel, webhook.id, target, { payload });
   return answer(target);
 }
 
@@ -121,28 +109,6 @@ function saidBefore({ payload }: MessageRecord): PostBody {
   const { text = "", title = "", textFromEmbeds, embeds, buttons } = payload;
   const content = textFromEmbeds ? "" : text.slice(title.length);
   return v.parse(postBody, { content, embeds, buttons });
-}
-
-function eventOf(
-  service: Service,
-  { id: conversationId }: ConversationRecord,
-  webhook: WebhookRecord,
-  { id, payload }: Pick<EventRecord, "id" | "payload">,
-): EventRecord {
-  const serverTs = nextTime(service, conversationId);
-  return {
-    id,
-    conversationId,
-    senderUserId: webhook.id,
-    senderDeviceId: null,
-    cls: payload.type === "text" ? "message" : "control",
-    payload,
-    sentAt: serverTs,
-    serverTs,
-    mentionAll: false,
-    importedBy: null,
-    onlyFor: null,
-  };
 }
 
 function answer({ id, conversationId, serverTs }: MessageRecord) {

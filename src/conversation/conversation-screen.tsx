@@ -14,6 +14,9 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/avatar";
 import { GroupAvatar } from "../application/ui/user-photos";
 import { VoiceRoomPage } from "../calls/ui/voice-room-page";
+import { FirstStepsGate, useFirstStep } from "../discovery/onboarding/first-steps-gate";
+import { useRulesChannel } from "../discovery/rules/rules-api";
+import { RulesConversationStart } from "../discovery/rules/rules-conversation-start";
 import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
 import { Composer } from "./composer/composer";
@@ -47,8 +50,9 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const title = useConversationTitle(conversation);
   const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
-  const { canPost, voice, format } = conversation;
-  const drop = useFileDrop(canPost && !voice && !isForum && format !== "unknown");
+  const { orgId, canPost, voice, format } = conversation;
+  const mayPost = useFirstStep(orgId) === null && canPost;
+  const drop = useFileDrop(mayPost && !voice && !isForum && format !== "unknown");
   return (
     <main className="conversation-screen" aria-label={`Conversation: ${title}`} {...drop.handlers}>
       <ConversationHead conversation={conversation} route={route} />
@@ -56,7 +60,10 @@ function OpenConversation({ conversation, route }: PlaceProps) {
       {conversation.voice ? (
         <VoiceRoomPage channel={conversation} />
       ) : isForum ? (
-        <ForumView conversation={conversation} section={route.section} />
+        <>
+          <ForumView conversation={conversation} section={route.section} />
+          <FirstStepsGate orgId={canPost ? orgId : null} />
+        </>
       ) : (
         <>
           <Timeline conversation={conversation} route={route} title={title} onReply={setReplyTo} />
@@ -92,8 +99,9 @@ interface TimelineProps extends PlaceProps {
 function Timeline({ conversation, route, title, onReply }: TimelineProps) {
   const engine = useEngine();
   const dialogs = useShellDialogs();
-  const { id } = conversation;
+  const { id, orgId } = conversation;
   const messages = useAppState((state) => state.messages[id]);
+  const isRules = useRulesChannel(orgId)?.channelId === id;
   const rights = useMessageRights(conversation);
   const isShown =
     messages?.historyReady === true ||
@@ -133,7 +141,13 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
       onReply={onReply}
       onThread={(message) => void openThread(message)}
       onReview={review}
-      start={<Start conversation={conversation} route={route} title={title} />}
+      start={
+        isRules && orgId !== null ? (
+          <RulesConversationStart orgId={orgId} />
+        ) : (
+          <Start conversation={conversation} route={route} title={title} />
+        )
+      }
     />
   );
 }

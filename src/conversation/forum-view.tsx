@@ -11,6 +11,7 @@ import { EmptyState } from "../application/ui/empty-state";
 import { MascotArt } from "../application/ui/mascot-art";
 import { SearchField } from "../application/ui/search-field";
 import { SkeletonRows } from "../application/ui/skeleton";
+import { useFirstStep } from "../discovery/onboarding/first-steps-gate";
 import { ReactionEmoji } from "../expressions/emoji/reaction-emoji";
 import { formatTimeAgo } from "../i18n/dates";
 import { UserAvatar } from "../people/look/user-avatar";
@@ -45,6 +46,7 @@ export function ForumView({ conversation, section }: ForumViewProps) {
   const [matchAll, setMatchAll] = useState(false);
   const [sort, setSort] = useState<ForumSort>("latest");
   const [isWriting, setWriting] = useState(false);
+  const firstStep = useFirstStep(orgId);
   const posts = useForumPosts(id, sort);
   const open = (postId: string) =>
     navigateTo({ section, conversationId: id, panel: "thread", threadRoot: postId });
@@ -65,7 +67,7 @@ export function ForumView({ conversation, section }: ForumViewProps) {
             <option value="latest">Latest activity</option>
             <option value="newest">Newest</option>
           </select>
-          {canPost && (
+          {canPost && firstStep === null && (
             <button type="button" className="button" onClick={() => setWriting(true)}>
               <Plus size={16} aria-hidden />
               New post

@@ -1,30 +1,37 @@
 /** Starts a community: from one of the service's templates, or as the plain kind that a simpler service has. */
-import { useState } from "react";
+import { useId, useState } from "react";
 import { flushSync } from "react-dom";
 import { navigateTo } from "../application/navigation/routes";
+import type { DiscordReturn } from "../application/navigation/shell-dialogs";
 import { useEngine, useServerFeature } from "../application/state/engine-context";
 import { useAsyncData } from "../application/ui/async-data";
 import { ChoiceCards } from "../application/ui/choice-cards";
-import { FormDialog } from "../application/ui/form-dialog";
+import { ModalDialog } from "../application/ui/dialog";
+import { DialogForm, FormButtons, FormDialog } from "../application/ui/form-dialog";
 import { TextField } from "../application/ui/forms";
 import { SkeletonRows } from "../application/ui/skeleton";
+import { Tabs } from "../application/ui/tabs";
 import { openCommunity } from "../community/open-community";
 import { COMMUNITY_KINDS } from "../community/settings/community-kinds";
 import { useCreation } from "./creation";
+import { DiscordImportDialog } from "./import/discord-import-dialog";
 import { DEFAULT_STARTER, starterChoice, starterLayout } from "./starter-texts";
 import { TemplateLinkField } from "./template-link-field";
 import { fetchCommunityTemplates } from "./templates-api";
+import "./create-community-dialog.css";
 
 const LONGEST_NAME = 80;
 const LONGEST_DESCRIPTION = 500;
 
 interface CreateCommunityDialogProps {
+  /** Somebody comes back from Discord to go on with an import. */
+  discord?: DiscordReturn;
   onClose: () => void;
 }
 
-export default function CreateCommunityDialog({ onClose }: CreateCommunityDialogProps) {
+export default function CreateCommunityDialog(props: CreateCommunityDialogProps) {
   const withChannels = useServerFeature("community-channels");
-  return withChannels ? <StartCommunityDialog onClose={onClose} /> : <SimpleDialog onClose={onClose} />;
+  return withChannels ? <StartCommunityDialog {...props} /> : <SimpleDialog onClose={props.onClose} />;
 }
 
 const SUBMIT = { label: "Create community", busyLabel: "Creating…" };
@@ -38,7 +45,27 @@ const JOINABLE = [
   { id: "open", label: "Anyone" },
 ] as const;
 
-function StartCommunityDialog({ onClose }: CreateCommunityDialogProps) {
+const WAYS = [
+  { id: "new", label: "New community" },
+  { id: "discord", label: "Import from Discord" },
+] as const;
+
+const HEADS = {
+  new: {
+    title: "Start a community",
+    subtitle: "Your place to hang out with friends, your team or your fans.",
+  },
+  discord: {
+    title: "Import from Discord",
+    subtitle: "Channels, categories, roles, emoji and the icon come over. People join with an invitation.",
+  },
+};
+
+function StartCommunityDialog({ discord, onClose }: CreateCommunityDialogProps) {
+  const formId = useId();
+  const withImport = useServerFeature("discord-import");
+  const [chosen, setWay] = useState<"new" | "discord">(discord ? "discord" : "new");
+  const way = withImport ? chosen : "new";
   const withTemplates = useServerFeature("community-templates");
   const withLinks = useServerFeature("template-links");
   const [name, setName] = useState("");
@@ -60,23 +87,42 @@ function StartCommunityDialog({ onClose }: CreateCommunityDialogProps) {
       joinPolicy: visibility === "public" ? joinPolicy : "invite",
     });
   return (
-    <FormDialog
-      title="Start a community"
-      subtitle="Your place to hang out with friends, your team or your fans."
+    <ModalDialog
+      {...HEADS[way]}
       wide
-      submit={SUBMIT}
-      action={action}
-      onSubmit={create}
+      staysOnMoves={way === "discord"}
+      footer={way === "new" && <FormButtons {...{ formId, onClose }} submit={SUBMIT} busy={action.busy} />}
       onClose={onClose}
     >
-      <NameFields {...{ name, setName, description, setDescription }} placeholder="Dhaka Makers" />
-      {withTemplates && <StarterField chosen={template} onChoose={setTemplate} />}
-      {withLinks && <TemplateLinkField />}
-      <ChoiceCards label="Who can find it" choices={FINDABLE} chosen={visibility} onChoose={setVisibility} />
-      {visibility === "public" && (
-        <ChoiceCards label="Who can join" choices={JOINABLE} chosen={joinPolicy} onChoose={setJoinPolicy} />
+      {withImport && (
+        <div className="create-community-dialog-ways">
+          <Tabs label="How to start" tabs={WAYS} chosen={way} onChoose={setWay} />
+        </div>
       )}
-    </FormDialog>
+      {way === "discord" ? (
+        <DiscordImportDialog returned={discord ?? null} onClose={onClose} />
+      ) : (
+        <DialogForm id={formId} error={action.error} onSubmit={create}>
+          <NameFields {...{ name, setName, description, setDescription }} placeholder="Dhaka Makers" />
+          {withTemplates && <StarterField chosen={template} onChoose={setTemplate} />}
+          {withLinks && <TemplateLinkField />}
+          <ChoiceCards
+            label="Who can find it"
+            choices={FINDABLE}
+            chosen={visibility}
+            onChoose={setVisibility}
+          />
+          {visibility === "public" && (
+            <ChoiceCards
+              label="Who can join"
+              choices={JOINABLE}
+              chosen={joinPolicy}
+              onChoose={setJoinPolicy}
+            />
+          )}
+        </DialogForm>
+      )}
+    </ModalDialog>
   );
 }
 
@@ -141,7 +187,7 @@ const NOTES = {
     "It starts with #welcome, #announcements, #general, #introductions and a lounge to talk in. You'll run it and can invite people next.",
 };
 
-function SimpleDialog({ onClose }: CreateCommunityDialogProps) {
+function SimpleDialog({ onClose }: Pick<CreateCommunityDialogProps, "onClose">) {
   const withKinds = useServerFeature("communities");
   const [kind, setKind] = useState<"team" | "community">("team");
   const [name, setName] = useState("");

@@ -1,6 +1,7 @@
 /** Turns an invitation into membership: first the code, then whom one is about to join. */
 import { useEffect, useEffectEvent, useState } from "react";
 import { findInviteCode, inviteCodeOfLinkEnd } from "../application/navigation/links";
+import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { describeWith } from "../application/readable-error";
 import { useEngine, useServerFeature } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
@@ -15,6 +16,7 @@ import { computeAccentStyle } from "../community/settings/accent";
 import { AccentBanner } from "../community/settings/accent-banner";
 import { formatMemberCount } from "../i18n/numbers";
 import { checkInviteCode } from "./invite-code";
+import { hasFirstSteps } from "./onboarding/first-steps";
 import "./join-community-dialog.css";
 
 const describeCheck = describeWith("Couldn't check that code.");
@@ -91,6 +93,7 @@ interface LandingProps {
 
 function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
   const engine = useEngine();
+  const dialogs = useShellDialogs();
   const [describe] = useState(() => describeWith(`Couldn't join the ${word}.`));
   const action = useAction(describe);
   const { org, alreadyMember, banned, invitesPaused } = preview;
@@ -99,7 +102,12 @@ function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
     onClose();
     openCommunity(orgId);
   };
-  const join = () => action.run(async () => open((await acceptInvite(engine, code)).id));
+  const join = () =>
+    action.run(async () => {
+      const joined = await acceptInvite(engine, code);
+      open(joined.id);
+      if (hasFirstSteps(joined)) dialogs.open({ kind: "firstSteps", orgId: joined.id });
+    });
   const label = alreadyMember ? "You're already in. Open it" : `Join ${name}`;
   return (
     <ModalDialog

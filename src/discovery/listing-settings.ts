@@ -4,7 +4,7 @@ import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import { enumOrUnknown, integer, orNull, record } from "../application/records/reading";
 
-export const DISCOVERY_LIMITS = { description: 300, tags: 5, tag: 24 } as const;
+export const DISCOVERY_LIMITS = { description: 300, tags: 5, tag: 24, query: 60 } as const;
 
 const TAG = /^[\p{L}\p{N}]+(?:(?: +|-)[\p{L}\p{N}]+)*$/u;
 

@@ -1,6 +1,8 @@
 /** The pages of a community's settings, in the order in which they are listed. A page exists as soon as it has its row. */
 import {
   Ban,
+  BookOpen,
+  Bot,
   Calendar,
   ChartColumn,
   FilePen,
@@ -8,11 +10,14 @@ import {
   Hash,
   History,
   IdCard,
+  ListChecks,
   type LucideIcon,
   Palette,
   Pin,
+  ScrollText,
   ShieldCheck,
   SmilePlus,
+  Sprout,
   Ticket,
   Users,
 } from "lucide-react";
@@ -43,6 +48,22 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     Page: lazyPiece(() => import("../community/settings/overview-page")),
   },
   {
+    key: "lobby",
+    label: "Lobby",
+    Icon: Sprout,
+    Page: lazyPiece(() => import("../discovery/lobby/lobby-settings-page")),
+    needs: ["community-lobby"],
+    isShown: ({ canManageOrg }) => canManageOrg,
+  },
+  {
+    key: "guide",
+    label: "Community guide",
+    Icon: BookOpen,
+    Page: lazyPiece(() => import("../discovery/guide/guide-settings-page")),
+    needs: ["community-guide"],
+    isShown: ({ canManageOrg }) => canManageOrg,
+  },
+  {
     key: "theme",
     label: "Theme",
     Icon: Palette,
@@ -56,6 +77,14 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     Page: lazyPiece(() => import("../community/channels/channels-page")),
   },
   {
+    key: "rules",
+    label: "Rules",
+    Icon: ScrollText,
+    Page: lazyPiece(() => import("../discovery/rules/rules-settings-page")),
+    needs: ["rules-channel"],
+    isShown: ({ canManageOrg }) => canManageOrg,
+  },
+  {
     key: "expressions",
     label: "Emoji & stickers",
     group: "Expression",
@@ -63,6 +92,15 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     Page: lazyPiece(() => import("../expressions/library/expressions-page")),
     needs: ["community-expressions"],
     isShown: (permissions) => holdsPermission(permissions, "expressions.manage"),
+  },
+  {
+    key: "bots",
+    label: "Bots",
+    group: "Apps",
+    Icon: Bot,
+    Page: lazyPiece(() => import("../bots/community-bots-page")),
+    needs: ["bots", "community-bots"],
+    isShown: ({ canManageOrg }) => canManageOrg,
   },
   {
     key: "people",
@@ -79,6 +117,14 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     Icon: ShieldCheck,
     Page: lazyPiece(() => import("../community/roles/roles-page")),
     isShown: ({ canViewRoles }) => canViewRoles,
+  },
+  {
+    key: "onboarding",
+    label: "Onboarding",
+    group: "People",
+    Icon: ListChecks,
+    Page: lazyPiece(() => import("../discovery/onboarding/onboarding-settings-page")),
+    needs: ["onboarding"],
   },
   {
     key: "bans",
@@ -161,8 +207,13 @@ const WORKSPACE_PAGES: readonly Pick<CommunitySettingsPage, "key" | "label" | "g
   { key: "usage", label: "Usage", group: "Administration" },
 ];
 
-export function settingsPages(hasCategories: boolean): readonly CommunitySettingsPage[] {
-  if (hasCategories) return COMMUNITY_SETTINGS_PAGES;
+/** Where there is no lobby, a community's home is its guide. */
+const WITHOUT_LOBBY = COMMUNITY_SETTINGS_PAGES.map((page) =>
+  page.key === "guide" ? { ...page, label: "Home" } : page,
+);
+
+export function settingsPages(hasCategories: boolean, hasLobby: boolean): readonly CommunitySettingsPage[] {
+  if (hasCategories) return hasLobby ? COMMUNITY_SETTINGS_PAGES : WITHOUT_LOBBY;
   return WORKSPACE_PAGES.flatMap((listed) => {
     const page = COMMUNITY_SETTINGS_PAGES.find(({ key }) => key === listed.key);
     return page ? [{ ...page, ...listed }] : [];

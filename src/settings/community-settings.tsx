@@ -24,7 +24,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   const hasCategories = useCommunityChannelsEnabled();
   if (!community) return <NoCommunity />;
   const { name } = community;
-  const pages = settingsPages(hasCategories).filter(
+  const pages = settingsPages(hasCategories, features.includes("community-lobby")).filter(
     (page) =>
       isOffered(page, features) && (!page.isShown || (detail !== null && page.isShown(detail.permissions))),
   );

@@ -29,7 +29,7 @@ it("lists the pages that the user may change, and leads phones to them by a choi
   const club = makeOrg("club", { name: "Windowsill Club" });
   const permissions = { effective: ["expressions.manage"], canInvite: false };
   await renderSignedIn(<CommunitySettings route={parseRoute("/workspace/invitations")} community={club} />, {
-    state: { orgs: [club], server: { features: ["community-expressions"] } as never },
+    state: { orgs: [club], server: { features: ["community-channels", "community-expressions"] } as never },
     answers: {
       "GET /v1/orgs/club": { org: club, permissions },
       "GET /v1/orgs/club/invites": { invites: [] },
@@ -38,9 +38,21 @@ it("lists the pages that the user may change, and leads phones to them by a choi
   // The address of a page that isn't listed still opens it, and it says what is missing.
   await screen.findByText("Only owners, admins and branch or team managers can invite people.");
   const choice = screen.getByRole<HTMLSelectElement>("combobox", { name: "Community settings page" });
-  const listed = ["Choose a settings page", "Channels", "Emoji & stickers"];
+  const listed = ["Choose a settings page", "Profile", "Channels", "Emoji & stickers"];
   expect([...choice.options].map(({ text }) => text)).toEqual(listed);
   expect(choice.value).toBe("");
   await userEvent.selectOptions(choice, "expressions");
   expect(window.location.pathname).toBe("/workspace/expressions");
+});
+
+it("calls the pages of a team what older services do", async () => {
+  const team = makeOrg("team", { name: "Acme" });
+  await renderSignedIn(<CommunitySettings route={parseRoute("/workspace/channels")} community={team} />, {
+    state: { orgs: [team], server: { features: ["meetings"] } as never },
+    answers: { "GET /v1/orgs/team": { org: team, permissions: { canViewUsage: true } } },
+  });
+  const pages = within(screen.getByRole("navigation", { name: "Community pages" }));
+  await pages.findByRole("button", { name: "Usage" });
+  const listed = ["Overview", "Channels", "Meetings", "Usage", "Back to conversations"];
+  expect(pages.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(listed);
 });

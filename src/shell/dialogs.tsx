@@ -29,6 +29,7 @@ const CreateCommunityDialog = lazyDialog(() => import("../discovery/create-commu
 const JoinCommunityDialog = lazyDialog(() => import("../discovery/join-community-dialog"));
 const TemplateDialog = lazyDialog(() => import("../discovery/template-dialog"));
 const BrowseChannelsDialog = lazyDialog(() => import("../discovery/browse-channels-dialog"));
+const FirstStepsDialog = lazyDialog(() => import("../discovery/onboarding/first-steps-dialog"));
 const InviteFriendsDialog = lazyDialog(() => import("../community/invitations/invite-friends-dialog"));
 
 const DIALOGS: DialogTable = {
@@ -40,8 +41,11 @@ const DIALOGS: DialogTable = {
   newGroup: (_, { onClose }) => <NewGroupDialog onClose={onClose} />,
   connections: (_, { onClose }) => <ConnectionsDialog onClose={onClose} />,
   requests: (_, { onClose }) => <MessageRequestsDialog onClose={onClose} />,
-  createWorkspace: (_, { onClose }) => <CreateCommunityDialog onClose={onClose} />,
+  createWorkspace: ({ discord }, { onClose }) => (
+    <CreateCommunityDialog discord={discord} onClose={onClose} />
+  ),
   joinWorkspace: ({ code }, { onClose }) => <JoinCommunityDialog code={code} onClose={onClose} />,
+  firstSteps: ({ orgId }, { onClose }) => <FirstStepsDialog orgId={orgId} onClose={onClose} />,
   template: ({ code }, { onClose }) => <TemplateDialog code={code} onClose={onClose} />,
   addMembers: ({ orgId = null }, place) => {
     const id = orgId ?? place.orgId;

@@ -38,6 +38,7 @@ import {
   useBackgroundRoute,
   useCommunityLanding,
   useFocusReports,
+  useGuideTicks,
   useLastPlace,
   useMediaQuery,
   useMissingConversation,
@@ -73,6 +74,7 @@ export function Shell() {
     window.requestIdleCallback?.(preloadSearch);
   }, []);
   useOpenConversation(isSettings ? null : route.conversationId);
+  useGuideTicks(route.conversationId);
   useFocusReports();
   useMissingConversation(route);
   useCommunityLanding(community, isPhone);

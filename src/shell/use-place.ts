@@ -19,6 +19,7 @@ import {
 import type { Org } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
+import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 
 const START: Route = {
   section: "home",
@@ -49,6 +50,23 @@ export function useOpenConversation(conversationId: string | null): void {
     window.addEventListener("pageshow", reopen);
     return () => window.removeEventListener("pageshow", reopen);
   }, [engine, conversationId]);
+}
+
+/** The first tasks of a community's guide are done once their channel has been seen. */
+export function useGuideTicks(conversationId: string | null): void {
+  const { store } = useEngine();
+  const community = useAppState(({ orgs, conversations }) => {
+    const orgId = conversationId === null ? undefined : conversations[conversationId]?.orgId;
+    return orgs.find(({ id }) => id === orgId);
+  });
+  const orgId = community?.id;
+  const guide = community?.guide;
+  useEffect(() => {
+    if (!orgId || !guide || !conversationId) return;
+    void markGuideTasksDone(store, orgId, guide, conversationId).then((isNew) => {
+      if (isNew) window.dispatchEvent(new Event(GUIDE_CHANGED));
+    });
+  }, [store, orgId, guide, conversationId]);
 }
 
 export function useFocusReports(): void {

@@ -31,6 +31,12 @@ export function validateDisplayName(name: string): string | null {
   return length > LONGEST_NAME ? `Use at most ${LONGEST_NAME} characters.` : null;
 }
 
+/** Enough for its owner to know it again. */
+export function maskEmail(email: string): string {
+  const at = email.lastIndexOf("@");
+  return at > 0 ? `${email.slice(0, 1)}***${email.slice(at)}` : "***";
+}
+
 /** A code as it was sent, also when it was typed with spaces or dashes. */
 export function digitsOnly(text: string): string {
   return text.replace(/[^0-9]/g, "");

@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { makeEngine } from "../../testing/engine";
 import { ApiError } from "./api";
 import {
+  applyLobbyTemplate,
   createLobbyFeed,
   fetchLobbySettings,
   LobbyStale,
@@ -30,15 +31,17 @@ test("a lobby that a newer service describes still reads", async () => {
   });
 });
 
-test("an edit that came second says so, and only a saved one loads the communities again", async () => {
+test("a template that came second says so, and only what is saved loads the communities again", async () => {
   const engine = await makeEngine();
-  const save = () => saveLobbySettings(engine, "org", { rev: 3 });
+  const stale = new ApiError(409, "lobby_stale", "Stale");
   const refreshes = () => engine.requests.filter(({ route }) => route === "GET /v1/orgs").length;
-  engine.answers["PUT /v1/orgs/org/lobby/settings"] = new ApiError(409, "lobby_stale", "Stale");
-  await expect(save()).rejects.toThrow(LobbyStale);
+  engine.answers["POST /v1/orgs/org/lobby/template"] = stale;
+  await expect(applyLobbyTemplate(engine, "org", "study", 3)).rejects.toThrow(LobbyStale);
+  engine.answers["PUT /v1/orgs/org/lobby/settings"] = stale;
+  await expect(saveLobbySettings(engine, "org", { rev: 3 })).rejects.toBe(stale);
   expect(refreshes()).toBe(0);
   engine.answers["PUT /v1/orgs/org/lobby/settings"] = document();
-  expect((await save()).rev).toBe(3);
+  expect((await saveLobbySettings(engine, "org", { rev: 3 })).rev).toBe(3);
   await vi.waitFor(() => expect(refreshes()).toBe(1));
 });
 

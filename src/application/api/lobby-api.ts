@@ -37,7 +37,7 @@ export async function saveLobbySettings(
   body: object,
 ): Promise<LobbySettingsDocument> {
   const place = path`/v1/orgs/${communityId}/lobby/settings`;
-  const saved = await engine.api.json("PUT", place, LobbySettingsDocument, { body }).catch(tellStale);
+  const saved = await engine.api.json("PUT", place, LobbySettingsDocument, { body });
   // The communities' own records say whether there is a lobby to open.
   void refreshCommunities(engine);
   return saved;

@@ -1,5 +1,6 @@
 /** Calls as entries of their conversations, and the list of the latest calls. */
 import { path, withQuery } from "../api/path";
+import { activeDirectConversations } from "../lists/conversation-lists";
 import { type CallLogEntry, type CallOutcome, callOutcomeOf, plainCallText } from "../messages/call-outcome";
 import type { LocalMessage } from "../messages/local-message";
 import { callEntryMessage } from "../messages/received-messages";
@@ -13,6 +14,8 @@ import { bumpSummary, refreshPreview } from "./reading/conversation-summaries";
 
 export const CALL_LOG_MAX = 50;
 const CALLS_PER_CONVERSATION = 50;
+/** Whoever called while the app was closed has most likely been talked to lately. */
+const RECENT_CONVERSATIONS = 30;
 
 /** The calls that this user has declined on this device, which the service may not know. */
 const declined = engineMemory(() => new Set<string>());
@@ -26,6 +29,12 @@ export async function syncCalls(engine: Engine, conversationId: string): Promise
   const place = withQuery(path`/v1/conversations/${conversationId}/calls`, { limit: CALLS_PER_CONVERSATION });
   const answer = await engine.api.json("GET", place, CallListAnswer).catch(() => null);
   for (const call of answer?.calls.toReversed() ?? []) await noteCall(engine, call);
+}
+
+/** Calls that came during an absence are told nowhere else. */
+export async function syncRecentCalls(engine: Engine): Promise<void> {
+  const recent = activeDirectConversations(engine.state.get()).slice(0, RECENT_CONVERSATIONS);
+  for (const { id } of recent) await syncCalls(engine, id);
 }
 
 /** Voice rooms are always there, and so are no news. */

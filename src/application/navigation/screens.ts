@@ -4,8 +4,10 @@ import type { Route, RouteSection } from "./routes";
 
 export const SCREEN_SECTIONS = [
   "activity",
+  "discover",
   "friends",
   "later",
+  "lobby",
   "settings",
   "workspace",
 ] as const satisfies readonly RouteSection[];

@@ -17,9 +17,9 @@ export function nameProblem(name: string): string | null {
   return VISIBLE.test(name.replace(INVISIBLE, "")) ? null : "Choose a name that people can see.";
 }
 
-/** Names by which everybody is called, and those under which somebody could speak for Vantro. */
+/** Names by which everybody or nobody is called, and those under which somebody could speak for Vantro. */
 const RESERVED: ReadonlySet<string> = new Set([
-  ...["all", "channel", "everyone", "here", "me"],
+  ...["all", "channel", "deleted", "everyone", "here", "me"],
   ...["admin", "administrator", "moderator", "official", "pipkin", "root", "security"],
   ...["staff", "support", "system", "vantro"],
 ]);

@@ -40,10 +40,12 @@ interface ModalDialogProps {
   vars?: Record<`--${string}`, string>;
   /** Opens the dialog beside this point where the window has room. */
   near?: Point;
+  /** The app may go to another place below it, such as into what the dialog is just making. */
+  staysOnMoves?: boolean;
 }
 
 export function ModalDialog(props: ModalDialogProps) {
-  const { title, onClose, near } = props;
+  const { title, onClose, near, staysOnMoves = false } = props;
   const dialog = useRef<HTMLDivElement>(null);
   const [isNear] = useState(() => near !== undefined && window.innerWidth >= NEAR_PLACEMENT_MIN_WIDTH);
   const position = useNearPosition(dialog, isNear ? near : undefined);
@@ -51,7 +53,7 @@ export function ModalDialog(props: ModalDialogProps) {
     for (const close of [...openMenus]) close();
   }, []);
   useFocusTrap(dialog, true);
-  useDismissal(dialog, onClose);
+  useDismissal(dialog, onClose, staysOnMoves);
 
   const closeFromScrim = (event: MouseEvent) => {
     if (event.target === event.currentTarget) onClose();
@@ -126,8 +128,15 @@ function useNearPosition(dialog: { current: HTMLElement | null }, near: Point | 
 }
 
 /** Escape closes the upper dialog only, and an open menu takes it first; leaving the place closes it too. */
-function useDismissal(dialog: { current: HTMLElement | null }, onClose: () => void): void {
+function useDismissal(
+  dialog: { current: HTMLElement | null },
+  onClose: () => void,
+  staysOnMoves: boolean,
+): void {
   const close = useEffectEvent(onClose);
+  const closeOnMove = useEffectEvent(() => {
+    if (!staysOnMoves) onClose();
+  });
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
       // From an option, the key closes the open list of a choice; while a word is put together, it gives that up.
@@ -140,7 +149,7 @@ function useDismissal(dialog: { current: HTMLElement | null }, onClose: () => vo
       close();
     };
     document.addEventListener("keydown", closeOnEscape);
-    const stopWatching = onRouteChange(() => close());
+    const stopWatching = onRouteChange(() => closeOnMove());
     return () => {
       document.removeEventListener("keydown", closeOnEscape);
       stopWatching();

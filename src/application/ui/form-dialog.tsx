@@ -4,29 +4,45 @@ import type { Action } from "./action";
 import { ModalDialog } from "./dialog";
 import { ErrorBanner } from "./forms";
 
-interface FormDialogProps {
+interface FormButtonsProps {
+  formId: string;
+  /** The main button, at rest and at work. Enter in any field presses it. */
+  submit: { label: string; busyLabel: string; disabled?: boolean; danger?: boolean };
+  busy: boolean;
+  onClose: () => void;
+}
+
+interface FormDialogProps extends Pick<FormButtonsProps, "submit" | "onClose"> {
   title: string;
   subtitle?: string;
   wide?: boolean;
-  /** The main button, at rest and at work. Enter in any field presses it. */
-  submit: { label: string; busyLabel: string; disabled?: boolean; danger?: boolean };
   action: Pick<Action, "busy" | "error">;
   onSubmit: () => void;
-  onClose: () => void;
   children: ReactNode;
 }
 
 export function FormDialog({ submit, action, onSubmit, onClose, children, ...dialog }: FormDialogProps) {
-  const id = useId();
-  const { busy, error } = action;
-  const footer = (
+  const formId = useId();
+  const footer = <FormButtons {...{ formId, submit, onClose }} busy={action.busy} />;
+  return (
+    <ModalDialog {...dialog} onClose={onClose} footer={footer}>
+      <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
+        {children}
+      </DialogForm>
+    </ModalDialog>
+  );
+}
+
+/** At the foot of a dialog, outside of the form that they belong to. */
+export function FormButtons({ formId, submit, busy, onClose }: FormButtonsProps) {
+  return (
     <>
       <button type="button" className="button secondary" onClick={onClose}>
         Cancel
       </button>
       <button
         type="submit"
-        form={id}
+        form={formId}
         className={submit.danger ? "button danger" : "button"}
         disabled={busy || submit.disabled}
       >
@@ -34,20 +50,28 @@ export function FormDialog({ submit, action, onSubmit, onClose, children, ...dia
       </button>
     </>
   );
+}
+
+interface DialogFormProps {
+  id: string;
+  error: string | null;
+  onSubmit: () => void;
+  children: ReactNode;
+}
+
+export function DialogForm({ id, error, onSubmit, children }: DialogFormProps) {
   return (
-    <ModalDialog {...dialog} onClose={onClose} footer={footer}>
-      <form
-        id={id}
-        className="forms-step"
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          onSubmit();
-        }}
-      >
-        <ErrorBanner text={error} />
-        {children}
-      </form>
-    </ModalDialog>
+    <form
+      id={id}
+      className="forms-step"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      <ErrorBanner text={error} />
+      {children}
+    </form>
   );
 }

@@ -87,11 +87,9 @@ function CallTile({ identity, isCompact = false }: CallTileProps) {
       className={["call-tile", cameraOn && "video", speaking && "speaking"].filter(Boolean).join(" ")}
       aria-label={[name, ...marks.map(({ text }) => text)].join(", ")}
     >
-      {cameraOn ? (
-        <CameraPicture key={mediaEpoch} identity={identity} isMirrored={mirrored} />
-      ) : (
-        <CallParticipantAvatar userId={userId} name={person.name} size={isCompact ? 40 : undefined} />
-      )}
+      {/* It also fills the time until the camera's first picture is there. */}
+      <CallParticipantAvatar userId={userId} name={person.name} size={isCompact ? 40 : undefined} />
+      {cameraOn && <CameraPicture key={mediaEpoch} identity={identity} isMirrored={mirrored} />}
       <span className="call-tile-name">
         <span dir="auto">{name}</span>
         {marks.map(({ icon: Icon, text }) => (

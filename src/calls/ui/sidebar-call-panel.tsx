@@ -70,10 +70,10 @@ function Whereabouts({ title }: { title: string }) {
     <small>
       <span dir="auto">{community ? `${title} / ${community}` : title}</span>
       {since !== null && (
-        <span>
-          {" · "}
+        <>
+          <span>·</span>
           <time>{formatCallClock(now - since)}</time>
-        </span>
+        </>
       )}
     </small>
   );

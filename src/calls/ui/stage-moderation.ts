@@ -1,9 +1,8 @@
 /** What moderators of a community can do with the people of a voice channel beyond the call itself. */
-import { path } from "../../application/api/path";
-import type { Engine } from "../../application/engine/engine";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menu";
 import { reloadCommunityChannels } from "../../community/channels/channel-lists";
+import { disconnectVoiceMember, setVoiceMemberMuted } from "../../community/moderation/moderation-api";
 import { setStageSpeaker } from "../../community/moderation/safety";
 import { holdsPermission, useCommunityAccess } from "../../community/permissions/access";
 
@@ -58,18 +57,4 @@ export function useStageModeration(): StageModeration {
       ];
     },
   };
-}
-
-/** In every voice channel of the community, until it is lifted. */
-async function setVoiceMemberMuted(
-  { api }: Engine,
-  orgId: string,
-  userId: string,
-  muted: boolean,
-): Promise<void> {
-  await api.call("PUT", path`/v1/orgs/${orgId}/voice/members/${userId}/mute`, { body: { muted } });
-}
-
-async function disconnectVoiceMember({ api }: Engine, orgId: string, userId: string): Promise<void> {
-  await api.call("POST", path`/v1/orgs/${orgId}/voice/members/${userId}/disconnect`);
 }

@@ -8,6 +8,7 @@ import { shallowEqual, useAppState, useEngine } from "../../application/state/en
 import { EmptyState } from "../../application/ui/empty-state";
 import { MascotArt } from "../../application/ui/mascot-art";
 import { useOrgDetail } from "../../community/permissions/access";
+import { FirstStepsGate } from "../../discovery/onboarding/first-steps-gate";
 import { CALL_ERROR_TEXTS } from "../call-errors";
 import { isInCall } from "../call-state";
 import { isCallSupported } from "../call-support";
@@ -37,10 +38,12 @@ export function VoiceRoomPage({ channel }: RoomProps) {
         )}
         <PeopleInRoom id={id} />
       </div>
-      <footer className={inCall ? "voice-room-page-foot in-call" : "voice-room-page-foot"}>
-        {orgId && <InviteRow orgId={orgId} />}
-        <WayIn id={id} state={state} />
-      </footer>
+      <FirstStepsGate orgId={state.action === "open" ? null : orgId}>
+        <footer className={inCall ? "voice-room-page-foot in-call" : "voice-room-page-foot"}>
+          {orgId && <InviteRow orgId={orgId} />}
+          <WayIn id={id} state={state} />
+        </footer>
+      </FirstStepsGate>
     </section>
   );
 }
@@ -123,29 +126,25 @@ function InviteRow({ orgId }: { orgId: string }) {
   );
 }
 
+/** One button for both ways, so that the focus comes back to it from the call. */
 function WayIn({ id, state }: { id: string; state: VoiceRoomJoinState }) {
   const engine = useEngine();
-  if (state.action === "open") {
-    return (
-      <button type="button" className="button secondary large" onClick={() => setMinimized(engine, false)}>
-        <Maximize2 size={16} aria-hidden />
-        Open the call
-      </button>
-    );
-  }
+  const { action, joinEnabled, why } = state;
+  const isOpen = action === "open";
+  const Icon = isOpen ? Maximize2 : Phone;
   return (
-    <div className="voice-room-page-join">
+    <div className="voice-room-page-way">
       <button
         type="button"
-        className="button large"
-        disabled={!state.joinEnabled}
-        aria-describedby={state.why ? "voice-room-page-why" : undefined}
-        onClick={() => void startCall(engine, id, false)}
+        className={joinEnabled ? "button large" : "button secondary large"}
+        disabled={!isOpen && !joinEnabled}
+        aria-describedby={why ? "voice-room-page-why" : undefined}
+        onClick={() => (isOpen ? setMinimized(engine, false) : void startCall(engine, id, false))}
       >
-        <Phone size={16} aria-hidden />
-        Join voice
+        <Icon size={16} aria-hidden />
+        {isOpen ? "Open the call" : "Join voice"}
       </button>
-      {state.why && <small id="voice-room-page-why">{state.why}</small>}
+      {why && <small id="voice-room-page-why">{why}</small>}
     </div>
   );
 }

@@ -52,10 +52,15 @@ export function fetchTicketConfig({ api }: ApiOwner, orgId: string): Promise<Tic
   return api.json("GET", path`/v1/orgs/${orgId}/tickets/config`, TicketConfig);
 }
 
+interface SavedTicketConfig extends Pick<TicketConfig, "enabled" | "maxOpenPerPerson"> {
+  /** New ones have no id yet. */
+  panels: readonly (Omit<TicketPanel, "id" | "postedMessageId"> & { id?: string })[];
+}
+
 export async function saveTicketConfig(
   engine: Engine,
   orgId: string,
-  config: Omit<TicketConfig, "panelLimit">,
+  config: SavedTicketConfig,
 ): Promise<TicketConfig> {
   const place = path`/v1/orgs/${orgId}/tickets/config`;
   const saved = await engine.api.json("PUT", place, TicketConfig, { body: config });

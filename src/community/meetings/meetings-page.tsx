@@ -1,6 +1,8 @@
 /** The coming meetings in a community's voice rooms. */
 import { CalendarPlus } from "lucide-react";
+import { useEffect } from "react";
 import type { MeetingRecord } from "../../application/meetings/meeting-record";
+import { useEngine } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOwnDialog } from "../../application/ui/own-dialog";
@@ -8,7 +10,7 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../org-records";
 import { useServedData } from "../settings/served-data";
-import { knownMeetings } from "./known-meetings";
+import { knownMeetings, reloadMeetings } from "./known-meetings";
 import { MeetingRow } from "./meeting-row";
 import { useMeetingWords } from "./meeting-words";
 import { ScheduleMeetingDialog } from "./schedule-meeting-dialog";
@@ -37,14 +39,20 @@ export default function MeetingsPage({ title, detail: { org } }: { title: string
         )}
       </div>
       <ErrorBanner text={loaded.data && loaded.error} />
-      <Loaded from={loaded}>{(meetings) => <MeetingList meetings={meetings} />}</Loaded>
+      <Loaded from={loaded}>{(meetings) => <MeetingList orgId={org.id} meetings={meetings} />}</Loaded>
       {ui}
     </PageFrame>
   );
 }
 
-function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
+interface MeetingListProps {
+  orgId: string;
+  meetings: readonly MeetingRecord[];
+}
+
+function MeetingList({ orgId, meetings }: MeetingListProps) {
   const words = useMeetingWords();
+  useReloadAtEnd(orgId, meetings);
   const coming = meetings.filter(({ cancelled }) => !cancelled);
   const gone = meetings.length - coming.length;
   return (
@@ -66,4 +74,21 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
       )}
     </>
   );
+}
+
+/** The service's clock may be a little behind. */
+const SLACK_MS = 2000;
+/** A browser's timer that should wait longer goes off at once. */
+const LONGEST_TIMER = 2 ** 31 - 1;
+
+/** What is over leaves the list, and a series shows its next time. */
+function useReloadAtEnd(orgId: string, meetings: readonly MeetingRecord[]): void {
+  const engine = useEngine();
+  const end = Math.min(...meetings.map(({ endsAt }) => endsAt));
+  useEffect(() => {
+    const wait = end + SLACK_MS - Date.now();
+    if (wait > LONGEST_TIMER) return;
+    const timer = setTimeout(() => reloadMeetings(engine, orgId), wait);
+    return () => clearTimeout(timer);
+  }, [engine, orgId, end]);
 }

@@ -141,3 +141,17 @@ export function fetchAuditLog({ api }: ApiOwner, orgId: string, query: AuditQuer
     AuditPage,
   );
 }
+
+/** In every voice channel of the community, until it is lifted. */
+export async function setVoiceMemberMuted(
+  { api }: ApiOwner,
+  orgId: string,
+  userId: string,
+  muted: boolean,
+): Promise<void> {
+  await api.call("PUT", path`/v1/orgs/${orgId}/voice/members/${userId}/mute`, { body: { muted } });
+}
+
+export async function disconnectVoiceMember({ api }: ApiOwner, orgId: string, userId: string): Promise<void> {
+  await api.call("POST", path`/v1/orgs/${orgId}/voice/members/${userId}/disconnect`);
+}

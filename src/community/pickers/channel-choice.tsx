@@ -3,6 +3,7 @@ import { useAppState } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
 import { ChannelKindIcon } from "../channels/channel-kinds";
+import { useCommunityChannels } from "../channels/channel-lists";
 import {
   buildChannelTree,
   type ChannelRow,
@@ -40,6 +41,7 @@ export function useChannels(
   orgId: string,
   isOffered: (channel: ChannelRow) => boolean,
 ): ChoiceGroup<ChannelRow>[] {
+  useCommunityChannels(orgId);
   return useAppState(
     (state) => {
       const rows = listCommunityChannelRows(state, orgId).filter(isOffered);

@@ -4,29 +4,21 @@ import { useId } from "react";
 import { buildInviteLink } from "../../application/navigation/links";
 import type { OrgLink } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { serviceCache } from "../../application/state/service-cache";
 import { useAction } from "../../application/ui/action";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
-import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
-import {
-  COMMUNITY_SETTINGS_LIMITS,
-  type CommunitySettings,
-  fetchCommunitySettings,
-  saveCommunitySettings,
-} from "../org-api";
+import { COMMUNITY_SETTINGS_LIMITS, saveCommunitySettings } from "../org-api";
 import { slugUnlockText, validateInviteSlug, validateProfileLink } from "./link-rules";
 import { useServedData } from "./served-data";
+import { type CommunitySettingsProps, communitySettings, useSettingsDraft } from "./settings-draft";
 import "./links-section.css";
-
-const knownSettings = serviceCache({ load: fetchCommunitySettings, follows: "communitiesRev" });
 
 export function CommunityLinksSection({ orgId }: { orgId: string }) {
   return (
-    <Loaded from={useServedData(knownSettings, orgId)}>
+    <Loaded from={useServedData(communitySettings, orgId)}>
       {(settings) => (
         <>
           <InviteLinkCard orgId={orgId} settings={settings} />
@@ -37,29 +29,9 @@ export function CommunityLinksSection({ orgId }: { orgId: string }) {
   );
 }
 
-interface SettingsCardProps {
-  orgId: string;
-  settings: CommunitySettings;
-}
-
-/** Only what stands in the draft goes out: somebody else may be at the rest. */
-function useSettingsDraft<Value extends object>(
-  { orgId, settings }: SettingsCardProps,
-  read: (settings: CommunitySettings) => Value,
-  write: (value: Value) => Partial<CommunitySettings>,
-): Draft<Value> {
-  const engine = useEngine();
-  return useDraft({
-    stored: settings,
-    read,
-    load: () => fetchCommunitySettings(engine, orgId),
-    save: (value) => saveCommunitySettings(engine, orgId, write(value)),
-  });
-}
-
 const INVITE_LINK = "Custom invite link";
 
-function InviteLinkCard({ orgId, settings }: SettingsCardProps) {
+function InviteLinkCard({ orgId, settings }: CommunitySettingsProps) {
   const engine = useEngine();
   const action = useAction();
   const id = useId();
@@ -135,7 +107,7 @@ function InviteLinkCard({ orgId, settings }: SettingsCardProps) {
   );
 }
 
-function ProfileLinksCard(props: SettingsCardProps) {
+function ProfileLinksCard(props: CommunitySettingsProps) {
   const draft = useSettingsDraft(
     props,
     ({ links }) => ({ links }),

@@ -4,6 +4,7 @@ import { useRoute } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { CommunityAvatar } from "../../application/ui/user-photos";
+import { TicketsSection } from "../../bots/tickets/tickets-section";
 import { AccessRulesCard } from "../moderation/access-rules-card";
 import { JoinQuestionsCard } from "../moderation/join-questions-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
@@ -47,6 +48,7 @@ export default function OverviewPage({ title, detail }: { title: string; detail:
         </>
       )}
       <Safety org={org} permissions={permissions} />
+      {hasChannels && <TicketsSection detail={detail} />}
       {manages("guest-expiry") && <GuestPolicyCard org={org} />}
       {has("communities") && !hasChannels && <KindCard org={org} />}
       {permissions.canTransferOwnership && <OwnershipCard org={org} />}
@@ -86,7 +88,7 @@ function Safety(props: Pick<OrgDetail, "org" | "permissions">) {
     if (isAskedFor) section.current?.scrollIntoView();
   }, [isAskedFor]);
   return (
-    <div ref={section}>
+    <div ref={section} className="overview-page-safety">
       <SafetySection {...props} />
     </div>
   );

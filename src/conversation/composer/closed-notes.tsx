@@ -1,41 +1,22 @@
 /** What stands in the composer's place where the user can't post, and says why. */
-import { Lock } from "lucide-react";
 import type { PostingHold } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
+import { OnboardingBar } from "../../discovery/onboarding/onboarding-bar";
 import { formatTimeUntil } from "../../i18n/dates";
 import { type Translate, useText } from "../../i18n/text";
+import { ClosedNote } from "./closed-note";
 import { useNowUntil } from "./use-now";
 
-export function ClosedNote({ text }: { text: string }) {
-  return (
-    <div className="composer">
-      <div className="composer-closed" role="note">
-        <Lock size={18} aria-hidden />
-        <p>{text}</p>
-      </div>
-    </div>
-  );
+export function ComposerHoldBar({ hold, orgId }: { hold: PostingHold; orgId: string }) {
+  return hold.kind === "onboarding" ? <OnboardingBar orgId={orgId} /> : <ClosedNote text={holdText(hold)} />;
 }
 
-export function RulesBar() {
-  const text = useText();
-  return <ClosedNote text={text("rules_agree_prompt")} />;
-}
-
-export function ComposerHoldBar({ hold }: { hold: PostingHold }) {
-  return <ClosedNote text={holdText(hold)} />;
-}
-
-function holdText(hold: PostingHold): string {
-  switch (hold.kind) {
-    case "onboarding":
-      return "Finish this community's onboarding to start chatting. You can read everything meanwhile.";
-    case "locked":
-      return `This community is locked and unlocks ${formatTimeUntil(hold.until)}. Only moderators can post right now.`;
-    case "readOnly":
-      return "This channel is read-only. Everyone can read and react; only some roles can post.";
+function holdText(hold: Exclude<PostingHold, { kind: "onboarding" }>): string {
+  if (hold.kind === "readOnly") {
+    return "This channel is read-only. Everyone can read and react; only some roles can post.";
   }
+  return `This community is locked and unlocks ${formatTimeUntil(hold.until)}. Only moderators can post right now.`;
 }
 
 export function LockedNote({ conversation }: { conversation: Conversation }) {

@@ -5,6 +5,7 @@
 import { createElement, Fragment, type KeyboardEvent, type ReactNode } from "react";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
+import { useWordyCommand } from "../../bots/wordy/wordy-command";
 
 export interface CommandPlace {
   conversation: Conversation;
@@ -27,7 +28,7 @@ export interface Commands {
 }
 
 /** Each is a hook of the composer. */
-export const COMMAND_SOURCES: ((place: CommandPlace) => Commands)[] = [];
+export const COMMAND_SOURCES: ((place: CommandPlace) => Commands)[] = [useWordyCommand];
 
 export function useCommands(place: CommandPlace): Commands {
   // biome-ignore lint/correctness/useHookAtTopLevel: the table is the same at every render

@@ -38,7 +38,7 @@ export function MessageBody({ row }: { row: TimelineRow }) {
       {row.quoted && <Quote message={row.quoted} speaker={row.quotedSpeaker} />}
       {message.forwarded && <ForwardedHeader origin={message.rich?.origin} />}
       <Content row={row} />
-      {message.rich && <RichPostContent rich={message.rich} />}
+      {message.rich && <RichPostContent rich={message.rich} conversationId={message.conversationId} />}
       <MessageFiles message={message} speaker={speaker} />
       {(message.rich?.link || message.text.includes("://")) && <MessageLinkCard message={message} />}
       <MessageProblem message={message} />

@@ -2,6 +2,7 @@
 
 import type { Route } from "../../application/navigation/routes";
 import type { Conversation } from "../../application/records/conversations";
+import { WordyLaunchButton } from "../../bots/wordy/wordy-launch-button";
 import { MemberPanelToggle } from "./head/member-panel-toggle";
 import { ConversationMoreMenu } from "./head/more-menu";
 import { ChannelNotificationBell } from "./head/notification-bell";
@@ -11,6 +12,7 @@ export function ChannelTools({ conversation }: { conversation: Conversation }) {
   if (conversation.type !== "CHANNEL") return null;
   return (
     <>
+      {!conversation.voice && <WordyLaunchButton channel={conversation} />}
       {!conversation.voice && <ChannelNotificationBell channel={conversation} />}
       <TicketChannelActions channel={conversation} />
     </>

@@ -6,7 +6,7 @@ import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
-import { ClosedNote } from "../composer/closed-notes";
+import { ClosedNote } from "../composer/closed-note";
 import { Composer } from "../composer/composer";
 import { useConversationTitle } from "../conversation-head";
 import { forumPostTitle } from "../forum-posts";

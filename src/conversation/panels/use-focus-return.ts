@@ -1,7 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from "react";
 
-/** By panel, where the keys were before it opened. */
-const openers = new WeakMap<Element, Element>();
+/** By panel, where the keys were before it opened. A panel may outlive the whole screen that it was opened from. */
+const openers = new WeakMap<Element, WeakRef<Element>>();
 
 /** Whoever closes a panel goes on with the keys where they were when they opened it. */
 export function useFocusReturn(panel: RefObject<HTMLElement | null>): void {
@@ -11,19 +11,20 @@ export function useFocusReturn(panel: RefObject<HTMLElement | null>): void {
     const element = panel.current;
     if (element && opener) openers.set(element, opener);
     return () => {
-      if (!element?.contains(document.activeElement) || !(opener instanceof HTMLElement)) return;
+      const target = opener?.deref();
+      if (!element?.contains(document.activeElement) || !(target instanceof HTMLElement)) return;
       // Under a panel that covered the conversation, nothing can take the focus before it has gone. The panel that
       // comes in its place may have taken it by then.
       queueMicrotask(() => {
-        if (document.activeElement === document.body) opener.focus({ preventScroll: true });
+        if (document.activeElement === document.body) target.focus({ preventScroll: true });
       });
     };
   }, [panel, opener]);
 }
 
 /** A panel that opens from another one takes its place, and the way back leads past both. */
-function findOpener(): Element | null {
+function findOpener(): WeakRef<Element> | null {
   const focused = document.activeElement;
   const panel = focused?.closest("aside");
-  return (panel && openers.get(panel)) ?? focused;
+  return (panel && openers.get(panel)) ?? (focused && new WeakRef(focused));
 }

@@ -1,16 +1,28 @@
 /** What a bot or a webhook adds to its message: boxes, a giveaway and buttons. */
 import { ExternalLink, Image } from "lucide-react";
-import { type CSSProperties, useState } from "react";
+import { type CSSProperties, type ReactNode, useState } from "react";
 import { buttonDisplayLabel, embedColorHex } from "../../application/messages/rich/bot-fields";
 import type { Embed, MessageButton, RichContent } from "../../application/messages/rich-content";
+import { useAppState } from "../../application/state/engine-context";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/own-dialog";
 import { GiveawayStatus } from "./giveaway-status";
 import { displayHostname } from "./link-warning";
 import { InlineMarkdownText, MarkdownText } from "./markdown-text";
 import { SafeLink } from "./safe-link";
 import "./rich-post.css";
 
+const OpenTicketDialog = lazyDialog(() => import("../../bots/tickets/open-ticket-dialog"));
+const CloseTicketDialog = lazyDialog(() => import("../../bots/tickets/close-ticket-dialog"));
+
+interface RichPostProps {
+  rich: RichContent;
+  /** Where it was posted. A preview stands nowhere yet. */
+  conversationId?: string;
+}
+
 /** Nothing for the messages of people. */
-export function RichPostContent({ rich }: { rich: RichContent }) {
+export function RichPostContent({ rich, conversationId = "" }: RichPostProps) {
   const { embeds = [], giveaway, buttons = [] } = rich;
   if (embeds.length === 0 && !giveaway && buttons.length === 0) return null;
   return (
@@ -20,7 +32,7 @@ export function RichPostContent({ rich }: { rich: RichContent }) {
         <EmbedBox key={index} embed={embed} />
       ))}
       {giveaway && <GiveawayStatus giveaway={giveaway} />}
-      {buttons.length > 0 && <PostButtons buttons={buttons} />}
+      {buttons.length > 0 && <PostButtons buttons={buttons} conversationId={conversationId} />}
     </div>
   );
 }
@@ -89,35 +101,67 @@ function EmbedPicture({ address, className }: { address: string; className: stri
   );
 }
 
-function PostButtons({ buttons }: { buttons: readonly MessageButton[] }) {
+interface PostButtonsProps {
+  buttons: readonly MessageButton[];
+  conversationId: string;
+}
+
+function PostButtons({ buttons, conversationId }: PostButtonsProps) {
   return (
     <div className="rich-post-buttons">
       {buttons.map((button, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the buttons of a post keep their places
-        <PostButton key={index} button={button} />
+        <PostButton key={index} button={button} conversationId={conversationId} />
       ))}
     </div>
   );
 }
 
-function PostButton({ button }: { button: MessageButton }) {
+function PostButton({ button, conversationId }: { button: MessageButton; conversationId: string }) {
   const label = <span dir="auto">{buttonDisplayLabel(button)}</span>;
-  if (button.kind === "link") {
+  if (button.kind === "action") {
     return (
-      <SafeLink href={button.url} className="button secondary small">
+      <TicketButton button={button} conversationId={conversationId}>
         {label}
-        <ExternalLink size={14} aria-hidden />
-      </SafeLink>
+      </TicketButton>
     );
   }
   return (
-    <button
-      type="button"
-      className={button.action === "open_ticket" ? "button small" : "button danger small"}
-      // Tickets are still opened and closed elsewhere.
-      disabled
-    >
+    <SafeLink href={button.url} className="button secondary small">
       {label}
-    </button>
+      <ExternalLink size={14} aria-hidden />
+    </SafeLink>
+  );
+}
+
+interface TicketButtonProps {
+  button: Extract<MessageButton, { kind: "action" }>;
+  conversationId: string;
+  children: ReactNode;
+}
+
+/** Tickets belong to a community, so outside of one there is nothing to open. */
+function TicketButton({ button: { action, panelId }, conversationId, children }: TicketButtonProps) {
+  const orgId = useAppState(({ conversations }) => conversations[conversationId]?.orgId ?? null);
+  const { show, ui } = useOwnDialog();
+  const open = () =>
+    show((onClose) => {
+      if (orgId === null) return null;
+      if (action === "open_ticket")
+        return <OpenTicketDialog orgId={orgId} panelId={panelId} onClose={onClose} />;
+      return <CloseTicketDialog orgId={orgId} channelId={conversationId} onClose={onClose} />;
+    });
+  return (
+    <>
+      <button
+        type="button"
+        className={action === "open_ticket" ? "button small" : "button danger small"}
+        disabled={orgId === null}
+        onClick={open}
+      >
+        {children}
+      </button>
+      {ui}
+    </>
   );
 }

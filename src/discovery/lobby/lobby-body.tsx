@@ -1,17 +1,18 @@
 /** The front page itself: its head, and its cards in the order and the look that the community has chosen. */
 import { ArrowLeft, Paintbrush } from "lucide-react";
-import { type CSSProperties, useRef } from "react";
+import { type CSSProperties, type ReactNode, useRef } from "react";
 import { navigateTo } from "../../application/navigation/routes";
+import type { LobbySection } from "../../application/records/lobby";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/user-photos";
 import { makeAccentBannerGradient } from "../../community/settings/accent";
 import { formatMemberCount } from "../../i18n/numbers";
+import { GuideHomeCard } from "../guide/guide-home-card";
 import { LobbySectionCard } from "./cards/section-card";
 import { LobbyTopCard } from "./cards/top-card";
 import type { EditedCard } from "./editor/use-lobby-editor";
 import { useLobby } from "./lobby-context";
-import { moveLobbySection } from "./lobby-draft";
+import { lobbyAccent, lobbyLookProps } from "./lobby-look";
 import { isLobbyBare, lobbySectionStatus, splitLobbyColumns } from "./lobby-view";
-import { lobbyAccent, lobbyLookProps } from "./look";
 import "./lobby-body.css";
 
 interface LobbyBodyProps {
@@ -21,61 +22,69 @@ interface LobbyBodyProps {
 }
 
 export function LobbyBody({ opening, onEdit }: LobbyBodyProps) {
-  const { view, editor, editing, useReorder } = useLobby();
+  const { view, editor, editing } = useLobby();
   const { community, settings, canEdit } = view;
-  const cards = useRef<HTMLDivElement>(null);
   const banner = usePhotoUrl("banner", community.id, community.bannerRev);
-  useReorder(
-    cards,
-    (moved, target, place) => {
-      if (place === "into") return;
-      editor?.draft.change({ sections: moveLobbySection(settings.sections, moved.id, target.id, place) });
-    },
-    editing,
-  );
   const shown = settings.sections.filter((section) => section.shown);
-  const { main, side } = splitLobbyColumns(shown, settings.look.layout);
   const isBare = isLobbyBare(view);
   const hasNothing = isBare && !shown.some(({ key }) => lobbySectionStatus(key, view) === "ok");
   const edit = (card: EditedCard) => (editor ? editor.show({ selected: card }) : onEdit(card));
   return (
-    <div {...lobbyLookProps(view, banner)} data-editing={editing || undefined}>
-      <div className="lobby-backdrop" aria-hidden />
+    <div {...lobbyLookProps(view, banner)}>
+      <div className="lobby-look-backdrop" aria-hidden />
       <LobbyHeader banner={banner}>
         {canEdit && !editor && (
-          <button type="button" className="button small on-picture" disabled={opening} onClick={() => onEdit()}>
+          <button
+            type="button"
+            className="button small on-picture"
+            disabled={opening}
+            onClick={() => onEdit()}
+          >
             <Paintbrush size={14} aria-hidden />
             Customize
           </button>
         )}
       </LobbyHeader>
-      {editing && <p className="lobby-hint">Drag the cards to move them. Click one to edit it.</p>}
+      {editing && <p className="lobby-body-hint">Drag the cards to move them. Click one to edit it.</p>}
       {isBare && canEdit && (editing || !editor) && <LobbySetupCard onPick={edit} />}
       {hasNothing && !canEdit && (
-        <p className="lobby-hint">This community hasn't set up its lobby yet. Its channels are on the left.</p>
+        <p className="lobby-body-hint">
+          This community hasn't set up its lobby yet. Its channels are on the left.
+        </p>
       )}
-      <div ref={cards} className="lobby-columns">
-        <div className="lobby-column main">
-          <LobbyTopCard />
-          {main.map(({ key }) => (
+      <LobbyCards sections={shown} />
+    </div>
+  );
+}
+
+function LobbyCards({ sections }: { sections: readonly LobbySection[] }) {
+  const { orgId, view, editor, editing, useReorder } = useLobby();
+  const cards = useRef<HTMLDivElement>(null);
+  useReorder(cards, (...drop) => editor?.reorder(...drop), editing);
+  const { main, side } = splitLobbyColumns(sections, view.settings.look.layout);
+  return (
+    <div ref={cards} className="lobby-body-columns">
+      <div className="lobby-body-main">
+        <LobbyTopCard />
+        {!editing && <GuideHomeCard orgId={orgId} />}
+        {main.map(({ key }) => (
+          <LobbySectionCard key={key} sectionKey={key} />
+        ))}
+      </div>
+      {side.length > 0 && (
+        <div className="lobby-body-side">
+          {side.map(({ key }) => (
             <LobbySectionCard key={key} sectionKey={key} />
           ))}
         </div>
-        {side.length > 0 && (
-          <div className="lobby-column side">
-            {side.map(({ key }) => (
-              <LobbySectionCard key={key} sectionKey={key} />
-            ))}
-          </div>
-        )}
-      </div>
+      )}
     </div>
   );
 }
 
 interface LobbyHeaderProps {
   banner: string | null;
-  children: React.ReactNode;
+  children: ReactNode;
 }
 
 function LobbyHeader({ banner, children }: LobbyHeaderProps) {
@@ -84,11 +93,11 @@ function LobbyHeader({ banner, children }: LobbyHeaderProps) {
   const accent = lobbyAccent(view);
   const backgroundImage = banner ? `url("${banner}")` : accent ? makeAccentBannerGradient(accent) : undefined;
   return (
-    <header className="lobby-header">
-      <div className="lobby-banner" style={{ backgroundImage } as CSSProperties}>
+    <header className="lobby-body-header">
+      <div className="lobby-body-banner" style={{ backgroundImage } as CSSProperties}>
         <button
           type="button"
-          className="icon-button on-picture lobby-back"
+          className="icon-button on-picture lobby-body-back"
           aria-label="Back to community"
           onClick={() => navigateTo({ section: "home" })}
         >
@@ -96,12 +105,12 @@ function LobbyHeader({ banner, children }: LobbyHeaderProps) {
         </button>
         {children}
       </div>
-      <div className="lobby-identity">
+      <div className="lobby-body-identity">
         <CommunityAvatar orgId={id} name={name} photoRev={photoRev} size={72} />
         <div>
           <h1 dir="auto">{name}</h1>
           <p>
-            {formatMemberCount(memberCount)} · <span className="lobby-online" aria-hidden />
+            {formatMemberCount(memberCount)} ·<span className="lobby-body-online" aria-hidden />
             {onlineCount} online
           </p>
         </div>
@@ -118,12 +127,12 @@ const FIRST_STEPS = [
 
 function LobbySetupCard({ onPick }: { onPick: (card: EditedCard) => void }) {
   return (
-    <section className="lobby-setup" aria-label="Set up the lobby">
+    <section className="lobby-body-setup" aria-label="Set up the lobby">
       <div>
         <h2>Nothing here yet</h2>
         <p>This is the first thing new members see. Give them a reason to stay.</p>
       </div>
-      <div className="lobby-setup-steps">
+      <div className="lobby-body-steps">
         {FIRST_STEPS.map(({ card, label }, place) => (
           <button
             key={card}

@@ -30,8 +30,8 @@ export function useLobbyChannels(orgId: string): readonly LobbyChannel[] {
 /** Never fails: whoever can't open it is told so and stays. */
 export async function openLobbyChannel(engine: Engine, channelId: string): Promise<void> {
   try {
-    const isKnown = Object.hasOwn(engine.state.get().conversations, channelId);
-    if (!isKnown) await joinCommunityChannel(engine, channelId);
+    const isJoined = engine.state.get().conversations[channelId]?.joined;
+    if (!isJoined) await joinCommunityChannel(engine, channelId);
     navigateTo({ section: "home", conversationId: channelId });
   } catch {
     engine.notice("error", "That channel isn't available to you.");

@@ -1,13 +1,13 @@
 /** What the cards and the editor of the open front page share. */
 import { createContext, type RefObject, useContext } from "react";
 import type { LobbyView } from "../../application/records/lobby";
-import type { LobbyEditorState } from "./editor/use-lobby-editor";
+import type { LobbyEditorState, OnReorder } from "./editor/use-lobby-editor";
 import type { LobbyChannel } from "./lobby-view";
 
 /** Lets the things in an element be dragged. The shell, which has it for its own lists, hands it in. */
 export type UseReorder = (
   container: RefObject<HTMLElement | null>,
-  onDrop: (moved: { id: string }, target: { id: string }, place: "before" | "after" | "into") => void,
+  onDrop: OnReorder,
   enabled?: boolean,
 ) => void;
 

@@ -96,7 +96,9 @@ export function buildLobbyPatch(saved: LobbyDraft, draft: LobbyDraft, rev: numbe
   };
   const changes = listLobbyChanges(saved, draft);
   const pick = (fields: readonly (keyof LobbyDraft)[]) =>
-    Object.fromEntries(fields.filter((field) => changes.includes(field)).map((field) => [field, sent[field]]));
+    Object.fromEntries(
+      fields.filter((field) => changes.includes(field)).map((field) => [field, sent[field]]),
+    );
   const look = pick(LOOK_FIELDS);
   return { rev, ...pick(SETTINGS_FIELDS), ...(Object.keys(look).length > 0 && { look }) };
 }

@@ -18,20 +18,20 @@ function renderLobbyBlock(block: LobbyBlock): ReactNode {
   switch (block.kind) {
     case "heading": {
       const Heading = block.level === 1 ? "h3" : "h4";
-      return <Heading dir="auto">{each(block.content, renderInline)}</Heading>;
+      return <Heading>{each(block.content, renderInline)}</Heading>;
     }
     case "bullets":
       return <ul>{each(block.lines, renderItem)}</ul>;
     case "numbers":
       return <ol>{each(block.lines, renderItem)}</ol>;
     case "quote":
-      return <blockquote dir="auto">{renderLines(block.lines)}</blockquote>;
+      return <blockquote>{renderLines(block.lines)}</blockquote>;
     case "paragraph":
-      return <p dir="auto">{renderLines(block.lines)}</p>;
+      return <p>{renderLines(block.lines)}</p>;
   }
 }
 
-const renderItem = (line: LobbyInline[]) => <li dir="auto">{each(line, renderInline)}</li>;
+const renderItem = (line: LobbyInline[]) => <li>{each(line, renderInline)}</li>;
 
 function renderLines(lines: LobbyInline[][]): ReactNode {
   return lines.map((line, place) => (

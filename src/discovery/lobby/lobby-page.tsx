@@ -1,18 +1,20 @@
 /** A community's front page: what newcomers see first. Those who look after it change it right here. */
 import { useEffect, useEffectEvent, useRef } from "react";
 import { fetchLobby, markLobbySeen } from "../../application/api/lobby-api";
+import { lobbyEntryVisible } from "../../application/navigation/community-places";
 import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
 import type { LobbyView } from "../../application/records/lobby";
-import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ErrorBanner } from "../../application/ui/forms";
 import { MascotArt } from "../../application/ui/mascot-art";
+import { useOrgDetail } from "../../community/permissions/access";
 import { useServedData } from "../../community/settings/served-data";
-import { useLobbyEditorRequests } from "./editor-requests";
 import { LobbyEditor } from "./editor/lobby-editor";
 import { useLobbyEditor } from "./editor/use-lobby-editor";
+import { useLobbyEditorRequests } from "./editor-requests";
 import { LobbyBody } from "./lobby-body";
 import { useLobbyChannels } from "./lobby-channels";
 import { LobbyContext, type UseReorder } from "./lobby-context";
@@ -26,12 +28,14 @@ interface LobbyScreenProps extends ScreenProps {
 }
 
 export default function LobbyScreen({ community, useReorder }: LobbyScreenProps) {
-  const isOffered = useServerFeature("community-lobby");
-  const orgId = isOffered ? community?.id : undefined;
-  return orgId === undefined ? <Elsewhere /> : <LobbyPage key={orgId} orgId={orgId} useReorder={useReorder} />;
+  const { detail, perms } = useOrgDetail(community?.id ?? null);
+  const features = useAppState(({ server }) => server?.features) ?? [];
+  const isShown = detail === null || lobbyEntryVisible(community, features, perms.canManageOrg);
+  if (!community || !isShown) return <Elsewhere />;
+  return <LobbyPage key={community.id} orgId={community.id} useReorder={useReorder} />;
 }
 
-/** The community has gone, or an old address leads here. */
+/** The lobby has been closed, or an old address leads here. */
 function Elsewhere() {
   const synced = useAppState((state) => state.synced);
   useEffect(() => {
@@ -51,7 +55,7 @@ function LobbyPage({ orgId, useReorder }: LobbyPageProps) {
   if (view) return <OpenLobby view={view} reload={reload} useReorder={useReorder} />;
   if (error === null) {
     return (
-      <main className="lobby-page lobby-page-loading" aria-label="Lobby" aria-busy>
+      <main className="lobby-page loading" aria-label="Lobby" aria-busy>
         <span className="skeleton" />
         <span className="skeleton" />
       </main>
@@ -60,7 +64,11 @@ function LobbyPage({ orgId, useReorder }: LobbyPageProps) {
   return (
     <main className="lobby-page" aria-label="Lobby">
       <div role="alert">
-        <EmptyState picture={<MascotArt pose="confused" size={120} />} title="Couldn't open the lobby" text={error}>
+        <EmptyState
+          picture={<MascotArt pose="confused" size={120} />}
+          title="Couldn't open the lobby"
+          text={error}
+        >
           <button type="button" className="button secondary" onClick={reload}>
             Try again
           </button>
@@ -110,7 +118,7 @@ function OpenLobby({ view, reload, useReorder }: OpenLobbyProps) {
   return (
     <LobbyContext value={lobby}>
       <main className="lobby-page" aria-label={`${name} lobby`}>
-        <div className={editor?.phone ? "lobby-canvas scroll phone" : "lobby-canvas scroll"}>
+        <div className={editor?.phone ? "lobby-page-canvas scroll phone" : "lobby-page-canvas scroll"}>
           <ErrorBanner text={opening.error} />
           <LobbyBody opening={opening.busy} onEdit={open} />
         </div>

@@ -5,9 +5,12 @@ export type LobbyInline =
   | { kind: "bold" | "italic"; content: LobbyInline[] }
   | { kind: "link"; href: string; content: LobbyInline[] };
 
-export type LobbyBlock =
-  | { kind: "heading"; level: 1 | 2 | 3; content: LobbyInline[] }
-  | { kind: "bullets" | "numbers" | "quote" | "paragraph"; lines: LobbyInline[][] };
+interface MarkedLines {
+  kind: "bullets" | "numbers" | "quote" | "paragraph";
+  lines: LobbyInline[][];
+}
+
+export type LobbyBlock = MarkedLines | { kind: "heading"; level: 1 | 2 | 3; content: LobbyInline[] };
 
 const HEADING = /^(#{1,3})\s+(.*)$/;
 const RUNS = [
@@ -18,21 +21,19 @@ const RUNS = [
 
 export function parseLobbyBlocks(text: string): LobbyBlock[] {
   const blocks: LobbyBlock[] = [];
-  let run: { kind: string; lines: LobbyInline[][] } | null = null;
+  /** Where the next line may go on; a blank line and a heading end it. */
+  let open: MarkedLines = { kind: "paragraph", lines: [] };
   for (const line of text.split(/\r\n?|\n/)) {
     const heading = HEADING.exec(line);
+    if (heading) blocks.push(headingOf(heading));
     if (heading || line.trim() === "") {
-      run = null;
-      if (heading) blocks.push(headingOf(heading));
+      open = { kind: "paragraph", lines: [] };
       continue;
     }
     const [kind, words] = markedLine(line);
-    if (run?.kind !== kind) {
-      const block = { kind, lines: [] };
-      blocks.push(block);
-      run = block;
-    }
-    run.lines.push(parseLobbyInline(words));
+    if (open.kind !== kind) open = { kind, lines: [] };
+    if (open.lines.length === 0) blocks.push(open);
+    open.lines.push(parseLobbyInline(words));
   }
   return blocks;
 }
@@ -41,7 +42,7 @@ function headingOf([, marks = "", words = ""]: RegExpExecArray): LobbyBlock {
   return { kind: "heading", level: marks.length as 1 | 2 | 3, content: parseLobbyInline(words.trim()) };
 }
 
-function markedLine(line: string): [Exclude<LobbyBlock["kind"], "heading">, string] {
+function markedLine(line: string): [MarkedLines["kind"], string] {
   for (const [kind, pattern] of RUNS) {
     const words = pattern.exec(line)?.[1];
     if (words !== undefined) return [kind, words];
@@ -78,6 +79,7 @@ function nodeOf(groups: Readonly<Record<string, string | undefined>>): LobbyInli
   if (bold !== undefined) return { kind: "bold", content: parseLobbyInline(bold) };
   const leaning = starred ?? lined;
   if (leaning !== undefined) return { kind: "italic", content: parseLobbyInline(leaning) };
-  if (label !== undefined && href !== undefined) return { kind: "link", href, content: parseLobbyInline(label) };
+  if (label !== undefined && href !== undefined)
+    return { kind: "link", href, content: parseLobbyInline(label) };
   return { kind: "link", href: bare, content: [{ kind: "text", text: bare }] };
 }

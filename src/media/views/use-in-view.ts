@@ -7,7 +7,7 @@ const MARGIN = "800px 0px";
 const watched = new Map<Element, (isNear: boolean) => void>();
 let observer: IntersectionObserver | null = null;
 
-/** One for all: the margin also holds inside the lists that scroll. */
+/** One for all that is watched, and gone with the last of it. The margin also holds inside the lists that scroll. */
 function sharedObserver(): IntersectionObserver {
   const options: IntersectionObserverInit & { scrollMargin: string } = {
     rootMargin: MARGIN,
@@ -33,6 +33,7 @@ export function useInView(): {
     return () => {
       watched.delete(element);
       sight.unobserve(element);
+      if (watched.size === 0) observer = null;
     };
   }, []);
   return { isNear, place };

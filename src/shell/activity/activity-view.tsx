@@ -1,6 +1,7 @@
 /** What needs the user's attention, and what has changed in their community. */
 import { Phone, Video } from "lucide-react";
 import { type ComponentType, useState } from "react";
+import { syncRecentCalls } from "../../application/engine/call-log";
 import { threadActivity } from "../../application/engine/messages/threads";
 import { markRead } from "../../application/engine/reading/reading";
 import {
@@ -13,7 +14,9 @@ import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import { serviceCache } from "../../application/state/service-cache";
 import { keepUnchanged } from "../../application/state/unchanged";
+import { useServed } from "../../application/state/use-served";
 import { useAsyncData } from "../../application/ui/async-data";
 import { CountMark } from "../../application/ui/count-mark";
 import { FailedState } from "../../application/ui/empty-state";
@@ -26,6 +29,9 @@ import { markAllRead } from "../menus/reading";
 import { ActivityCard, ActivityRow } from "./activity-card";
 import { CommunityActivityCard } from "./community-activity-card";
 import "./activity-view.css";
+
+/** The answers stand in the state, with the calls that have come since. Whatever follows an absence changes this, too. */
+const recentCalls = serviceCache({ load: syncRecentCalls, follows: "connectionsRev" });
 
 const MISSED_CALL_WINDOW_MS = 7 * 24 * 60 * 60_000;
 const MOST_MISSED_CALLS = 20;
@@ -181,6 +187,7 @@ function missedCalls({ callLog, conversations }: AppState) {
 
 function MissedCallsCard({ isAlone }: { isAlone: boolean }) {
   const { device } = useEngine();
+  useServed(recentCalls, device.userId);
   const calls = useAppState(missedCalls, shallowEqual);
   const state = useAppState(({ conversations, users }) => ({ conversations, users }), shallowEqual);
   if (calls.length === 0 && !isAlone) return null;

@@ -5,8 +5,13 @@ import { hasScreen } from "../../application/navigation/screens";
 import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import type { Org } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
+import { lazyPiece } from "../../application/ui/lazy-piece";
 import { MascotArt } from "../../application/ui/mascot-art";
 import "./community-welcome.css";
+
+const GuideHomeCard = lazyPiece(async () => ({
+  default: (await import("../../discovery/guide/guide-home-card")).GuideHomeCard,
+}));
 
 export function CommunityWelcome({ community }: { community: Org | null }) {
   const synced = useAppState((state) => state.synced);
@@ -22,6 +27,7 @@ export function CommunityWelcome({ community }: { community: Org | null }) {
       <MascotArt pose="hello" size={160} />
       <h1 dir="auto">{community?.name ?? "Welcome to Vantro"}</h1>
       <p className="muted">{synced ? place : "Opening your conversations…"}</p>
+      {community && <GuideHomeCard orgId={community.id} />}
       {synced && (
         <div className="community-welcome-ways">
           {community ? (

@@ -3,6 +3,7 @@ import type { ReactNode } from "react";
 import type { Org } from "../../application/records/conversations";
 import { AnchoredMenu, type MenuAnchor, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
+import { useBotsEntries, useTicketEntries } from "./bots";
 import { useCommunityNotificationEntries } from "./community-notifications";
 import { communitySettingsEntry, PRIVACY_ENTRY, useArrangeEntries } from "./community-places";
 import { useCopyEntries } from "./copying";
@@ -12,6 +13,7 @@ import { useInviteEntries, useJoinEntries } from "./inviting";
 import { leaveEntries } from "./leaving";
 import { useLockEntries } from "./locking";
 import { useNicknameEntries } from "./nickname";
+import { useOnboardingEntries } from "./onboarding";
 import { useCommunityReadEntries } from "./reading";
 
 /** With `ui`, which draws the menu and the dialogs that it opens. */
@@ -40,9 +42,12 @@ function CommunityMenu({ org, show, menu }: CommunityMenuProps) {
     "separator",
     useInviteEntries(orgId),
     communitySettingsEntry(orgId),
+    useBotsEntries(orgId),
     useCreateEntries(orgId, show),
     useLockEntries(org),
     useNicknameEntries(orgId, show),
+    useTicketEntries(org, show),
+    useOnboardingEntries(org, show),
     useCommunityNotificationEntries(org, show),
     "separator",
     useFilterEntries(orgId),

@@ -1,5 +1,5 @@
 /** What was found, as rows that can be opened. */
-import { Building2, File as FileIcon, Pin } from "lucide-react";
+import { Building2, Compass, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
@@ -18,6 +18,7 @@ import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
 import { openCommunity } from "../../community/open-community";
 import { formatListTime } from "../../i18n/dates";
+import { currentTexts } from "../../i18n/text";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
 import type { FoundChannel, FoundWorkspace } from "./directory-search";
@@ -61,7 +62,11 @@ export function searchSections(
       title: "Channels",
       rows: conversationRows(others(directory.channels?.items ?? [])),
     },
-    { id: "workspaces", title: "Communities", rows: (directory.workspaces?.items ?? []).map(workspaceRow) },
+    {
+      id: "workspaces",
+      title: "Communities",
+      rows: [...(directory.workspaces?.items ?? []).map(workspaceRow), ...discoverRows(query)],
+    },
     { id: "groups", title: "Groups", rows: conversationRows(others(directory.groups?.items ?? [])) },
     {
       id: "people",
@@ -122,6 +127,16 @@ function workspaceRow({ id, name, myRole }: FoundWorkspace): SearchRow {
     subtitle: myRole ? `Community · ${myRole.toLowerCase()}` : "Community",
     open: () => openCommunity(id),
   };
+}
+
+/** The way to communities that the user isn't in, for who looks for it by its name. */
+function discoverRows(query: string): SearchRow[] {
+  const text = currentTexts();
+  const title = text("rail_discover");
+  if (!title.toLowerCase().includes(query.toLowerCase())) return [];
+  const open = () => navigateTo({ section: "discover" });
+  const icon = <Compass size={18} aria-hidden />;
+  return [{ key: "discover", icon, title, subtitle: text("discover_heading"), open }];
 }
 
 function personRow(engine: Engine, person: UserSummary): SearchRow {

@@ -1,9 +1,9 @@
 /** A call that goes on in a conversation: its people, and how long. */
 import { MonitorUp, Phone, Video } from "lucide-react";
-import { useEffect, useState } from "react";
 import { type CallSummary, summarizeConversationCall } from "../../application/lists/conversation-lists";
 import { useAppState } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
+import { formatCallClock, useSecondsSince } from "../../calls/ui/call-clock";
 import { useText } from "../../i18n/text";
 import { withLiveChannels } from "../lists/shown-conversations";
 
@@ -38,19 +38,11 @@ export function LiveCallBadge({ conversationId }: { conversationId: string }) {
 }
 
 function RunningTime({ since }: { since: number }) {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 1000);
-    return () => clearInterval(timer);
-  }, []);
-  return <span dir="ltr">· {formatRunningTime(now - since)}</span>;
-}
-
-function formatRunningTime(milliseconds: number): string {
-  const whole = Math.max(0, Math.floor(milliseconds / 1000));
-  const hours = Math.floor(whole / 3600);
-  const minutes = Math.floor((whole % 3600) / 60);
-  const two = (count: number) => String(count).padStart(2, "0");
-  const seconds = two(whole % 60);
-  return hours > 0 ? `${hours}:${two(minutes)}:${seconds}` : `${minutes}:${seconds}`;
+  const now = useSecondsSince(since);
+  return (
+    <>
+      <span>·</span>
+      <time>{formatCallClock(now - since)}</time>
+    </>
+  );
 }

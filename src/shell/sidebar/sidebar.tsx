@@ -1,7 +1,7 @@
 /** What the user can open: their people, or the channels of the selected community. */
-import { PenSquare, Search } from "lucide-react";
+import { Compass, LogIn, PenSquare, Plus, Search } from "lucide-react";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
-import type { RouteSection } from "../../application/navigation/routes";
+import { type RouteSection, routePath } from "../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
@@ -15,7 +15,7 @@ import { useCommunityMenu } from "../menus/community-menu";
 import { useShownRoute } from "../shown-route";
 import { ChannelPanel } from "./community/channel-panel";
 import { CommunitySwitch, CommunityTop } from "./community/community-head";
-import { ArchivedConversations, DirectMessageHub, DirectMessageList } from "./direct-messages";
+import { ArchivedConversations, DialogRow, DirectMessageHub, DirectMessageList } from "./direct-messages";
 import { useListFilters } from "./list-filters";
 import { OwnSections } from "./own-sections";
 import { keepScrollPosition, scrollPositionOf } from "./scroll-positions";
@@ -34,6 +34,7 @@ export function Sidebar({ community, section, isPhone }: SidebarProps) {
   const hasChannels = useCommunityChannelsEnabled();
   /** Nothing is known of the service yet: most have categories, so the list waits in their shape. */
   const isPlain = server !== null && !hasChannels;
+  if (section === "discover") return <DiscoverSidebar isPhone={isPhone} />;
   if (section === "dms" || section === "friends" || (!community && !isPlain)) {
     return <PeopleSidebar section={section} isPhone={isPhone} />;
   }
@@ -75,6 +76,34 @@ function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isP
         <ArchivedConversations />
       </ScrolledList>
       {menu.ui}
+    </div>
+  );
+}
+
+function DiscoverSidebar({ isPhone }: Pick<SidebarProps, "isPhone">) {
+  const text = useText();
+  return (
+    <div className="sidebar">
+      <header className="sidebar-head">
+        <strong>{text("discover_title")}</strong>
+        {isPhone && <PhoneButtons />}
+      </header>
+      <nav className="sidebar-list" aria-label={text("discover_title")}>
+        <a className="list-row" href={routePath({ section: "discover" })} aria-current="page">
+          <Compass size={18} aria-hidden />
+          <span className="list-row-name">{text("discover_all")}</span>
+        </a>
+        <DialogRow
+          dialog={{ kind: "joinWorkspace" }}
+          icon={<LogIn size={18} aria-hidden />}
+          label="Join with a code"
+        />
+        <DialogRow
+          dialog={{ kind: "createWorkspace" }}
+          icon={<Plus size={18} aria-hidden />}
+          label="Start a community"
+        />
+      </nav>
     </div>
   );
 }

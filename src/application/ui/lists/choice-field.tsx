@@ -17,44 +17,52 @@ interface FieldProps<Item> {
   from: ChoiceSource<Item>;
 }
 
-interface ChoiceFieldProps<Item> extends FieldProps<Item> {
+interface ChoiceProps<Item> extends Omit<FieldProps<Item>, "hint"> {
+  id?: string;
   chosen: Item | null;
   /** What it means to choose nothing. */
   none: string;
   onChoose: (item: Item | null) => void;
 }
 
-export function ChoiceField<Item>(props: ChoiceFieldProps<Item>) {
-  const { label, hint, disabled, kind, from, chosen, none, onChoose } = props;
+export function ChoiceField<Item>({ hint, ...choice }: FieldProps<Item> & Omit<ChoiceProps<Item>, "id">) {
   const id = useId();
+  return (
+    <FormField id={id} label={choice.label} hint={hint}>
+      <Choice id={id} {...choice} />
+    </FormField>
+  );
+}
+
+/** For a line that says by itself what is chosen there. */
+export function Choice<Item>(props: ChoiceProps<Item>) {
+  const { id, label, disabled, kind, from, chosen, none, onChoose } = props;
   const choices = useMemo(() => withNone(from), [from]);
   const keyOf = (item: Item | null) => (item === null ? "none" : kind.keyOf(item));
   return (
-    <FormField id={id} label={label} hint={hint}>
-      <ChoiceButton
-        id={id}
-        label={label}
-        value={chosen === null ? none : kind.nameOf(chosen)}
-        disabled={disabled}
-        face={chosen === null ? none : kind.chip(chosen)}
-      >
-        {(close) => (
-          <ChoiceList<Item | null>
-            {...kind}
-            label={label}
-            from={choices}
-            keyOf={keyOf}
-            nameOf={(item) => (item === null ? none : kind.nameOf(item))}
-            row={(item) => (item === null ? <span className="list-row-name">{none}</span> : kind.row(item))}
-            isChosen={(item) => keyOf(item) === keyOf(chosen)}
-            onPick={(item) => {
-              onChoose(item);
-              close();
-            }}
-          />
-        )}
-      </ChoiceButton>
-    </FormField>
+    <ChoiceButton
+      id={id}
+      label={label}
+      value={chosen === null ? none : kind.nameOf(chosen)}
+      disabled={disabled}
+      face={chosen === null ? none : kind.chip(chosen)}
+    >
+      {(close) => (
+        <ChoiceList<Item | null>
+          {...kind}
+          label={label}
+          from={choices}
+          keyOf={keyOf}
+          nameOf={(item) => (item === null ? none : kind.nameOf(item))}
+          row={(item) => (item === null ? <span className="list-row-name">{none}</span> : kind.row(item))}
+          isChosen={(item) => keyOf(item) === keyOf(chosen)}
+          onPick={(item) => {
+            onChoose(item);
+            close();
+          }}
+        />
+      )}
+    </ChoiceButton>
   );
 }
 

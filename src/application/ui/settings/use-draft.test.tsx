@@ -141,3 +141,20 @@ it("runs one save at a time, and keeps what is typed meanwhile", async () => {
   await act(async () => answer({ ...stored(), rev: 2, text: "Be brief" }));
   expect(draft()).toMatchObject({ value: { text: "Be brief and kind" }, isDirty: true, theirs: {} });
 });
+
+it("knows what it saves, also when the page hears of it before the answer", async () => {
+  const { draft, type, save, store, refresh, send } = openRules();
+  const seen: object[] = [];
+  send.mockImplementationOnce(async () => {
+    // The service has its own way of writing it.
+    const saved = store({ text: "Be brief." });
+    await Promise.resolve();
+    act(refresh);
+    seen.push(draft().theirs);
+    return saved;
+  });
+  type("be brief");
+  await save();
+  expect([...seen, draft().theirs]).toEqual([{}, {}]);
+  expect(draft().value.text).toBe("Be brief.");
+});

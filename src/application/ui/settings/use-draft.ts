@@ -88,7 +88,8 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
     setSaved(true);
   };
 
-  const fields = overtaken(edits, saved);
+  // The page may load what is being saved before the answer is there.
+  const fields = action.busy ? [] : overtaken(edits, saved);
   return {
     value: { ...saved, ...edits.changes },
     isDirty: isDirty(edits, saved),

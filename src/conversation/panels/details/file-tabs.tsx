@@ -1,7 +1,9 @@
 /** The pictures and films of a conversation, and its other files, page by page. */
 import { type ReactNode, useMemo, useState } from "react";
+import type { LocalMessage } from "../../../application/messages/local-message";
 import type { Conversation } from "../../../application/records/conversations";
-import { useAppState } from "../../../application/state/engine-context";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { useAsyncData } from "../../../application/ui/async-data";
 import { SearchField } from "../../../application/ui/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { Tabs } from "../../../application/ui/tabs";
@@ -41,7 +43,7 @@ function isOfType({ ref }: GalleryFile, type: MediaType): boolean {
 export function MediaTab({ conversation }: FileTabProps) {
   const [type, setType] = useState<MediaType>("all");
   const [typed, setTyped] = useState("");
-  const { collection, gallery } = useGalleryPage(conversation.id, "media");
+  const { collection, gallery, loaded } = useGalleryPage(conversation.id, "media");
   const users = useAppState((state) => state.users);
   const items = filterAttachmentsByName(gallery.media, typed).filter((item) => isOfType(item, type));
   const isSettled = !collection.loading && !collection.error;
@@ -62,14 +64,14 @@ export function MediaTab({ conversation }: FileTabProps) {
         <Files key={`${type} ${typed}`} conversationId={conversation.id} items={items} most={PAGE} tiles />
       </GalleryViewerProvider>
       {collection.loading && !collection.page && <SkeletonRows of="people" />}
-      <SaveSeveralButton gallery={gallery} />
+      <SaveSeveralButton gallery={loaded} />
     </div>
   );
 }
 
 export function FilesTab({ conversation }: FileTabProps) {
   const [typed, setTyped] = useState("");
-  const { collection, gallery } = useGalleryPage(conversation.id, "files");
+  const { collection, gallery, loaded } = useGalleryPage(conversation.id, "files");
   const items = filterAttachmentsByName(gallery.files, typed);
   const isSettled = !collection.loading && !collection.error;
   return (
@@ -87,16 +89,27 @@ export function FilesTab({ conversation }: FileTabProps) {
       )}
       <Files conversationId={conversation.id} items={items} />
       {collection.loading && !collection.page && <SkeletonRows of="people" />}
-      <SaveSeveralButton gallery={gallery} />
+      <SaveSeveralButton gallery={loaded} />
     </div>
   );
+}
+
+/** All that any page, and the conversation itself, have brought so far. */
+function useLoadedGallery(conversationId: string, page: readonly LocalMessage[] | undefined) {
+  const { store } = useEngine();
+  const find = async () => {
+    const hasFiles = ({ attachments }: LocalMessage) => attachments.length > 0;
+    const newestFirst = await store.findMessages(hasFiles, Number.POSITIVE_INFINITY, conversationId);
+    return collectConversationMedia(newestFirst.reverse());
+  };
+  return useAsyncData(find, [store, conversationId, page]).data;
 }
 
 function useGalleryPage(conversationId: string, kind: "media" | "files") {
   const collection = useMessageCollection({ conversationId, kind });
   const messages = collection.page?.messages;
   const gallery = useMemo(() => collectConversationMedia(messages ?? []), [messages]);
-  return { collection, gallery };
+  return { collection, gallery, loaded: useLoadedGallery(conversationId, messages) ?? gallery };
 }
 
 interface FilesProps {

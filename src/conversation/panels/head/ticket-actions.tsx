@@ -1,38 +1,67 @@
-/** In the channel of a ticket: taking it on. */
-import { errorMessageOr } from "../../../application/readable-error";
+/** In the channel of a ticket: taking it on, and closing it. */
 import type { Conversation } from "../../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../../application/state/engine-context";
+import { useServed } from "../../../application/state/use-served";
 import { useAction } from "../../../application/ui/action";
-import { useOnlineData } from "../../../application/ui/online-data";
-import { fetchTickets, joinTicket } from "../../../community/channels/tickets-api";
+import { lazyDialog } from "../../../application/ui/lazy-dialog";
+import { useOwnDialog } from "../../../application/ui/own-dialog";
+import { openTickets } from "../../../bots/tickets/open-tickets";
+import { ticketErrorText } from "../../../bots/tickets/ticket-errors";
+import { isTicketChannelName } from "../../../bots/tickets/ticket-rules";
+import { joinTicket } from "../../../community/channels/tickets-api";
 
-/** The service names them so. */
-const TICKET_CHANNEL_NAME = /^ticket-\d+-/;
+const CloseTicketDialog = lazyDialog(() => import("../../../bots/tickets/close-ticket-dialog"));
 
 export function TicketChannelActions({ channel }: { channel: Conversation }) {
-  const { orgId, archived, name } = channel;
+  const { id, orgId, archived, name } = channel;
   const hasTickets = useServerFeature("community-tickets");
-  const isTicket = hasTickets && !archived && TICKET_CHANNEL_NAME.test(name ?? "");
-  return isTicket && orgId ? <JoinTicketButton orgId={orgId} channelId={channel.id} /> : null;
+  const isTicket = hasTickets && !archived && isTicketChannelName(name);
+  return isTicket && orgId ? <TicketButtons orgId={orgId} channelId={id} /> : null;
 }
 
-function JoinTicketButton({ orgId, channelId }: { orgId: string; channelId: string }) {
+function TicketButtons({ orgId, channelId }: { orgId: string; channelId: string }) {
   const engine = useEngine();
   const { busy, run } = useAction();
-  const { data, reload } = useOnlineData(() => fetchTickets(engine, orgId), [engine, orgId]);
-  const ticket = data?.find((one) => one.channelId === channelId);
-  if (!ticket || ticket.joined) return null;
-  const join = async () => {
-    try {
-      await joinTicket(engine, orgId, channelId);
-      reload();
-    } catch (error) {
-      engine.notice("error", errorMessageOr(error, "That didn't work. Try again."));
-    }
-  };
+  const { show, ui } = useOwnDialog();
+  const { value: tickets } = useServed(openTickets, orgId);
+  const ticket = tickets?.find((one) => one.channelId === channelId);
+  const reload = () =>
+    openTickets(engine)
+      .reload(orgId)
+      .catch(() => {});
+  const join = () =>
+    joinTicket(engine, orgId, channelId).then(reload, (error) =>
+      engine.notice("error", ticketErrorText(error)),
+    );
+  const close = () =>
+    show((onClose) => (
+      <CloseTicketDialog
+        orgId={orgId}
+        channelId={channelId}
+        onClose={() => {
+          onClose();
+          void reload();
+        }}
+      />
+    ));
   return (
-    <button type="button" className="button secondary small" disabled={busy} onClick={() => void run(join)}>
-      Join
-    </button>
+    <>
+      {ticket && !ticket.joined && (
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={busy}
+          onClick={() => void run(join)}
+        >
+          Join
+        </button>
+      )}
+      {ticket && (
+        <button type="button" className="button secondary small" title="Close this ticket" onClick={close}>
+          Close
+        </button>
+      )}
+      {ui}
+    </>
   );
 }

@@ -16,12 +16,12 @@ export function MainChannels() {
   const engine = useEngine();
   const { view } = useLobby();
   return (
-    <div className="lobby-channels">
+    <div className="channel-cards-grid">
       {view.mainChannels.map(({ id, name, lastActiveAt, kind, voice, format }) => (
         <button
           key={id}
           type="button"
-          className="lobby-channel"
+          className="channel-cards-channel"
           onClick={() => void openLobbyChannel(engine, id)}
         >
           <ChannelKindIcon kind={kind} voice={voice} format={format} size={18} />
@@ -42,7 +42,7 @@ type Room = LobbyView["liveNow"][number];
 export function LiveRooms() {
   const { view } = useLobby();
   return (
-    <ul className="plain-list lobby-rooms">
+    <ul className="channel-cards-rooms">
       {view.liveNow.map((room) => (
         <LiveRoom key={room.callId} room={room} />
       ))}
@@ -54,7 +54,7 @@ function LiveRoom({ room }: { room: Room }) {
   const { name, participantCount, participants, startedAt } = room;
   const people = participantCount === 1 ? "person" : "people";
   return (
-    <li className="lobby-room">
+    <li>
       <span className="tag live">Live</span>
       <span className="two-lines">
         <strong dir="auto">{name ?? "Voice room"}</strong>
@@ -62,7 +62,7 @@ function LiveRoom({ room }: { room: Room }) {
           {participantCount} {people} · since {formatTimeAgo(startedAt).toLowerCase()}
         </small>
       </span>
-      <span className="lobby-faces" aria-hidden>
+      <span className="channel-cards-faces" aria-hidden>
         {participants.slice(0, 5).map((person) => (
           <PersonAvatar key={person.id} person={person} size={24} />
         ))}

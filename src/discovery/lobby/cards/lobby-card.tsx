@@ -1,7 +1,6 @@
 /** The frame of every card. While the page is edited, the whole of it is one handle: it can be dragged and chosen. */
 import { GripVertical } from "lucide-react";
 import type { ReactNode } from "react";
-import type { LobbySection } from "../../../application/records/lobby";
 import type { EditedCard } from "../editor/use-lobby-editor";
 import { useLobby } from "../lobby-context";
 import type { LobbySectionStatus } from "../lobby-view";
@@ -14,29 +13,34 @@ export const STATUS_LABELS: Readonly<Record<LobbySectionStatus, string | null>> 
   quiet: "Nothing yet",
 };
 
+/** The editor's list names cards that may be far down the page. */
+function bringIntoView(card: HTMLElement | null): void {
+  card?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+}
+
 interface LobbyCardProps {
   id: EditedCard;
   status: LobbySectionStatus;
-  /** The first card has none, and stays where it is. */
-  column?: LobbySection["column"];
   children: ReactNode;
 }
 
-export function LobbyCard({ id, status, column, children }: LobbyCardProps) {
+export function LobbyCard({ id, status, children }: LobbyCardProps) {
   const { editor, editing } = useLobby();
   const title = cardTitle(id);
   const isSelected = editing && editor?.selected === id;
-  const drag = editing && column && { "data-drag": id, "data-drag-kind": "lobby-card", "data-drag-group": column };
+  // The first card stays where it is, and says all by itself.
+  const isFirst = id === "top";
   return (
     <section
+      ref={isSelected ? bringIntoView : undefined}
       className={isSelected ? "card lobby-card selected" : "card lobby-card"}
       aria-label={title}
       data-card={id}
-      {...drag}
+      data-drag={editing && !isFirst ? id : undefined}
     >
-      {(editing || column) && (
+      {(editing || !isFirst) && (
         <header>
-          {drag && <GripVertical size={14} aria-hidden />}
+          {editing && !isFirst && <GripVertical size={14} aria-hidden />}
           <h2>
             {editing ? (
               <button

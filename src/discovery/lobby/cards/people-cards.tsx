@@ -9,6 +9,7 @@ import {
 } from "../../../application/records/lobby";
 import { useAppState } from "../../../application/state/engine-context";
 import { Tabs } from "../../../application/ui/tabs";
+import { levelFromXp } from "../../../bots/official/levels";
 import { formatterLocale } from "../../../i18n/dates";
 import { PersonSummary } from "../../../people/person-summary";
 import { openProfileCard } from "../../../people/profile/open-profile";
@@ -39,22 +40,23 @@ function PersonButton({ user, size, before, line, children }: PersonButtonProps)
   );
 }
 
-const BADGES: Readonly<Record<LobbyView["whoRunsIt"][number]["badge"], { label: string; Icon: LucideIcon }>> = {
-  owner: { label: "Owner", Icon: Crown },
-  admin: { label: "Admin", Icon: Shield },
-  mod: { label: "Moderator", Icon: Gavel },
-};
+const BADGES: Readonly<Record<LobbyView["whoRunsIt"][number]["badge"], { label: string; Icon: LucideIcon }>> =
+  {
+    owner: { label: "Owner", Icon: Crown },
+    admin: { label: "Admin", Icon: Shield },
+    mod: { label: "Moderator", Icon: Gavel },
+  };
 
 export function Leaders() {
   const { whoRunsIt } = useLobby().view;
   return (
-    <ul className="plain-list lobby-people">
+    <ul className="people-cards-list">
       {whoRunsIt.map(({ user, badge }) => {
         const { label, Icon } = BADGES[badge];
         return (
           <li key={user.id}>
             <PersonButton user={user} size={32}>
-              <span className="tag lobby-badge">
+              <span className="tag people-cards-badge">
                 <Icon size={12} aria-hidden />
                 <span>{label}</span>
               </span>
@@ -78,13 +80,10 @@ const UNITS: Readonly<Record<LobbyLeaderboard, readonly [one: string, many: stri
   invites: ["invite", "invites"],
 };
 
-const XP_OF_FIRST_LEVEL = 100;
-
 export function formatBoardCount(board: LobbyLeaderboard, count: number): string {
   const [one, many] = UNITS[board];
   const text = `${count.toLocaleString(formatterLocale())} ${count === 1 ? one : many}`;
-  if (board !== "levels") return text;
-  return `Level ${Math.floor(Math.sqrt(Math.max(0, count) / XP_OF_FIRST_LEVEL))} · ${text}`;
+  return board === "levels" ? `Level ${levelFromXp(count)} · ${text}` : text;
 }
 
 /** Opens on the first board that has somebody on it. */
@@ -112,14 +111,14 @@ export function Leaderboard() {
       )}
       <div id={panel} role={boards.length > 1 ? "tabpanel" : undefined}>
         {shown.entries.length === 0 && <p>Nobody on this board yet.</p>}
-        <ol className="plain-list lobby-people">
+        <ol className="people-cards-list">
           {shown.entries.map(({ rank, user, count }) => (
             <li key={user.id}>
               <PersonButton
                 user={user}
                 size={26}
                 before={
-                  <span className="lobby-rank" data-rank={rank}>
+                  <span className="people-cards-rank" data-rank={rank}>
                     {rank}
                   </span>
                 }

@@ -6,6 +6,7 @@ import { LiveRooms, MainChannels, RulesLink } from "./channel-cards";
 import { LobbyCard } from "./lobby-card";
 import { LOBBY_SECTIONS, runLobbyAction } from "./lobby-sections";
 import { Leaderboard, Leaders } from "./people-cards";
+import { RoleChoice } from "./role-picker";
 import { About, CommunityLinks, Feed, Giveaways, Questions } from "./word-cards";
 
 const CONTENTS: Readonly<Record<LobbySectionKey, ComponentType>> = {
@@ -16,7 +17,7 @@ const CONTENTS: Readonly<Record<LobbySectionKey, ComponentType>> = {
   feed: Feed,
   faq: Questions,
   leaderboard: Leaderboard,
-  pick_roles: () => null,
+  pick_roles: RoleChoice,
   rules: RulesLink,
   who_runs_it: Leaders,
   links: CommunityLinks,
@@ -27,10 +28,9 @@ export function LobbySectionCard({ sectionKey }: { sectionKey: LobbySectionKey }
   const { view, editing } = useLobby();
   const status = lobbySectionStatus(sectionKey, view);
   if (!editing && status !== "ok") return null;
-  const { column = "main" } = view.settings.sections.find(({ key }) => key === sectionKey) ?? {};
   const Content = CONTENTS[sectionKey];
   return (
-    <LobbyCard id={sectionKey} status={status} column={column}>
+    <LobbyCard id={sectionKey} status={status}>
       {status === "ok" ? <Content /> : <LobbyEmptyState sectionKey={sectionKey} />}
     </LobbyCard>
   );

@@ -6,6 +6,7 @@ import { useLobby } from "../lobby-context";
 import type { LobbyButton as Button } from "../lobby-draft";
 import { LobbyCard } from "./lobby-card";
 import { WebLink } from "./web-link";
+import "./top-card.css";
 
 export function LobbyTopCard() {
   const { view, editor, editing } = useLobby();
@@ -28,12 +29,12 @@ export function LobbyTopCard() {
         </>
       )}
       {tagline && (
-        <p className="lobby-tagline" dir="auto">
+        <p className="top-card-tagline" dir="auto">
           {tagline}
         </p>
       )}
       {buttons.length > 0 && (
-        <div className="lobby-buttons">
+        <div className="top-card-buttons">
           {buttons.map((button, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a button is only its place in the row
             <LobbyButton key={place} button={button} isFirst={place === 0} />

@@ -17,7 +17,7 @@ export function About() {
 export function Questions() {
   const { faq } = useLobby().view.settings;
   return (
-    <div className="lobby-questions">
+    <div className="word-cards-questions">
       {faq
         .filter(({ question }) => question.trim() !== "")
         .map(({ id, question, answer }) => (
@@ -26,7 +26,7 @@ export function Questions() {
               <ChevronRight className="turns" size={16} aria-hidden />
               <span dir="auto">{question}</span>
             </summary>
-            <p className="lobby-plain" dir="auto">
+            <p className="word-cards-plain" dir="auto">
               {answer}
             </p>
           </details>
@@ -38,11 +38,11 @@ export function Questions() {
 export function CommunityLinks() {
   const { links } = useLobby().view;
   return (
-    <ul className="plain-list lobby-links">
+    <ul className="word-cards-links">
       {links.map(({ label, url }, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a link is only its place in the list
         <li key={place}>
-          <WebLink url={url} className="lobby-link" label={label || hostOf(url)}>
+          <WebLink url={url} label={label || hostOf(url)}>
             <Link size={16} aria-hidden />
             <span className="two-lines">
               <strong dir="auto">{label || hostOf(url)}</strong>
@@ -61,7 +61,7 @@ type Post = LobbyView["feed"][number];
 export function Feed() {
   const { feed } = useLobby().view;
   return (
-    <ul className="plain-list lobby-feed">
+    <ul className="word-cards-feed">
       {feed.map((post) => (
         <li key={post.id}>
           <FeedPost post={post} />
@@ -76,7 +76,7 @@ function FeedPost({ post: { title, text, url, image, postedAt } }: { post: Post 
     <article>
       {title && <strong dir="auto">{url ? <WebLink url={url} label={title} /> : title}</strong>}
       {text && (
-        <p className="lobby-plain" dir="auto">
+        <p className="word-cards-plain" dir="auto">
           {text}
         </p>
       )}
@@ -97,7 +97,7 @@ function FeedPost({ post: { title, text, url, image, postedAt } }: { post: Post 
 export function Giveaways() {
   const { giveaways } = useLobby().view;
   return (
-    <ul className="plain-list lobby-giveaways">
+    <ul className="word-cards-giveaways">
       {giveaways.map(({ id, title, endsAt, entrants }) => (
         <li key={id}>
           <Gift size={18} aria-hidden />

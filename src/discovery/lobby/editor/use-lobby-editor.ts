@@ -1,30 +1,26 @@
-/** The front page's draft, and what the editor shows of it. Nothing is lost when somebody else edits it, too. */
-import { useEffect, useEffectEvent, useState } from "react";
-import { applyLobbyTemplate, fetchLobbySettings, saveLobbySettings } from "../../../application/api/lobby-api";
+/** What the editor shows of the front page, and the draft that it changes. */
+import { useState } from "react";
+import { describeWith } from "../../../application/readable-error";
 import type {
   LobbyFeedInfo,
   LobbySectionKey,
   LobbySettings,
-  LobbySettingsDocument,
   LobbyView,
 } from "../../../application/records/lobby";
-import { describeWith } from "../../../application/readable-error";
-import { useEngine } from "../../../application/state/engine-context";
 import { type Action, useAction } from "../../../application/ui/action";
-import { type Draft, useDraft } from "../../../application/ui/settings/use-draft";
+import type { Draft } from "../../../application/ui/settings/use-draft";
 import {
-  buildLobbyPatch,
   draftOf,
   type LobbyDraft,
   listLobbyChanges,
+  moveLobbySection,
   settingsOf,
   validateLobbyDraft,
 } from "../lobby-draft";
+import { useLobbyDraft } from "./use-lobby-draft";
 
 const describeOpening = describeWith("Couldn't open the editor. Try again.");
 const describeFailure = describeWith("That didn't work. Try again.");
-
-type Saved = Pick<LobbySettingsDocument, "settings" | "rev">;
 
 export type EditedCard = "top" | LobbySectionKey;
 
@@ -38,10 +34,18 @@ interface EditorPlace {
   preview: boolean;
 }
 
+export type OnReorder = (
+  moved: { id: string },
+  target: { id: string },
+  place: "before" | "after" | "into",
+) => void;
+
 export interface LobbyEditorState extends EditorPlace {
   show: (place: Partial<EditorPlace>) => void;
   draft: Draft<LobbyDraft>;
   settings: LobbySettings;
+  /** Puts a card beside another one. */
+  reorder: OnReorder;
   /** How many fields wait to be saved. */
   count: number;
   problem: string | null;
@@ -60,42 +64,18 @@ interface LobbyEditing {
   close: () => void;
 }
 
-const readDraft = ({ settings }: Saved) => draftOf(settings);
-
 export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
-  const engine = useEngine();
-  const opening = useAction(describeOpening);
-  const template = useAction(describeFailure);
   const [isOpen, setOpen] = useState(false);
-  const [document, setDocument] = useState<LobbySettingsDocument | null>(null);
   const [place, setPlace] = useState<EditorPlace>({
     selected: null,
     tab: "sections",
     phone: false,
     preview: false,
   });
+  const opening = useAction(describeOpening);
+  const template = useAction(describeFailure);
+  const { draft, saved, load, applyTemplate, setFeed } = useLobbyDraft(orgId, view, isOpen);
   const show = (changes: Partial<EditorPlace>) => setPlace((current) => ({ ...current, ...changes }));
-  const keep = (latest: LobbySettingsDocument) => {
-    setDocument(latest);
-    return latest;
-  };
-  const load = async () => keep(await fetchLobbySettings(engine, orgId));
-  const draft = useDraft<Saved, LobbyDraft>({
-    stored: document ?? view,
-    read: readDraft,
-    load,
-    save: async (value, base) =>
-      keep(await saveLobbySettings(engine, orgId, buildLobbyPatch(readDraft(base), value, base.rev))),
-  });
-
-  const follow = useEffectEvent(() => {
-    if (isOpen && document && view.rev > document.rev) void load().catch(() => {});
-  });
-  // While a save is under way, the newer revision is most likely the user's own.
-  useEffect(() => {
-    if (!draft.busy && view.rev > 0) follow();
-  }, [view.rev, draft.busy]);
-
   const open = (selected?: EditedCard) =>
     void opening.run(async () => {
       await load();
@@ -107,18 +87,24 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
     setOpen(false);
     show({ selected: null, phone: false, preview: false });
   };
-  const editor: LobbyEditorState | null = isOpen && document ? {
+  if (!isOpen || !saved) return { editor: null, opening, open, close };
+  const settings = settingsOf(draft.value);
+  const reorder: OnReorder = (moved, target, side) => {
+    if (side === "into") return;
+    draft.change({ sections: moveLobbySection(settings.sections, moved.id, target.id, side) });
+  };
+  const editor = {
     ...place,
     show,
     draft,
-    settings: settingsOf(draft.value),
-    count: listLobbyChanges(readDraft(document), draft.value).length,
+    settings,
+    reorder,
+    count: listLobbyChanges(draftOf(saved.settings), draft.value).length,
     problem: validateLobbyDraft(draft.value),
-    feed: document.feed,
-    setFeed: (feed) => setDocument((current) => current && { ...current, feed }),
+    feed: saved.feed,
+    setFeed,
     template,
-    applyTemplate: (key) =>
-      void template.run(async () => keep(await applyLobbyTemplate(engine, orgId, key, document.rev))),
-  } : null;
+    applyTemplate: (key: string) => void template.run(() => applyTemplate(key)),
+  };
   return { editor, opening, open, close };
 }

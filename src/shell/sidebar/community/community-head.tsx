@@ -2,7 +2,6 @@
 import { ChevronDown, Sprout, UserPlus } from "lucide-react";
 import { lobbyEntryVisible } from "../../../application/navigation/community-places";
 import { navigateTo, type RouteSection } from "../../../application/navigation/routes";
-import { hasScreen } from "../../../application/navigation/screens";
 import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import type { Org } from "../../../application/records/conversations";
 import { useAppState } from "../../../application/state/engine-context";
@@ -47,12 +46,14 @@ interface CommunityTopProps {
 export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
   const dialogs = useShellDialogs();
   const { perms } = useOrgDetail(org.id);
-  const banner = usePhotoUrl("banner", org.id, hasLook ? org.bannerRev : null);
+  // The lobby shows it larger.
+  const hasBanner = hasLook && section !== "lobby";
+  const banner = usePhotoUrl("banner", org.id, hasBanner ? org.bannerRev : null);
   const features = useAppState(({ server }) => server?.features) ?? [];
   return (
     <>
       {banner && <img className="sidebar-banner" src={banner} alt={`${org.name} banner`} />}
-      {hasScreen("lobby") && lobbyEntryVisible(org, features, perms.canManageOrg) && (
+      {lobbyEntryVisible(org, features, perms.canManageOrg) && (
         <button
           type="button"
           className="list-row"

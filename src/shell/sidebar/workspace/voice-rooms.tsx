@@ -1,4 +1,5 @@
 /** The voice rooms of a community, with who is in them, for a service without categories. */
+import { Phone } from "lucide-react";
 import { communityVoiceChannels } from "../../../application/lists/conversation-lists";
 import { routePath } from "../../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
@@ -10,7 +11,7 @@ import { PersonAvatar } from "../../../people/person-summary";
 import { communityPart } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";
 import { CollapsibleSection } from "../collapsible-section";
-import { LiveCallBadge, useLiveCall } from "../live-call-badge";
+import { useLiveCall } from "../live-call-badge";
 import "./voice-rooms.css";
 
 const SHOWN_PEOPLE = 5;
@@ -48,7 +49,7 @@ function VoiceRoomRow({ id }: { id: string }) {
           <span dir="auto">{name}</span>
           {people.length > 0 ? <PeopleHere ids={people} /> : <small>Nobody's here</small>}
         </span>
-        {people.length > 0 && <LiveCallBadge conversationId={id} />}
+        {people.length > 0 && <Phone className="voice-room-live" size={14} aria-hidden />}
       </a>
       <JoinButton id={id} name={name} />
     </li>
@@ -81,7 +82,7 @@ function JoinButton({ id, name }: { id: string; name: string }) {
   return (
     <button
       type="button"
-      className="button small"
+      className="button secondary small"
       aria-label={`Join ${name}`}
       disabled={isBusy}
       onClick={() => void startCall(engine, id, false)}

@@ -1,0 +1,118 @@
+/** Joining a community: what its owner asks of newcomers, and how one of them gets from the first rule to the first word. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newPerson } from "../service/testing/people";
+import { startTestService, type TestService } from "../service/testing/running";
+import { ask, newCommunity, newRole } from "../service/testing/talk";
+import { press, signUp } from "./sign-up";
+import { type RunningApp, startApp } from "./start-app";
+
+let service: TestService;
+let apps: RunningApp[] = [];
+
+beforeAll(async () => {
+  service = await startTestService();
+  apps = await Promise.all([startApp({ service }), startApp({ service })]);
+});
+afterAll(async () => {
+  await Promise.all(apps.map((app) => app.stop()));
+  await service.end();
+});
+
+const write = (page: Page, field: string, text: string) =>
+  page.getByRole("textbox", { name: field, exact: true }).fill(text);
+
+async function choose(page: Page, field: string, option: string): Promise<void> {
+  await page.getByRole("button", { name: field }).click();
+  await page.getByRole("option", { name: option, exact: true }).click();
+}
+
+async function openSettings(page: Page, name: string): Promise<void> {
+  await page.getByRole("navigation", { name: "Community settings" }).getByText(name, { exact: true }).click();
+}
+
+async function setUp(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Makers", expanded: false }).click();
+  await page.getByRole("menuitem", { name: "Community settings" }).click();
+  await openSettings(page, "Rules");
+  await press(page, "Add a rule");
+  await write(page, "Rule 1", "Be kind");
+  await page.getByLabel("Members agree before they post or react").check();
+  await press(page, "Save");
+  await page.getByText("Rules saved.").waitFor();
+
+  await openSettings(page, "Onboarding");
+  await page.getByLabel("Ask new members").check();
+  await press(page, "Add a question");
+  await write(page, "Question 1", "What do you make?");
+  await page.getByLabel("Required").check();
+  await write(page, "Answer 1", "Soup");
+  await choose(page, "Gives the role", "@Cooks");
+  await choose(page, "Opens the channel", "kitchen");
+  const saveButtons = page.getByRole("button", { name: "Save", exact: true });
+  await saveButtons.first().click();
+  await page.getByText("You haven't answered yet.").waitFor();
+  await page.getByLabel("Must finish before chatting").check();
+  await choose(page, "Starting channel", "introductions");
+  await saveButtons.last().click();
+  await page
+    .getByRole("region", { name: "After the questions" })
+    .getByRole("button", { name: "Saved" })
+    .waitFor();
+
+  await openSettings(page, "Community guide");
+  await press(page, "Add a task");
+  await write(page, "Task 1", "Say hello");
+  await choose(page, "Task 1 channel", "introductions");
+  await press(page, "Save");
+  await page.getByRole("button", { name: "Saved", exact: true }).waitFor();
+}
+
+async function join(page: Page, code: string): Promise<void> {
+  await page.getByRole("button", { name: "Join with a code" }).first().click();
+  await page.getByLabel("Invitation code").fill(code);
+  await press(page, "Continue");
+  await press(page, "Join Makers");
+}
+
+test("a newcomer is asked, leaves in the middle, comes back, and says hello in the right place", async () => {
+  const [ada, ben] = apps as [RunningApp, RunningApp];
+  const host = await newPerson(service, "Host");
+  const community = await newCommunity(service, host);
+  const place = `/v1/orgs/${community.orgId}`;
+  await newRole(service, community, "Cooks", []);
+  await ask(service, host, `POST ${place}/channels`, { name: "kitchen", kind: "PUBLIC" });
+  await signUp(ada.page, service, "Ada", "ada@example.test");
+  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
+  await ask(service, host, `POST ${place}/members`, { userIds: [users[0].id] });
+  await ask(service, host, `PATCH ${place}/members/${users[0].id}`, { role: "OWNER" });
+  await ada.page.getByRole("button", { name: "Makers" }).first().click();
+  await setUp(ada.page);
+
+  await signUp(ben.page, service, "Ben", "ben@example.test");
+  const { invite } = await ask(service, host, `POST ${place}/invites/standard`, {});
+  await join(ben.page, invite.code);
+  await ben.page.getByRole("dialog", { name: "Rules" }).getByText("Be kind").waitFor();
+  await press(ben.page, "I agree");
+  await ben.page.getByRole("dialog", { name: "A few questions" }).waitFor();
+  await press(ben.page, "Later");
+  await ben.restart();
+
+  const { page } = ben;
+  await press(page, "Finish onboarding");
+  await press(page, "Done");
+  await page.getByText('Answer "What do you make?"').waitFor();
+  await page.getByRole("radio", { name: "Soup" }).click();
+  await press(page, "Done");
+  const field = page.getByPlaceholder("Message #introductions");
+  await field.fill("Hello, I'm Ben");
+  await field.press("Enter");
+  await ada.page.keyboard.press("Escape");
+  await ada.page.getByRole("link", { name: "introductions" }).click();
+  await ada.page.getByText("Hello, I'm Ben").waitFor();
+  await page.getByRole("link", { name: "kitchen" }).waitFor();
+  const { users: found } = await ask(service, host, "GET /v1/users/search?q=ben");
+  const { members } = await ask(service, host, `GET ${place}/members`);
+  const own = members.find(({ id }: { id: string }) => id === found[0].id);
+  expect(own.customRoles).toMatchObject([{ name: "Cooks" }]);
+});

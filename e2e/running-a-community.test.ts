@@ -1,0 +1,85 @@
+/** Running a community: what its owner sets up, and what a member sees of it without loading anything anew. */
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newPerson, type Person } from "../service/testing/people";
+import { startTestService, type TestService } from "../service/testing/running";
+import { ask, newCommunity } from "../service/testing/talk";
+import { press, signUp } from "./sign-up";
+import { type RunningApp, startApp } from "./start-app";
+
+let service: TestService;
+let apps: RunningApp[] = [];
+
+beforeAll(async () => {
+  service = await startTestService();
+  apps = await Promise.all([startApp({ service }), startApp({ service })]);
+});
+afterAll(async () => {
+  await Promise.all(apps.map((app) => app.stop()));
+  await service.end();
+});
+
+async function joinAs(page: Page, name: string, role: string, host: Person, orgId: string): Promise<void> {
+  await signUp(page, service, name, `${name.toLowerCase()}@example.test`);
+  const { users } = await ask(service, host, `GET /v1/users/search?q=${name.toLowerCase()}`);
+  await ask(service, host, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
+  await ask(service, host, `PATCH /v1/orgs/${orgId}/members/${users[0].id}`, { role });
+  await page.getByRole("button", { name: "Makers" }).first().click();
+  await page.getByRole("button", { name: "Makers", expanded: false }).click();
+  await page.getByRole("menuitem", { name: "Community settings" }).click();
+  await openSettings(page, "Events");
+}
+
+async function openSettings(page: Page, name: string): Promise<void> {
+  await page.getByRole("navigation", { name: "Community settings" }).getByText(name, { exact: true }).click();
+}
+
+async function planWeekly(page: Page, title: string, guest: string): Promise<void> {
+  await press(page, "Schedule");
+  await press(page, "Next");
+  await page.getByLabel("Title").fill(title);
+  await page.getByLabel("Repeats").selectOption("weekly");
+  const search = page.getByRole("combobox", { name: "Find someone to invite" });
+  await search.fill(guest);
+  await page.getByRole("listbox", { name: "Members" }).getByRole("option", { name: guest }).click();
+  await press(page, "Next");
+  await press(page, "Create event");
+}
+
+const linesOf = (row: Locator) => row.locator("p").allInnerTexts();
+
+test("a weekly event is planned, answered, moved and called off, and the community gets another name", async () => {
+  const [ada, ben] = apps.map(({ page }) => page) as [Page, Page];
+  const host = await newPerson(service, "Host");
+  const { orgId } = await newCommunity(service, host);
+  await joinAs(ada, "Ada", "OWNER", host, orgId);
+  await joinAs(ben, "Ben", "MEMBER", host, orgId);
+
+  await planWeekly(ada, "Repotting hour", "Ben");
+  await press(ben, "Going");
+  await ada.getByText("Ben (going)").waitFor();
+  await press(ada, "Edit Repotting hour");
+  const dialog = ada.getByRole("dialog", { name: "Edit event" });
+  await dialog.getByLabel("Date").fill("2099-01-01");
+  await press(ada, "Save");
+  // Far beyond what the list shows.
+  await ben.getByText("No events in the next 30 days.").waitFor();
+
+  await planWeekly(ada, "Seed swap", "Ben");
+  const row = ben.getByRole("listitem").filter({ hasText: "Seed swap" });
+  await row.waitFor();
+  expect(await linesOf(row)).toEqual([
+    expect.stringMatching(/ · Weekly on \w+day · #Lounge · organized by Ada$/),
+    "Ben (no answer yet)",
+  ]);
+  const saved = ben.waitForEvent("download");
+  await press(ben, "Add to my calendar");
+  expect((await saved).suggestedFilename()).toBe("Seed swap.ics");
+  await press(ada, "Cancel Seed swap");
+  await ben.getByText("1 cancelled event not shown.").waitFor();
+
+  await openSettings(ada, "Profile");
+  await ada.getByRole("textbox", { name: "Name", exact: true }).first().fill("Windowsill Club");
+  await ada.getByRole("region", { name: "Community details" }).getByRole("button", { name: "Save" }).click();
+  await ben.getByRole("region", { name: "Windowsill Club settings" }).waitFor();
+});

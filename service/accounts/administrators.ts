@@ -1,0 +1,18 @@
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import type { Service } from "../service";
+import type { UserRecord } from "./records";
+import { signedInUser } from "./sessions";
+
+/** Whether somebody looks after the service itself. */
+export function isAdministrator({ accounts, administrators }: Service, userId: string): boolean {
+  return accounts
+    .listBy("userId", userId)
+    .some(({ verified, email }) => verified && administrators.includes(email));
+}
+
+export function signedInAdministrator(service: Service, call: Call): UserRecord {
+  const { user } = signedInUser(service, call);
+  if (isAdministrator(service, user.id)) return user;
+  throw new ApiFailure(403, "forbidden", "Only who runs this service can do that.");
+}

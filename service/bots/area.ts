@@ -1,0 +1,24 @@
+/** Programs among the members of communities. */
+import type { Area } from "../service";
+import { alertRoutes, checkDueWatches, stopChecks } from "./official/alerts";
+import { forgetOfficialBots, forgetPlayer } from "./official/forgetting";
+import { endDueGiveaways } from "./official/giveaways";
+import { officialBotRoutes } from "./official/official-bots";
+import { ticketRoutes } from "./official/ticket-routes";
+import { announceWords, wordyRoutes } from "./official/wordy";
+import { diagnosticsRoutes, hearPeople, readLogs } from "./official/work";
+
+export const botArea: Area = {
+  routes: [officialBotRoutes, diagnosticsRoutes, wordyRoutes, alertRoutes, ticketRoutes],
+  features: ["community-bots", "bot-diagnostics", "community-tickets"],
+  forgetUser: forgetPlayer,
+  forgetOrg: forgetOfficialBots,
+  hear: hearPeople,
+  everySecond(service) {
+    readLogs(service);
+    endDueGiveaways(service);
+    announceWords(service);
+    checkDueWatches(service);
+  },
+  stop: stopChecks,
+};

@@ -1,0 +1,55 @@
+/** What people ask of bots in a message, such as "!roll 2d6", and how bots answer it. */
+import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { EventRecord } from "../../conversations/records";
+import { orgMemberId } from "../../rights/standing";
+import { orgTables } from "../../rights/tables";
+import type { Service } from "../../service";
+import { say } from "../speaking";
+import { attempt, type BotAtWork } from "./at-work";
+
+/** Nobody fills a channel by asking one. */
+const QUESTIONS = { times: 20, withinMs: 60_000 };
+
+export interface Command {
+  /** In lower case, without the "!". */
+  name: string;
+  /** What stands behind it. */
+  words: string;
+}
+
+export function commandIn({ cls, payload }: EventRecord): Command | null {
+  if (cls !== "message") return null;
+  const [, name, words = ""] =
+    /^!([a-z0-9_-]{1,32})(?:\s+([\s\S]*))?$/i.exec(payload.text?.trim() ?? "") ?? [];
+  return name === undefined ? null : { name: name.toLowerCase(), words: words.trim() };
+}
+
+export function answer(
+  bot: BotAtWork,
+  question: EventRecord,
+  write: () => string | (Partial<MessagePayload> & { text: string }),
+): void {
+  attempt(bot, "Command", () => {
+    bot.service.limits.attempt(`ask bots ${question.senderUserId}`, QUESTIONS);
+    const written = write();
+    const said = typeof written === "string" ? { text: written } : written;
+    const { threadRoot } = question.payload;
+    say(bot.service, bot.userId, question.conversationId, { ...said, replyTo: question.id, threadRoot });
+  });
+}
+
+/** As the community knows them; null for who isn't in it any more. */
+export function nameIn(service: Service, orgId: string, userId: string): string | null {
+  const member = orgTables(service).members.get(orgMemberId(orgId, userId));
+  return member ? (member.nickname ?? service.users.get(userId)?.displayName ?? null) : null;
+}
+
+/** Calls somebody, with their id in the message's mentions. */
+export function mentionOf({ users }: Pick<Service, "users">, userId: string): string {
+  return `@${users.get(userId)?.username}`;
+}
+
+/** The people whom a message names. */
+export function namedIn({ payload }: EventRecord): readonly string[] {
+  return payload.mentions ?? [];
+}

@@ -1,0 +1,38 @@
+/** What goes from the records of bots with a person or a community. */
+import { removeUser } from "../../accounts/users";
+import { experienceTables } from "../../bot-records/experience";
+import { giveawayTables } from "../../bot-records/giveaways";
+import { officialBotTable } from "../../bot-records/official-bots";
+import { ticketTables } from "../../bot-records/tickets";
+import type { Service } from "../../service";
+import { watchTables } from "./alerts";
+import { forgetHistory } from "./at-work";
+import { awayTable } from "./helper";
+import { starredTable } from "./starboard";
+import { announcedTable } from "./wordy";
+import { wordyTables } from "./wordy-game";
+
+export function forgetPlayer(service: Service, userId: string): void {
+  const { gamesOf, scoresOf } = wordyTables(service);
+  for (const index of [gamesOf, scoresOf, experienceTables(service).experienceOf])
+    index.removeAll({ userId });
+  awayTable(service).removeWhere((away) => away.userId === userId);
+}
+
+export function forgetOfficialBots(service: Service, orgId: string): void {
+  const { gamesIn, scoresIn } = wordyTables(service);
+  gamesIn.removeAll({ orgId });
+  scoresIn.removeAll({ orgId });
+  experienceTables(service).experienceIn.removeAll({ orgId });
+  giveawayTables(service).giveawaysIn.removeAll({ orgId });
+  ticketTables(service).ticketsIn.removeAll({ orgId });
+  starredTable(service).starredIn.removeAll({ orgId });
+  watchTables(service).watchesIn.removeAll({ orgId });
+  awayTable(service).removeWhere((away) => away.orgId === orgId);
+  announcedTable(service).remove(orgId);
+  for (const { id, key, userId } of officialBotTable(service).listBy("orgId", orgId)) {
+    forgetHistory(service, orgId, key);
+    officialBotTable(service).remove(id);
+    if (userId !== null) removeUser(service, userId);
+  }
+}

@@ -1,0 +1,179 @@
+/** Runs giveaways: announces them, and draws the winners among those who have reacted in time. */
+import { randomInt } from "node:crypto";
+import { OFFICIAL_BOT_LIMITS, withBotDefaults } from "../../../src/bots/official/bot-settings";
+import { ENTRY_EMOJI, type GiveawayRecord, giveawayTables } from "../../bot-records/giveaways";
+import type { EventRecord } from "../../conversations/records";
+import { conversationTables } from "../../conversations/tables";
+import { ApiFailure } from "../../failure";
+import { moderates } from "../../rights/posting-rules";
+import type { ConversationRecord } from "../../rights/records";
+import { orgMemberId, Standings } from "../../rights/standing";
+import { orgTables } from "../../rights/tables";
+import { newId } from "../../secrets";
+import type { Service } from "../../service";
+import { isBot } from "../bot-users";
+import { change, say } from "../speaking";
+import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
+import { answer, commandIn, mentionOf } from "./commands";
+
+const MINUTE_MS = 60_000;
+const UNITS = { m: MINUTE_MS, h: 60 * MINUTE_MS, d: 24 * 60 * MINUTE_MS };
+const LONGEST_TITLE = 200;
+const { giveawayWinners, giveawayDays } = OFFICIAL_BOT_LIMITS;
+const HOW = "Start one like this: !giveaway 2d 3 A bag of seeds";
+
+type Ask = (bot: BotAtWork, event: EventRecord, words: string) => void;
+
+const COMMANDS: Readonly<Record<string, Ask>> = {
+  giveaway: (bot, event, words) => {
+    const wanted = readWish(words);
+    if (typeof wanted === "string") answer(bot, event, () => wanted);
+    else attempt(bot, "New giveaway", () => start(bot, event.conversationId, wanted));
+  },
+  gend: (bot, event) => {
+    const running = meantBy(bot, event, true);
+    if (running) end(bot, running);
+    else answer(bot, event, () => "No giveaway is running in this channel.");
+  },
+  greroll: (bot, event) => {
+    const over = meantBy(bot, event, false);
+    if (over) end(bot, over);
+    else answer(bot, event, () => "No giveaway has ended in this channel.");
+  },
+};
+
+export const giveaways: BotWork = {
+  hear(bot, event, conversation) {
+    const { name, words = "" } = commandIn(event) ?? {};
+    const run = name !== undefined && Object.hasOwn(COMMANDS, name) ? COMMANDS[name] : undefined;
+    if (!run) return;
+    if (mayRun(bot.service, conversation, event.senderUserId)) run(bot, event, words);
+    else answer(bot, event, () => "Only people who look after this channel run giveaways here.");
+  },
+
+  check({ service, orgId, settings }) {
+    const { requiredRoleId } = withBotDefaults("giveaways", settings);
+    const role = requiredRoleId === null ? undefined : orgTables(service).roles.get(requiredRoleId);
+    const isGone = requiredRoleId !== null && (role?.orgId !== orgId || role.archived);
+    const detail = isGone
+      ? "That role isn't there any more, so nobody can win"
+      : `Only people with ${role?.name}`;
+    const count = giveawayTables(service).giveawaysIn.count({ orgId }, { after: { endsAt: service.now() } });
+    return [
+      { label: "Who may win", ok: !isGone, detail: requiredRoleId === null ? "Everyone" : detail },
+      { label: "Running now", ok: true, detail: count === 1 ? "1 giveaway" : `${count} giveaways` },
+    ];
+  },
+};
+
+function mayRun(service: Service, conversation: ConversationRecord, userId: string): boolean {
+  const rights = new Standings(service, userId).at(conversation);
+  return moderates(rights) || rights.has("workspace.edit");
+}
+
+type Wish = Pick<GiveawayRecord, "title" | "winners"> & { lastsMs: number };
+
+/** Such as "2d 3 A bag of seeds"; otherwise what is wrong with it. */
+function readWish(words: string): Wish | string {
+  const [, count, unit = "", winners = "1", title] =
+    /^(\d{1,4})([mhd])(?:\s+(\d{1,3}))?\s+(\S[\s\S]*)$/i.exec(words) ?? [];
+  if (count === undefined || title === undefined) return HOW;
+  const lastsMs = Number(count) * (UNITS[unit.toLowerCase() as keyof typeof UNITS] ?? 0);
+  if (lastsMs < MINUTE_MS || lastsMs > giveawayDays * UNITS.d) {
+    return `A giveaway lasts from one minute to ${giveawayDays} days. ${HOW}`;
+  }
+  if (Number(winners) < 1 || Number(winners) > giveawayWinners) {
+    return `A giveaway has up to ${giveawayWinners} winners. ${HOW}`;
+  }
+  return { lastsMs, winners: Number(winners), title: [...title].slice(0, LONGEST_TITLE).join("") };
+}
+
+function start(bot: BotAtWork, channelId: string, { lastsMs, winners, title }: Wish): void {
+  const { service, orgId, userId, settings } = bot;
+  const giveaway: GiveawayRecord = {
+    id: newId("msg"),
+    orgId,
+    channelId,
+    title,
+    winners,
+    requiredRoleId: withBotDefaults("giveaways", settings).requiredRoleId,
+    endsAt: service.now() + lastsMs,
+    isRunning: true,
+    winnerIds: [],
+  };
+  const said = { text: `🎁 ${title}`, giveaway: describe(giveaway) };
+  const message = say(service, userId, channelId, said, {
+    id: giveaway.id,
+    along: () => giveawayTables(service).giveaways.put(giveaway),
+  });
+  // Who may not add reactions can still join this one.
+  change(service, userId, message, { type: "reaction", emoji: ENTRY_EMOJI, add: true });
+}
+
+/** In the form in which messages carry it. */
+function describe({ id, endsAt, winners, isRunning, winnerIds }: GiveawayRecord) {
+  return { id, endsAt, winners, ended: !isRunning, winnerIds };
+}
+
+/** The one to which the command replies, or the last in its channel. */
+function meantBy({ service }: BotAtWork, event: EventRecord, isRunning: boolean): GiveawayRecord | undefined {
+  const { giveaways: known, giveawaysInChannel } = giveawayTables(service);
+  const answered = event.payload.replyTo === undefined ? undefined : known.get(event.payload.replyTo);
+  if (answered) return answered.isRunning === isRunning ? answered : undefined;
+  const { conversationId: channelId } = event;
+  return giveawaysInChannel
+    .list({ channelId }, { descending: true })
+    .find((giveaway) => giveaway.isRunning === isRunning);
+}
+
+export function endDueGiveaways(service: Service): void {
+  const due = { after: { endsAt: 0 }, before: { endsAt: service.now() + 1 } };
+  for (const giveaway of giveawayTables(service).giveawaysEnding.list({ isRunning: true }, due)) {
+    const bot = botAtWork(service, giveaway.orgId, "giveaways");
+    if (bot) end(bot, giveaway);
+    else giveawayTables(service).giveaways.update(giveaway.id, { isRunning: false });
+  }
+}
+
+/** Draws anew for one that is over. The result is kept together with its announcement: neither comes twice. */
+function end(bot: BotAtWork, giveaway: GiveawayRecord): void {
+  const { service } = bot;
+  const winnerIds = draw(service, giveaway);
+  const endsAt = Math.min(giveaway.endsAt, service.now());
+  const ended = { ...giveaway, isRunning: false, winnerIds, endsAt };
+  service.store.together(() => {
+    giveawayTables(service).giveaways.put(ended);
+    attempt(bot, giveaway.isRunning ? "Ended giveaway" : "New draw", () => announce(bot, ended));
+  });
+}
+
+function announce({ service, userId }: BotAtWork, ended: GiveawayRecord): void {
+  const { id, channelId, title, winnerIds } = ended;
+  const message = conversationTables(service).messages.get(id);
+  if (!message || message.deleted) throw new ApiFailure(404, "message_not_found", "It was deleted.");
+  const { text } = message.payload;
+  change(service, userId, message, { type: "edit", text, giveaway: describe(ended) });
+  const names = winnerIds.map((winnerId) => mentionOf(service, winnerId)).join(", ");
+  const news = names ? `🎉 ${names} won: ${title}` : `Nobody has won: ${title}`;
+  say(service, userId, channelId, { text: news, mentions: [...winnerIds], replyTo: id });
+}
+
+function draw(service: Service, { id, orgId, winners, requiredRoleId, winnerIds }: GiveawayRecord): string[] {
+  const { members } = orgTables(service);
+  const reactions = conversationTables(service).changesOf.list({
+    target: id,
+    kind: `reaction ${ENTRY_EMOJI}`,
+  });
+  const entrants = reactions
+    .map(({ event }) => event.senderUserId)
+    .filter((userId) => {
+      const member = members.get(orgMemberId(orgId, userId));
+      const holds = requiredRoleId === null || member?.roleIds.includes(requiredRoleId);
+      return member && holds && !isBot(service, userId) && !winnerIds.includes(userId);
+    });
+  const drawn: string[] = [];
+  while (drawn.length < winners && entrants.length > 0) {
+    drawn.push(...entrants.splice(randomInt(entrants.length), 1));
+  }
+  return drawn;
+}

@@ -1,0 +1,182 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { checksOf, textsIn, turnOnBot } from "../../testing/bots";
+import { request } from "../../testing/client";
+import { newPerson, type Person } from "../../testing/people";
+import { startTestService, type TestService } from "../../testing/running";
+import { type Listener, listen } from "../../testing/socket";
+import { ask, newCommunity, newRole, say, type TestCommunity } from "../../testing/talk";
+
+let service: TestService;
+let community: TestCommunity;
+let ada: Person;
+let ben: Person;
+let listener: Listener;
+
+beforeAll(async () => {
+  service = await startTestService();
+  ada = await newPerson(service, "Ada");
+  community = await newCommunity(service, ada, "Ben", "Cleo");
+  ben = community.members[0] as Person;
+  // While nobody is connected, nothing goes by the clock.
+  listener = await listen(service, ada);
+});
+afterAll(async () => {
+  await listener.close();
+  await service.end();
+});
+
+const place = () => `/v1/orgs/${community.orgId}`;
+const general = () => community.channels.general ?? "";
+const seen = async (text: string, channelId = general()) =>
+  await vi.waitFor(async () => expect((await textsIn(service, ada, channelId)).at(-1)).toContain(text), 5000);
+
+async function join(name: string): Promise<Person> {
+  const person = await newPerson(service, name);
+  const { invite } = await ask(service, ada, `POST ${place()}/invites/standard`, {});
+  await ask(service, person, "POST /v1/invites/accept", { code: invite.code });
+  return person;
+}
+
+async function newChannel(name: string, kind = "PUBLIC"): Promise<string> {
+  const body = { name, kind, autoJoin: kind === "PUBLIC" };
+  return (await ask(service, ada, `POST ${place()}/channels`, body)).channel.id;
+}
+
+test("a bot joins as a member with its tag, under the name that it gets, and leaves when it is turned off", async () => {
+  const refused = await request(
+    service.origin,
+    `PUT ${place()}/official-bots/helper`,
+    { enabled: true },
+    ben.token,
+  );
+  expect(refused.status).toBe(403);
+  const botId = await turnOnBot(service, community, "helper");
+  await ask(service, ada, `PUT ${place()}/official-bots/helper`, { look: { name: " Sprout " } });
+  const memberOf = async () => {
+    const { members } = await ask(service, ben, `GET ${place()}/members`);
+    return members.find(({ id }: { id: string }) => id === botId);
+  };
+  expect(await memberOf()).toMatchObject({ displayName: "Sprout", bot: true, orgRole: "MEMBER" });
+  const dm = await request(service.origin, "POST /v1/conversations/dm", { userId: botId }, ben.token);
+  expect(dm.status).toBe(403);
+
+  await ask(service, ada, `PUT ${place()}/official-bots/helper`, { enabled: false });
+  expect(await memberOf()).toBeUndefined();
+  // Whoever removes it turns it off as well.
+  await ask(service, ada, `PUT ${place()}/official-bots/helper`, { enabled: true });
+  await ask(service, ada, `DELETE ${place()}/members/${botId}`);
+  const { bots } = await ask(service, ada, `GET ${place()}/official-bots`);
+  expect(bots.find(({ key }: { key: string }) => key === "helper")).toMatchObject({ enabled: false });
+});
+
+test("newcomers are greeted once, and not again after a restart", async () => {
+  const settings = { messages: ["Welcome to {server}, {user}!"], goodbye: "{user} has left." };
+  await turnOnBot(service, community, "welcomer", settings);
+  await join("Dora");
+  await seen("Welcome to Makers, @dora!");
+  await listener.close();
+  await service.restart();
+  listener = await listen(service, ada);
+  const finn = await join("Finn");
+  await seen("@finn!");
+  await ask(service, finn, `DELETE ${place()}/members/${finn.userId}`);
+  await seen("Finn has left.");
+  const texts = await textsIn(service, ada, general());
+  expect(texts.filter((text) => text.startsWith("Welcome"))).toHaveLength(2);
+});
+
+test("its own check tells of a channel that is gone, closed or not to be posted in", async () => {
+  const channelId = await newChannel("hello", "PRIVATE");
+  await ask(service, ada, `PUT ${place()}/official-bots/welcomer`, { settings: { channelId } });
+  const detail = async () => (await checksOf(service, community, "welcomer")).checks[1];
+  expect(await detail()).toMatchObject({ ok: true, detail: "#hello can be posted in" });
+  const { bots } = await ask(service, ada, `GET ${place()}/official-bots`);
+  const { userId } = bots.find(({ key }: { key: string }) => key === "welcomer");
+  await ask(service, ada, `DELETE /v1/conversations/${channelId}/members/${userId}`);
+  expect(await detail()).toMatchObject({
+    ok: false,
+    detail: "The bot isn't in #hello. Add it there like a person.",
+  });
+  await ask(service, ada, `DELETE /v1/conversations/${channelId}`, { confirmName: "hello" });
+  expect(await detail()).toMatchObject({ ok: false });
+  const test = await request(service.origin, `POST ${place()}/official-bots/welcomer/test`, {}, ada.token);
+  expect(test.status).toBe(404);
+  // What is left as it was isn't held against other changes.
+  await ask(service, ada, `PUT ${place()}/official-bots/welcomer`, { settings: { goodbye: null } });
+  await ask(service, ada, `PUT ${place()}/official-bots/welcomer`, { settings: { channelId: null } });
+});
+
+test("commands are answered for people, and never for bots", async () => {
+  const commands = [{ name: "!Rules", response: "Be kind, {user}! !help" }];
+  await turnOnBot(service, community, "helper", { commands });
+  await say(service, ben, general(), "!rules");
+  // The answer has a command in it, which nobody answers.
+  expect((await textsIn(service, ada, general())).slice(-2)).toEqual(["!rules", "Be kind, @ben! !help"]);
+  await say(service, ben, general(), "!roll 2d6");
+  expect((await textsIn(service, ada, general())).at(-1)).toMatch(/^🎲 \d \+ \d = \d+$/);
+  await say(service, ben, general(), "!afk lunch");
+  await say(service, ada, general(), { type: "text", text: "@ben?", mentions: [ben.userId] });
+  await seen("Ben is away: lunch");
+});
+
+test("levels are counted, cheered and rewarded, as far as whoever set that up could give the role", async () => {
+  const gardener = await newRole(service, community, "Gardener", []);
+  const keeper = await newRole(service, community, "Keeper", ["members.ban"]);
+  const levels = `PUT ${place()}/official-bots/levels`;
+  const reward = (roleId: string) => ({ settings: { boost: 2, roleRewards: [{ level: 1, roleId }] } });
+  const refused = await request(service.origin, levels, reward(keeper.id), ada.token);
+  expect(refused.code).toBe("bot_role_not_givable");
+  await ask(service, ada, levels, reward(gardener.id));
+  await ask(service, ada, levels, { enabled: true });
+  for (let count = 0; count < 3; count++) {
+    await say(service, ben, general(), `Message ${count}`);
+    // More in the same minute counts once.
+    await say(service, ben, general(), "And another");
+    service.pass(61_000);
+  }
+  expect(await textsIn(service, ada, general())).toContain("🎉 @ben just reached level 1!");
+  const { members } = await ask(service, ada, `GET ${place()}/members?q=ben`);
+  expect(members[0].customRoles).toMatchObject([{ name: "Gardener" }]);
+  await say(service, ben, general(), "!rank");
+  expect((await textsIn(service, ada, general())).slice(-1)).toEqual(["Ben: level 1 · 120 XP · #1 here"]);
+
+  const { leaderboards } = await ask(service, ada, `GET ${place()}/lobby`);
+  expect(leaderboards.find(({ board }: { board: string }) => board === "levels").entries[0]).toMatchObject({
+    user: { id: ben.userId },
+    count: 160,
+  });
+});
+
+test("the log tells what changes to those who read it, and nothing of what was said", async () => {
+  const channelId = await newChannel("log", "PRIVATE");
+  await turnOnBot(service, community, "logger", { channelId });
+  const messageId = await say(service, ben, general(), "A secret");
+  await say(service, ada, general(), { type: "delete", target: messageId });
+  await seen("🗒️ Ada deleted a message by Ben in #general", channelId);
+  await ask(service, ada, `PUT ${place()}/members/${ben.userId}/nickname`, { nickname: "Benny" });
+  await seen("🗒️ Ada changed the nickname of Ben", channelId);
+  expect((await textsIn(service, ada, channelId)).join()).not.toContain("secret");
+});
+
+test("loved messages are kept, but none from behind closed doors", async () => {
+  const channelId = await newChannel("stars");
+  const hidden = await newChannel("staff", "PRIVATE");
+  await turnOnBot(service, community, "starboard", { channelId, threshold: 1 });
+  const star = (person: Person, place: string, target: string, emoji = "⭐") =>
+    say(service, person, place, { type: "reaction", target, emoji, add: true });
+  const secret = await say(service, ada, hidden, "Salaries");
+  await ask(service, ada, `PUT /v1/conversations/${hidden}/members/${ben.userId}`, {});
+  const { bots } = await ask(service, ada, `GET ${place()}/official-bots`);
+  const { userId } = bots.find(({ key }: { key: string }) => key === "starboard");
+  await ask(service, ada, `PUT /v1/conversations/${hidden}/members/${userId}`, {});
+  await star(ben, hidden, secret);
+
+  const loved = await say(service, ada, general(), "Tomatoes!");
+  await star(ada, general(), loved);
+  expect(await textsIn(service, ada, channelId)).toEqual([]);
+  await star(ben, general(), loved);
+  await star(ben, general(), loved, "🌟");
+  expect(await textsIn(service, ada, channelId)).toEqual(["⭐ 1 · #general"]);
+  await say(service, ada, general(), { type: "delete", target: loved });
+  expect(await textsIn(service, ada, channelId)).toEqual([""]);
+});

@@ -1,0 +1,137 @@
+/** Keeps the messages that people have given enough stars in a channel of their own. */
+
+import { ORIGIN } from "../../../desktop/shared/settings";
+import { EMBED_LIMITS } from "../../../src/application/messages/rich/bot-fields";
+import { withBotDefaults } from "../../../src/bots/official/bot-settings";
+import type { MessageRecord } from "../../conversations/records";
+import { conversationTables } from "../../conversations/tables";
+import type { ConversationRecord } from "../../rights/records";
+import { mayView, rightsWithin } from "../../rights/rights";
+import { everyonePermissions, inheritedBy } from "../../rights/standing";
+import { orgTables } from "../../rights/tables";
+import type { Service } from "../../service";
+import { isBot } from "../bot-users";
+import { change, say } from "../speaking";
+import { attempt, type BotAtWork, type BotWork } from "./at-work";
+import { checkChannel } from "./channels";
+import { nameIn } from "./commands";
+
+const USUAL_STARS = ["⭐", "🌟"];
+const GOLD = 0xe0b040;
+
+interface StarredRecord {
+  /** Of the message that people like. */
+  id: string;
+  orgId: string;
+  postId: string;
+  stars: number;
+}
+
+export function starredTable({ store }: Pick<Service, "store">) {
+  const starred = store.largeTable<StarredRecord>("starred_messages");
+  return { starred, starredIn: starred.index("orgId") };
+}
+
+export const starboard: BotWork = {
+  hear(bot, { payload }, conversation) {
+    const { channelId, excludeChannelIds } = settingsOf(bot);
+    if (channelId === null || payload.target === undefined) return;
+    const known = starredTable(bot.service).starred.get(payload.target);
+    if (payload.type === "delete" && known) return takeDown(bot, known);
+    if (payload.type !== "reaction" || !starsOf(bot).includes(payload.emoji ?? "")) return;
+    const isLeftOut = conversation.id === channelId || excludeChannelIds.includes(conversation.id);
+    // What lies behind closed doors stays there.
+    if (isLeftOut || !isOpenToAll(bot.service, conversation)) return;
+    const message = conversationTables(bot.service).messages.get(payload.target);
+    if (message && !message.deleted) show(bot, channelId, conversation, message, known);
+  },
+
+  check(bot) {
+    const { channelId, threshold } = settingsOf(bot);
+    const quiet = { ok: false, detail: "Starboard stays quiet until you pick one." };
+    const detail = `${threshold} ${starsOf(bot).join(" or ")}`;
+    return [
+      checkChannel(bot, "Starboard channel", channelId, quiet),
+      { label: "Stars needed", ok: true, detail },
+    ];
+  },
+};
+
+const settingsOf = ({ settings }: BotAtWork) => withBotDefaults("starboard", settings);
+
+function starsOf(bot: BotAtWork): readonly string[] {
+  const { emoji } = settingsOf(bot);
+  return emoji ? [emoji] : USUAL_STARS;
+}
+
+function isOpenToAll(service: Service, { orgId, channel }: ConversationRecord): boolean {
+  const tables = orgTables(service);
+  const org = orgId === null ? undefined : tables.orgs.get(orgId);
+  if (!org || !channel) return false;
+  const anybody = { userId: "", role: "MEMBER", roles: [] } as const;
+  const levels = [inheritedBy(tables, channel), channel.overwrites];
+  const rights = levels.reduce(
+    (held, overwrites) => rightsWithin(held, anybody, overwrites),
+    new Set(everyonePermissions(org)) as ReturnType<typeof rightsWithin>,
+  );
+  return mayView({ kind: channel.kind, overwrites: levels.flat() }, anybody, rights, false);
+}
+
+/** One person counts once, whichever star they take. */
+function countStars(bot: BotAtWork, { id: target, senderUserId }: MessageRecord): number {
+  const { changesOf } = conversationTables(bot.service);
+  const { selfStar } = settingsOf(bot);
+  const people = starsOf(bot).flatMap((star) =>
+    changesOf.list({ target, kind: `reaction ${star}` }).map(({ event }) => event.senderUserId),
+  );
+  const counting = people.filter((id) => !isBot(bot.service, id) && (selfStar || id !== senderUserId));
+  return new Set(counting).size;
+}
+
+function show(
+  bot: BotAtWork,
+  channelId: string,
+  conversation: ConversationRecord,
+  message: MessageRecord,
+  known: StarredRecord | undefined,
+): void {
+  const { service, orgId, userId } = bot;
+  const { starred } = starredTable(service);
+  const stars = countStars(bot, message);
+  if (stars === known?.stars || (!known && stars < settingsOf(bot).threshold)) return;
+  const said = describe(bot, conversation, message, stars);
+  const along = (post: MessageRecord) => starred.put({ id: message.id, orgId, postId: post.id, stars });
+  attempt(bot, "Starred message", () => {
+    const post = known && conversationTables(service).messages.get(known.postId);
+    // Somebody may have deleted the post, and then nobody wants to see it again.
+    if (known && (!post || post.deleted)) return;
+    if (post) change(service, userId, post, { type: "edit", ...said }, { along });
+    else say(service, userId, channelId, said, { along });
+  });
+}
+
+function takeDown(bot: BotAtWork, { id, postId }: StarredRecord): void {
+  const { service, userId } = bot;
+  starredTable(service).starred.remove(id);
+  const post = conversationTables(service).messages.get(postId);
+  if (!post || post.deleted) return;
+  attempt(bot, "Deleted message", () => change(service, userId, post, { type: "delete" }));
+}
+
+function describe(
+  bot: BotAtWork,
+  { name }: ConversationRecord,
+  { id, conversationId, senderUserId, payload }: MessageRecord,
+  stars: number,
+) {
+  const author = nameIn(bot.service, bot.orgId, senderUserId) ?? "Somebody who left";
+  const files = (payload.attachments ?? []).map((file) => `📎 ${file.name}`);
+  const words = [payload.text, ...files].filter(Boolean).join("\n");
+  const description = [...words].slice(0, EMBED_LIMITS.description).join("");
+  const url = `${ORIGIN}/m/${conversationId}/${id}`;
+  return {
+    text: `${starsOf(bot)[0]} ${stars} · #${name}`,
+    embeds: [{ author: { name: author }, description, color: GOLD }],
+    buttons: [{ kind: "link", label: "Go to the message", url }],
+  };
+}

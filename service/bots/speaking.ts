@@ -1,0 +1,56 @@
+/** How bots take part in channels: by the rights that their roles give them, and calling nobody whom these don't cover. */
+import type { MessagePayload } from "../../src/application/messages/message-payload";
+import { checkChange } from "../conversations/changes";
+import { checkPlace } from "../conversations/may-post";
+import { changeAs, postAs } from "../conversations/program-posts";
+import type { MessageRecord } from "../conversations/records";
+import { type Access, memberAccess } from "../rights/access";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+
+type Said = Omit<MessagePayload, "type" | "mentionAll">;
+
+interface Options {
+  id?: string;
+  /** What is kept together with the message, or not at all. */
+  along?: (message: MessageRecord) => void;
+}
+
+/** Throws where the bot may not post. */
+export function say(
+  service: Service,
+  botId: string,
+  channelId: string,
+  said: Said,
+  options: Options = {},
+): MessageRecord {
+  const access = memberAccess(service, channelId, botId);
+  const roleMentions = said.roleMentions?.filter((id) => mayCall(service, access, id));
+  const payload = { ...said, type: "text", roleMentions };
+  checkPlace(service, access, payload);
+  return postAs(service, access.conversation, botId, { ...options, payload });
+}
+
+/** Everybody may call the roles that are open to it, and some may call them all. */
+export function mayCall(
+  service: Service,
+  { conversation, standings }: Omit<Access, "member">,
+  roleId: string,
+) {
+  const role = orgTables(service).roles.get(roleId);
+  if (!role || role.archived || role.orgId !== conversation.orgId) return false;
+  return role.mentionable || standings.at(conversation).has("messages.mention_all");
+}
+
+/** Edits or deletes what the bot has said, or reacts to what anybody has. */
+export function change(
+  service: Service,
+  botId: string,
+  target: MessageRecord,
+  payload: MessagePayload,
+  { along }: Omit<Options, "id"> = {},
+): void {
+  const { conversation, standings } = memberAccess(service, target.conversationId, botId);
+  checkChange(service, payload, target, botId, standings.at(conversation));
+  changeAs(service, conversation, botId, target, { payload: { ...payload, target: target.id }, along });
+}

@@ -1,0 +1,116 @@
+/** Finds communities for people who look for company: by what these say of themselves, the largest first. */
+import { signedInUser } from "../accounts/sessions";
+import type { Call } from "../http";
+import { countOnline } from "../lobby/people";
+import { questionsOf } from "../moderation/applications";
+import type { OrgRecord } from "../rights/records";
+import { Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { isOfficial, LISTED_FROM_MEMBERS, type ListingRecord, listingObstacle, listingOf } from "./listing";
+
+const PAGE = 24;
+const LONGEST = { words: 60, tag: 24 };
+const SEARCHES = { times: 120, withinMs: 60_000 };
+/** Counting the people of thousands of communities for every word that is typed would hold up everybody else. */
+const SIZE_HOLDS_MS = 60_000;
+
+export function findingRoutes(service: Service): Routes {
+  const find = (call: Call) => {
+    const { user } = signedInUser(service, call);
+    service.limits.attempt(`discover ${user.id}`, SEARCHES);
+    const query = call.url.searchParams;
+    const asked = (name: string, longest: number) =>
+      (query.get(name) ?? "").trim().slice(0, longest).toLowerCase();
+    const found = findListed(service, asked("q", LONGEST.words), asked("tag", LONGEST.tag));
+    const from = Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
+    const next = from + PAGE;
+    return {
+      communities: found.slice(from, next).map((listed) => describe(service, listed, user.id)),
+      nextCursor: next < found.length ? next : null,
+    };
+  };
+  return {
+    "GET /v1/discover": find,
+    "GET /v1/communities/discover": find,
+    // Nobody evaluates on this machine what people look at.
+    "POST /v1/discover/:org/click": (call) => {
+      signedInUser(service, call);
+      return { recorded: false };
+    },
+  };
+}
+
+interface Listed {
+  org: OrgRecord;
+  listing: ListingRecord;
+  size: number;
+  isOfficial: boolean;
+  /** The words stand in its name, not only in what it says of itself. */
+  isNamed: boolean;
+}
+
+function findListed(service: Service, words: string, tag: string): Listed[] {
+  const terms = words.split(/\s+/);
+  const isMeant = ({ id, name, description }: OrgRecord) => {
+    const listing = listingOf(service, id);
+    if (tag !== "" && !listing.tags.includes(tag)) return false;
+    const text = [name, listing.description ?? description, ...listing.tags].join("\n").toLowerCase();
+    return terms.every((term) => text.includes(term));
+  };
+  return orgTables(service)
+    .orgs.filter((org) => org.visibility === "public" && isMeant(org))
+    .map((org) => ({
+      org,
+      listing: listingOf(service, org.id),
+      size: sizeOf(service, org.id),
+      isOfficial: isOfficial(service, org),
+      isNamed: org.name.toLowerCase().includes(words),
+    }))
+    .filter(({ org, size }) => listingObstacle(service, org, size) === null)
+    .sort(
+      (one, other) =>
+        Number(other.isOfficial) - Number(one.isOfficial) ||
+        Number(other.isNamed) - Number(one.isNamed) ||
+        other.size - one.size,
+    );
+}
+
+const sizes = new WeakMap<Service, Map<string, { count: number; countedAt: number }>>();
+
+function sizeOf(service: Service, orgId: string): number {
+  const known = sizes.get(service) ?? new Map();
+  sizes.set(service, known);
+  const size = known.get(orgId);
+  const holds = size && service.now() - size.countedAt < SIZE_HOLDS_MS;
+  // The member who makes a community large enough brings it in at once.
+  if (holds && size.count >= LISTED_FROM_MEMBERS) return size.count;
+  const count = orgTables(service).membersOf.count({ orgId });
+  known.set(orgId, { count, countedAt: service.now() });
+  return count;
+}
+
+/** For a community that ends. */
+export function forgetSize(service: Service, orgId: string): void {
+  sizes.get(service)?.delete(orgId);
+}
+
+function describe(service: Service, { org, listing, isOfficial: official }: Listed, userId: string) {
+  const { id, name, photoRev, accent, bannerRev, joinPolicy } = org;
+  return {
+    id,
+    name,
+    description: listing.description ?? org.description,
+    memberCount: orgTables(service).membersOf.count({ orgId: id }),
+    photoRev,
+    accent,
+    bannerRev,
+    joinPolicy,
+    applications: questionsOf(service, org) !== null,
+    joined: new Standings(service, userId).in(id) !== null,
+    tags: listing.tags,
+    onlineCount: countOnline(service, id),
+    official,
+  };
+}

@@ -1,0 +1,54 @@
+/** The commands that a community has written itself. */
+import { Plus } from "lucide-react";
+import { type CustomCommand, OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
+import { BotSettingField, RemoveButton, TextLines } from "../setting-fields";
+import type { EditorProps } from "./editor";
+import "./helper-editor.css";
+
+export function HelperSettingsEditor({ settings: { commands }, change }: EditorProps<"helper">) {
+  const write = (index: number, patch: Partial<CustomCommand>) =>
+    change({ commands: commands.map((command, at) => (at === index ? { ...command, ...patch } : command)) });
+  return (
+    <BotSettingField
+      label={`Your own commands · ${commands.length} of ${LIMITS.customCommands}`}
+      hint="Like !rules or !socials. In the answer, {user} mentions whoever ran it."
+    >
+      {commands.map(({ name, response }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a command is only its place in the list
+        <div key={index} className="setting-fields-row helper-editor-command">
+          <span aria-hidden>!</span>
+          <input
+            className="input"
+            dir="ltr"
+            spellCheck={false}
+            aria-label={`Command ${index + 1} name`}
+            placeholder="rules"
+            maxLength={LIMITS.customCommandName + 1}
+            value={name}
+            onChange={(event) => write(index, { name: event.target.value })}
+          />
+          <TextLines
+            label={`Command ${index + 1} answer`}
+            placeholder="Be kind, {user}!"
+            rows={1}
+            longest={LIMITS.customResponse}
+            value={response}
+            onChange={(text) => write(index, { response: text })}
+          />
+          <RemoveButton
+            label={`Remove command ${index + 1}`}
+            onClick={() => change({ commands: commands.toSpliced(index, 1) })}
+          />
+        </div>
+      ))}
+      <button
+        type="button"
+        className="button secondary small helper-editor-add"
+        disabled={commands.length >= LIMITS.customCommands}
+        onClick={() => change({ commands: [...commands, { name: "", response: "" }] })}
+      >
+        <Plus size={14} aria-hidden /> Add a command
+      </button>
+    </BotSettingField>
+  );
+}

@@ -1,0 +1,123 @@
+/** How taking part is counted, cheered and rewarded. */
+import { Plus } from "lucide-react";
+import { SwitchSetting } from "../../../application/ui/settings/setting";
+import { OptionStrip } from "../../option-strip";
+import { OFFICIAL_BOT_LIMITS as LIMITS, type RoleReward } from "../bot-settings";
+import { LEVEL_UP_PLACEHOLDERS } from "../bot-texts";
+import {
+  BotSettingField,
+  ChannelPicker,
+  PlaceholderChips,
+  RemoveButton,
+  RolePicker,
+  TextLines,
+} from "../setting-fields";
+import type { EditorProps } from "./editor";
+import "./levels-editor.css";
+
+const LEVELS_BETWEEN = 5;
+
+export function LevelsSettingsEditor({ settings, change, community }: EditorProps<"levels">) {
+  const { announce, announceChannelId, boost, levelUpMessage } = settings;
+  return (
+    <>
+      <SwitchSetting
+        title="Announce level-ups"
+        hint="Levels cheers when someone goes up a level."
+        on={announce}
+        onChange={(on) => change({ announce: on })}
+      />
+      {announce && (
+        <BotSettingField label="Announce in">
+          <ChannelPicker
+            orgId={community.orgId}
+            label="Announce in"
+            value={announceChannelId}
+            none="Where they're chatting"
+            onChange={(id) => change({ announceChannelId: id })}
+          />
+        </BotSettingField>
+      )}
+      <BotSettingField label="XP boost">
+        <OptionStrip
+          label="XP boost"
+          options={LIMITS.xpBoosts.map((value) => ({ value, label: `${value}×` }))}
+          value={boost}
+          onChange={(value) => change({ boost: value })}
+        />
+      </BotSettingField>
+      <Rewards orgId={community.orgId} rewards={settings.roleRewards} onChange={change} />
+      <BotSettingField
+        label="Level-up message"
+        hint="{user} mentions them, {level} is their new level. Empty: Vantro's own line."
+      >
+        <TextLines
+          label="Level-up message"
+          placeholder="🎉 {user} just reached level {level}!"
+          longest={LIMITS.welcomeMessage}
+          value={levelUpMessage ?? ""}
+          onChange={(text) => change({ levelUpMessage: text || null })}
+        />
+        <PlaceholderChips
+          placeholders={LEVEL_UP_PLACEHOLDERS}
+          onPick={(placeholder) => change({ levelUpMessage: `${levelUpMessage ?? ""}${placeholder}` })}
+        />
+      </BotSettingField>
+    </>
+  );
+}
+
+interface RewardsProps {
+  orgId: string;
+  rewards: readonly RoleReward[];
+  onChange: EditorProps<"levels">["change"];
+}
+
+function Rewards({ orgId, rewards, onChange }: RewardsProps) {
+  const write = (index: number, patch: Partial<RoleReward>) =>
+    onChange({ roleRewards: rewards.map((reward, at) => (at === index ? { ...reward, ...patch } : reward)) });
+  const highest = Math.max(0, ...rewards.map(({ level }) => level));
+  const next = { level: Math.min(LIMITS.maxLevel, highest + LEVELS_BETWEEN), roleId: "" };
+  return (
+    <BotSettingField
+      label={`Role rewards · ${rewards.length} of ${LIMITS.roleRewards}`}
+      hint="Reaching the level gives the role. Roles with admin powers can't be given by a bot."
+    >
+      {rewards.map(({ level, roleId }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a reward is only its place in the list
+        <div key={index} className="setting-fields-row levels-editor-reward">
+          <label>
+            Level
+            <input
+              className="input"
+              type="number"
+              min={1}
+              max={LIMITS.maxLevel}
+              value={level}
+              onChange={(event) => write(index, { level: Math.trunc(event.target.valueAsNumber) || 1 })}
+            />
+          </label>
+          <RolePicker
+            orgId={orgId}
+            label={`Role for level ${level}`}
+            value={roleId || null}
+            none="Pick a role"
+            onChange={(id) => write(index, { roleId: id ?? "" })}
+          />
+          <RemoveButton
+            label={`Remove the level ${level} reward`}
+            onClick={() => onChange({ roleRewards: rewards.toSpliced(index, 1) })}
+          />
+        </div>
+      ))}
+      <button
+        type="button"
+        className="button secondary small levels-editor-add"
+        disabled={rewards.length >= LIMITS.roleRewards}
+        onClick={() => onChange({ roleRewards: [...rewards, next] })}
+      >
+        <Plus size={14} aria-hidden /> Add a reward
+      </button>
+    </BotSettingField>
+  );
+}

@@ -1,0 +1,147 @@
+/** What a bot is called in this community, and what it looks like there. */
+import { ImagePlus } from "lucide-react";
+import { useRef, useState } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { prepareIconImage } from "../../community/settings/pictures";
+import { BotTag } from "../../people/look/badges";
+import { OfficialBotIcon } from "./bot-picture";
+import { OFFICIAL_BOT_LIMITS } from "./bot-settings";
+import { describeOfficialBotError, displayNameOf } from "./bot-words";
+import {
+  type CommunityOfficialBot,
+  type OfferedBot,
+  resetOfficialBotAvatar,
+  setOfficialBotAvatar,
+  updateOfficialBot,
+} from "./official-bots-api";
+import { validateLookName } from "./settings-problems";
+import "./look-section.css";
+
+const LONGEST = OFFICIAL_BOT_LIMITS.lookName;
+
+interface LookProps {
+  orgId: string;
+  offered: OfferedBot;
+  bot: CommunityOfficialBot;
+  canEdit: boolean;
+}
+
+export function OfficialBotLookSection({ orgId, offered, bot, canEdit }: LookProps) {
+  const [isEditing, setEditing] = useState(false);
+  const { name } = offered.entry;
+  return (
+    <section aria-label="Look in this server">
+      <h3>Look in this server</h3>
+      <div className="look-section">
+        <OfficialBotIcon offered={offered} size={44} />
+        <span className="two-lines">
+          <strong dir="auto">
+            {displayNameOf(offered)} <BotTag />
+          </strong>
+          <small>
+            {bot.look.name ? `Named by this community · Vantro's ${name}` : "Its standard name and picture"}
+          </small>
+        </span>
+        {canEdit && !isEditing && (
+          <button type="button" className="button secondary small" onClick={() => setEditing(true)}>
+            Change
+          </button>
+        )}
+      </div>
+      {isEditing && <LookEditor orgId={orgId} name={name} bot={bot} onClose={() => setEditing(false)} />}
+    </section>
+  );
+}
+
+interface LookEditorProps {
+  orgId: string;
+  /** The bot's standard one. */
+  name: string;
+  bot: CommunityOfficialBot;
+  onClose: () => void;
+}
+
+function LookEditor({ orgId, name: standard, bot: { key, look }, onClose }: LookEditorProps) {
+  const engine = useEngine();
+  const [name, setName] = useState(look.name ?? "");
+  const { busy, error, run, submit } = useAction(describeOfficialBotError);
+  const length = [...name.trim()].length;
+  const save = () =>
+    submit(validateLookName(name), async () => {
+      await updateOfficialBot(engine, orgId, key, { look: { name: name.trim() || null } });
+      onClose();
+    });
+  const choose = (file: File) =>
+    run(async () => setOfficialBotAvatar(engine, orgId, key, await prepareIconImage(file)));
+  return (
+    <form
+      className="look-section-editor"
+      onSubmit={(event) => {
+        event.preventDefault();
+        save();
+      }}
+    >
+      <TextField
+        label="Name here"
+        hint={`${length} of ${LONGEST}. Empty goes back to “${standard}”.`}
+        dir="auto"
+        placeholder={standard}
+        maxLength={LONGEST}
+        value={name}
+        onValue={setName}
+        first
+      />
+      <div className="look-section-buttons">
+        <PictureButton disabled={busy} onChoose={(file) => void choose(file)} />
+        {look.photoRev !== null && (
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={busy}
+            onClick={() => void run(() => resetOfficialBotAvatar(engine, orgId, key))}
+          >
+            Standard picture
+          </button>
+        )}
+        <button type="button" className="button secondary small" disabled={busy} onClick={onClose}>
+          Cancel
+        </button>
+        <button type="submit" className="button small" disabled={busy}>
+          {busy ? "Saving…" : "Save name"}
+        </button>
+      </div>
+      <ErrorBanner text={error} />
+    </form>
+  );
+}
+
+function PictureButton({ disabled, onChoose }: { disabled: boolean; onChoose: (file: File) => void }) {
+  const input = useRef<HTMLInputElement>(null);
+  return (
+    <>
+      <button
+        type="button"
+        className="button secondary small"
+        disabled={disabled}
+        onClick={() => input.current?.click()}
+      >
+        <ImagePlus size={14} aria-hidden /> Picture
+      </button>
+      <input
+        ref={input}
+        type="file"
+        accept="image/*"
+        hidden
+        aria-label="Picture of the bot"
+        onChange={({ target }) => {
+          const [file] = target.files ?? [];
+          // The same file can be chosen again after a failure.
+          target.value = "";
+          if (file) onChoose(file);
+        }}
+      />
+    </>
+  );
+}

@@ -1,0 +1,212 @@
+/** The controls that the settings of bots are made of. */
+import { X } from "lucide-react";
+import { type ReactNode, useId, useMemo } from "react";
+import type { ChannelRow } from "../../community/channels/channel-tree";
+import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
+import { KeptChoice } from "../../community/pickers/kept-choice";
+import { ROLE, RoleName, rolesGroup } from "../../community/pickers/role-choice";
+import { activeRolesOf, useKnownRoles } from "../../community/roles/known-roles";
+import type { RoleChoice } from "../../community/roles/roles-api";
+import "./setting-fields.css";
+
+interface BotSettingFieldProps {
+  label: string;
+  hint?: string;
+  children: ReactNode;
+}
+
+export function BotSettingField({ label, hint, children }: BotSettingFieldProps) {
+  const id = useId();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid everywhere
+    <div className="field" role="group" aria-labelledby={id} aria-describedby={hint && `${id}-hint`}>
+      <span id={id} className="field-label">
+        {label}
+      </span>
+      {children}
+      {hint && (
+        <p id={`${id}-hint`} className="field-hint">
+          {hint}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export function isTextChannel({ voice, format }: ChannelRow): boolean {
+  return !voice && format !== "forum";
+}
+
+interface ChannelPickerProps {
+  orgId: string;
+  label: string;
+  value: string | null;
+  /** What it means to pick none. */
+  none: string;
+  onChange: (channelId: string | null) => void;
+  /** It must stay the same function. */
+  isOffered?: (channel: ChannelRow) => boolean;
+}
+
+export function ChannelPicker(props: ChannelPickerProps) {
+  const { orgId, label, value, none, onChange, isOffered = isTextChannel } = props;
+  const channels = useChannels(orgId, isOffered);
+  return (
+    <KeptChoice
+      label={label}
+      kind={CHANNEL}
+      from={channels}
+      id={value}
+      none={none}
+      unseen="#deleted channel"
+      onChoose={onChange}
+    />
+  );
+}
+
+interface ExcludedChannelsPickerProps {
+  orgId: string;
+  label: string;
+  value: readonly string[];
+  most: number;
+  onChange: (channelIds: string[]) => void;
+}
+
+export function ExcludedChannelsPicker({ orgId, label, value, most, onChange }: ExcludedChannelsPickerProps) {
+  const channels = useChannels(orgId, isTextChannel).flatMap(({ items }) => items);
+  const nameOf = (id: string) => channels.find((channel) => channel.id === id)?.name ?? "deleted channel";
+  return (
+    <>
+      {value.length > 0 && (
+        <ul className="setting-fields-chips">
+          {value.map((id) => (
+            <li key={id}>
+              <button
+                type="button"
+                className="chip"
+                aria-label={`Stop leaving out #${nameOf(id)}`}
+                onClick={() => onChange(value.filter((other) => other !== id))}
+              >
+                <span dir="auto">#{nameOf(id)}</span>
+                <X size={12} aria-hidden />
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+      {value.length < most && (
+        <select
+          className="select"
+          aria-label={label}
+          value=""
+          onChange={(event) => onChange([...value, event.target.value])}
+        >
+          <option value="">Leave out a channel…</option>
+          {channels
+            .filter(({ id }) => !value.includes(id))
+            .map(({ id, name }) => (
+              <option key={id} value={id}>
+                #{name}
+              </option>
+            ))}
+        </select>
+      )}
+      <p className="field-hint">
+        {value.length} of {most}
+      </p>
+    </>
+  );
+}
+
+interface PlaceholderChipsProps {
+  placeholders: readonly string[];
+  onPick: (placeholder: string) => void;
+}
+
+/** Each writes itself at the end of the text. */
+export function PlaceholderChips({ placeholders, onPick }: PlaceholderChipsProps) {
+  return (
+    <div className="setting-fields-chips">
+      {placeholders.map((placeholder) => (
+        <button
+          key={placeholder}
+          type="button"
+          className="chip setting-fields-placeholder"
+          onClick={() => onPick(placeholder)}
+        >
+          {placeholder}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface LineFieldProps {
+  label: string;
+  value: string;
+  longest: number;
+  placeholder?: string;
+  rows?: number;
+  onChange: (text: string) => void;
+}
+
+/** A text of a line or two, inside a field with a caption of its own. */
+export function TextLines({ label, value, longest, placeholder, rows = 2, onChange }: LineFieldProps) {
+  return (
+    <textarea
+      className="input"
+      dir="auto"
+      rows={rows}
+      aria-label={label}
+      placeholder={placeholder}
+      maxLength={longest}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+    />
+  );
+}
+
+interface RemoveButtonProps {
+  label: string;
+  onClick: () => void;
+}
+
+export function RemoveButton({ label, onClick }: RemoveButtonProps) {
+  return (
+    <button type="button" className="icon-button" aria-label={label} title={label} onClick={onClick}>
+      <X size={16} aria-hidden />
+    </button>
+  );
+}
+
+interface RolePickerProps {
+  orgId: string;
+  label: string;
+  value: string | null;
+  none: string;
+  /** How the field says what a role means in it. */
+  describe?: (name: string) => string;
+  onChange: (roleId: string | null) => void;
+}
+
+export function RolePicker({ orgId, label, value, none, describe, onChange }: RolePickerProps) {
+  const { value: known } = useKnownRoles(orgId);
+  const roles = known ? activeRolesOf(known) : [];
+  const kind = useMemo(() => (describe ? describedRole(describe) : ROLE), [describe]);
+  return (
+    <KeptChoice
+      label={label}
+      kind={kind}
+      from={rolesGroup(roles.map(({ id, name, color = null }) => ({ id, name, color })))}
+      id={value}
+      none={none}
+      unseen="deleted role"
+      onChoose={onChange}
+    />
+  );
+}
+
+function describedRole(describe: (name: string) => string): typeof ROLE {
+  const face = (role: RoleChoice) => <RoleName role={role} text={describe(role.name)} />;
+  return { ...ROLE, nameOf: ({ name }) => describe(name), row: face, chip: face };
+}

@@ -1,0 +1,124 @@
+/** The settings of one bot, saved together. Who may not change them sees them locked. */
+import type { ComponentType } from "react";
+import { ReadableError } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { jsonEqual } from "../../application/ui/settings/draft";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import { type BotSettings, type SetUpBot, withBotDefaults } from "./bot-settings";
+import { describeOfficialBotError } from "./bot-words";
+import type { BotCommunity, EditorProps } from "./editors/editor";
+import { HelperSettingsEditor } from "./editors/helper-editor";
+import { LevelsSettingsEditor } from "./editors/levels-editor";
+import { LoggerSettingsEditor } from "./editors/logger-editor";
+import { GiveawaysSettingsEditor, WordySettingsEditor } from "./editors/small-editors";
+import { StarboardSettingsEditor } from "./editors/starboard-editor";
+import { WelcomerSettingsEditor } from "./editors/welcomer-editor";
+import { type CommunityOfficialBot, officialBots, updateOfficialBot } from "./official-bots-api";
+import { normalizeOfficialBotSettings, validateOfficialBotSettings } from "./settings-problems";
+
+interface Form<Key extends SetUpBot> {
+  Editor: ComponentType<EditorProps<Key>>;
+  /** What the fields are called, to tell which of them somebody else has changed. */
+  names: Readonly<Record<keyof BotSettings[Key], string>>;
+}
+
+const FORMS: { readonly [Key in SetUpBot]: Form<Key> } = {
+  welcomer: {
+    Editor: WelcomerSettingsEditor,
+    names: { channelId: "Welcome channel", messages: "Greetings", goodbye: "Goodbye" },
+  },
+  helper: { Editor: HelperSettingsEditor, names: { commands: "Your own commands" } },
+  levels: {
+    Editor: LevelsSettingsEditor,
+    names: {
+      announce: "Announce level-ups",
+      announceChannelId: "Announce in",
+      boost: "XP boost",
+      roleRewards: "Role rewards",
+      levelUpMessage: "Level-up message",
+    },
+  },
+  logger: {
+    Editor: LoggerSettingsEditor,
+    names: {
+      channelId: "Log channel",
+      memberChannelId: "Member events",
+      excludeChannelIds: "Channels left out",
+    },
+  },
+  starboard: {
+    Editor: StarboardSettingsEditor,
+    names: {
+      channelId: "Starboard channel",
+      threshold: "Stars needed",
+      emoji: "Star emoji",
+      selfStar: "Star your own messages",
+      excludeChannelIds: "Channels left out",
+    },
+  },
+  giveaways: { Editor: GiveawaysSettingsEditor, names: { requiredRoleId: "Who may win" } },
+  wordy: { Editor: WordySettingsEditor, names: { channelId: "Wordy channel" } },
+};
+
+interface SettingsProps<Key extends SetUpBot> {
+  botKey: Key;
+  bot: CommunityOfficialBot | null;
+  community: BotCommunity;
+}
+
+export function OfficialBotSettingsEditor<Key extends SetUpBot>(props: SettingsProps<Key>) {
+  const { botKey, bot, community } = props;
+  const engine = useEngine();
+  const { orgId } = community;
+  const { Editor, names }: Form<Key> = FORMS[botKey];
+  const read = (stored: CommunityOfficialBot | null) => withBotDefaults(botKey, stored?.settings ?? null);
+  const draft = useDraft({
+    stored: bot,
+    read,
+    load: async () => {
+      const { offered } = await officialBots(engine).reload(orgId);
+      return offered.find(({ entry }) => entry.key === botKey)?.bot ?? null;
+    },
+    save: async (value, base) => {
+      const next = normalizeOfficialBotSettings(botKey, value);
+      const problem = validateOfficialBotSettings(botKey, next);
+      if (problem) throw new ReadableError(problem);
+      return updateOfficialBot(engine, orgId, botKey, { settings: changedSettings(read(base), next) });
+    },
+    describe: describeOfficialBotError,
+  });
+  return (
+    <DraftForm draft={draft} names={names}>
+      <Editor
+        settings={draft.value}
+        change={draft.change}
+        community={community}
+        enabled={bot?.enabled ?? false}
+        isDirty={draft.isDirty}
+      />
+    </DraftForm>
+  );
+}
+
+/** The members that aren't as they were. */
+export function changedSettings<Settings extends object>(saved: Settings, next: Settings): Partial<Settings> {
+  const members = Object.entries(next) as [keyof Settings, unknown][];
+  const changed = members.filter(([member, value]) => !jsonEqual(saved[member], value));
+  return Object.fromEntries(changed) as Partial<Settings>;
+}
+
+export function LockedBotSettings<Key extends SetUpBot>({ botKey, bot, community }: SettingsProps<Key>) {
+  const { Editor }: Form<Key> = FORMS[botKey];
+  return (
+    <fieldset className="draft-form" disabled>
+      <Editor
+        settings={withBotDefaults(botKey, bot?.settings ?? null)}
+        change={() => {}}
+        community={community}
+        enabled={bot?.enabled ?? false}
+        isDirty={false}
+      />
+    </fieldset>
+  );
+}

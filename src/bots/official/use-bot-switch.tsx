@@ -1,0 +1,30 @@
+import type { ReactNode } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { describeOfficialBotError, isAvailable } from "./bot-words";
+import { type OfferedBot, updateOfficialBot } from "./official-bots-api";
+
+/** Turns a bot on and off, with what went wrong for wherever there is room for it. */
+export function useBotSwitch(
+  orgId: string,
+  offered: OfferedBot,
+): { control: ReactNode; error: string | null } {
+  const engine = useEngine();
+  const { busy, error, run } = useAction(describeOfficialBotError);
+  const { entry, bot } = offered;
+  const isOn = bot?.enabled ?? false;
+  const turn = (enabled: boolean) => void run(() => updateOfficialBot(engine, orgId, entry.key, { enabled }));
+  const control = (
+    <input
+      type="checkbox"
+      role="switch"
+      className="switch"
+      aria-label={`${entry.name} on`}
+      aria-checked={isOn}
+      checked={isOn}
+      disabled={busy || !isAvailable(offered)}
+      onChange={(event) => turn(event.target.checked)}
+    />
+  );
+  return { control, error };
+}

@@ -1,0 +1,96 @@
+/** Asks the people who run a community for help, in a private channel. */
+import { useId, useState } from "react";
+import { navigateTo } from "../../application/navigation/routes";
+import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { FormField } from "../../application/ui/forms";
+import { SelectField } from "../../application/ui/select-field";
+import { openTicket } from "../../community/channels/tickets-api";
+import { ticketErrorText } from "./ticket-errors";
+import { TICKETS_LIMITS } from "./ticket-rules";
+import "./open-ticket-dialog.css";
+
+interface OpenTicketDialogProps {
+  orgId: string;
+  /** The kind of ticket, where the button for one was pressed. */
+  panelId: string | null;
+  onClose: () => void;
+}
+
+export default function OpenTicketDialog({ orgId, panelId: given, onClose }: OpenTicketDialogProps) {
+  const engine = useEngine();
+  const panels = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.tickets?.panels) ?? [];
+  const [panelId, setPanelId] = useState(given ?? panels[0]?.id ?? null);
+  const [about, setAbout] = useState("");
+  const [isMeant, setMeant] = useState(false);
+  const action = useAction(ticketErrorText);
+  const isReady = about.trim() !== "" && isMeant;
+  const submit = () => {
+    if (!isReady) return;
+    void action.run(async () => {
+      const { channelId } = await openTicket(engine, orgId, {
+        panelId,
+        about: about.trim(),
+        notABugReport: true,
+      });
+      onClose();
+      navigateTo({ section: "home", conversationId: channelId });
+    });
+  };
+  const goToAccount = () => {
+    onClose();
+    navigateTo({ section: "settings", settingsPage: "account" });
+  };
+  return (
+    <FormDialog
+      title="Open a ticket"
+      submit={{ label: "Open ticket", busyLabel: "Opening…", disabled: !isReady }}
+      action={action}
+      onSubmit={submit}
+      onClose={onClose}
+    >
+      <div className="banner warning open-ticket-dialog-note">
+        <p>
+          Tickets go to this community's moderators, not to Vantro. They aren't for bug reports, feedback or
+          suggestions.
+        </p>
+        <button type="button" className="link-button" onClick={goToAccount}>
+          Report a bug or get verified instead
+        </button>
+      </div>
+      {given === null && panels.length > 1 && (
+        <SelectField
+          label="Kind of ticket"
+          value={panelId ?? ""}
+          options={panels.map(({ id, name }) => ({ value: id, label: name }))}
+          onValue={setPanelId}
+        />
+      )}
+      <About value={about} onChange={setAbout} />
+      <label className="check">
+        <input type="checkbox" checked={isMeant} onChange={(event) => setMeant(event.target.checked)} />
+        This isn't a bug report, feedback or a suggestion
+      </label>
+    </FormDialog>
+  );
+}
+
+function About({ value, onChange }: { value: string; onChange: (text: string) => void }) {
+  const id = useId();
+  return (
+    <FormField id={id} label="What is it about?" hint={`${[...value].length}/${TICKETS_LIMITS.about}`}>
+      <textarea
+        id={id}
+        className="input"
+        dir="auto"
+        rows={4}
+        maxLength={TICKETS_LIMITS.about}
+        data-autofocus
+        aria-describedby={`${id}-hint`}
+        value={value}
+        onChange={(event) => onChange(event.target.value)}
+      />
+    </FormField>
+  );
+}

@@ -1,0 +1,208 @@
+/** Whether and how members of a community open tickets. */
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import { ReadableError } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { jsonEqual } from "../../application/ui/settings/draft";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
+import { postTicketPanel } from "../../community/channels/tickets-api";
+import { useServedData } from "../../community/settings/served-data";
+import { BotSettingField } from "../official/setting-fields";
+import { OptionStrip } from "../option-strip";
+import { TicketPanelEditor } from "./panel-editor";
+import { ticketErrorText } from "./ticket-errors";
+import { countChoices, TICKETS_LIMITS, validateTicketPanels } from "./ticket-rules";
+import {
+  NEW_PANEL,
+  saveTicketsConfig,
+  type TicketPanelForm,
+  type TicketsForm,
+  type TicketsSettings,
+  ticketsSettings,
+} from "./tickets-settings";
+import "./tickets-card.css";
+
+const FIELD_NAMES: Readonly<Record<keyof TicketsForm, string>> = {
+  maxOpenPerPerson: "Open tickets per person",
+  panels: "Panels",
+  transcripts: "Transcripts",
+};
+
+interface TicketsCardProps {
+  orgId: string;
+  /** The bot's window has one of its own. */
+  hasSwitch: boolean;
+}
+
+export function TicketsCard({ orgId, hasSwitch }: TicketsCardProps) {
+  const known = useServedData(ticketsSettings, orgId);
+  return (
+    <Card
+      title="Tickets"
+      sub="Members open a private channel with your moderators from the community menu or a panel's button. The opener or any moderator closes it."
+    >
+      <Loaded from={known}>
+        {(settings) => <TicketsSettingsForm orgId={orgId} hasSwitch={hasSwitch} settings={settings} />}
+      </Loaded>
+    </Card>
+  );
+}
+
+const readForm = ({ maxOpenPerPerson, panels, transcripts }: TicketsSettings): TicketsForm => {
+  return { maxOpenPerPerson, panels, transcripts };
+};
+
+/** A community that has more panels than it may can still change everything else. */
+function check(settings: TicketsSettings, { panels }: TicketsForm): void {
+  const limit = jsonEqual(panels, settings.panels) ? undefined : settings.panelLimit;
+  const problem = validateTicketPanels(panels, limit);
+  if (problem) throw new ReadableError(problem);
+}
+
+function TicketsSettingsForm({
+  orgId,
+  hasSwitch,
+  settings,
+}: TicketsCardProps & { settings: TicketsSettings }) {
+  const engine = useEngine();
+  const switching = useAction(ticketErrorText);
+  const save = (base: TicketsSettings, next: TicketsForm, enabled: boolean) => {
+    check(base, next);
+    return saveTicketsConfig(engine, orgId, base, { ...next, enabled });
+  };
+  const draft = useDraft({
+    stored: settings,
+    read: readForm,
+    load: () => ticketsSettings(engine).reload(orgId),
+    save: (value, base) => save(base, value, base.enabled),
+    describe: ticketErrorText,
+  });
+  const { value, change } = draft;
+  return (
+    <>
+      {hasSwitch && (
+        <SwitchSetting
+          title="Let members open tickets"
+          hint="Tickets land in a Tickets category. Closing one archives its channel."
+          on={settings.enabled}
+          disabled={switching.busy || draft.busy}
+          onChange={(enabled) => void switching.run(() => save(settings, value, enabled))}
+        />
+      )}
+      <ErrorBanner text={switching.error} />
+      <DraftForm draft={draft} names={FIELD_NAMES}>
+        <BotSettingField label={FIELD_NAMES.maxOpenPerPerson}>
+          <OptionStrip
+            label={FIELD_NAMES.maxOpenPerPerson}
+            options={countChoices(TICKETS_LIMITS.open).map((count) => ({
+              value: count,
+              label: String(count),
+            }))}
+            value={value.maxOpenPerPerson}
+            onChange={(maxOpenPerPerson) => change({ maxOpenPerPerson })}
+          />
+        </BotSettingField>
+        <Panels orgId={orgId} settings={settings} draft={draft} />
+        {settings.viaBot && (
+          <SwitchSetting
+            title="Transcripts"
+            hint="When a ticket closes, its messages go to the panel's log channel as text."
+            on={value.transcripts}
+            onChange={(transcripts) => change({ transcripts })}
+          />
+        )}
+      </DraftForm>
+    </>
+  );
+}
+
+interface PanelsProps {
+  orgId: string;
+  settings: TicketsSettings;
+  draft: Draft<TicketsForm>;
+}
+
+function Panels({ orgId, settings, draft }: PanelsProps) {
+  const { panels } = draft.value;
+  const write = (index: number, patch: Partial<TicketPanelForm>) =>
+    draft.change({ panels: panels.map((panel, at) => (at === index ? { ...panel, ...patch } : panel)) });
+  return (
+    <>
+      {panels.map((panel, index) => (
+        <TicketPanelEditor
+          key={panel.id ?? index}
+          orgId={orgId}
+          panel={panel}
+          number={index + 1}
+          viaBot={settings.viaBot}
+          onChange={(patch) => write(index, patch)}
+          onRemove={() => draft.change({ panels: panels.toSpliced(index, 1) })}
+        >
+          <PostPanel
+            orgId={orgId}
+            settings={settings}
+            panelId={panel.id}
+            isHeld={draft.busy || draft.isDirty}
+          />
+        </TicketPanelEditor>
+      ))}
+      <div className="tickets-card-add">
+        <button
+          type="button"
+          className="button secondary small"
+          disabled={panels.length >= settings.panelLimit}
+          onClick={() => draft.change({ panels: [...panels, NEW_PANEL] })}
+        >
+          <Plus size={14} aria-hidden /> {panels.length === 0 ? "Add a panel" : "Add another panel"}
+        </button>
+        <span className="faint">
+          {panels.length} of {settings.panelLimit} panels
+        </span>
+      </div>
+    </>
+  );
+}
+
+interface PostPanelProps extends Omit<PanelsProps, "draft"> {
+  panelId: string | undefined;
+  /** A panel is only posted as it is saved. */
+  isHeld: boolean;
+}
+
+function PostPanel({ orgId, settings, panelId, isHeld }: PostPanelProps) {
+  const engine = useEngine();
+  const { busy, error, run } = useAction(ticketErrorText);
+  const [isPosted, setPosted] = useState(false);
+  const saved = settings.panels.find(({ id }) => id === panelId);
+  if (!settings.enabled || !saved || panelId === undefined) return null;
+  const post = async () => {
+    setPosted(false);
+    await postTicketPanel(engine, orgId, panelId);
+    setPosted(true);
+    void ticketsSettings(engine)
+      .reload(orgId)
+      .catch(() => {});
+  };
+  return (
+    <div className="panel-editor-post">
+      <button
+        type="button"
+        className="button secondary small"
+        disabled={busy || isHeld}
+        onClick={() => void run(post)}
+      >
+        {saved.postedMessageId ? "Post the panel again" : "Post the panel"}
+      </button>
+      <span className="faint" role="status">
+        {isPosted ? "Panel posted." : 'A message with an "Open a ticket" button.'}
+      </span>
+      <ErrorBanner text={error} />
+    </div>
+  );
+}

@@ -1,0 +1,108 @@
+/** How a community takes tickets. The bot for them keeps more of it than services without one. */
+import * as v from "valibot";
+import { refreshCommunities } from "../../application/engine/connection/places";
+import type { Engine } from "../../application/engine/engine";
+import { integer, orNull, record } from "../../application/records/reading";
+import { hasServerFeature } from "../../application/state/server-features";
+import { serviceCache } from "../../application/state/service-cache";
+import { jsonEqual } from "../../application/ui/settings/draft";
+import { fetchTicketConfig, saveTicketConfig } from "../../community/channels/tickets-api";
+import { fetchCommunityOfficialBots, updateOfficialBot } from "../official/official-bots-api";
+import { TICKETS_LIMITS } from "./ticket-rules";
+
+const idOrNone = orNull(v.string());
+
+const BotPanel = record({
+  id: v.string(),
+  name: v.string(),
+  postChannelId: idOrNone,
+  categoryId: idOrNone,
+  logChannelId: idOrNone,
+  supportRoleId: idOrNone,
+  welcomeMessage: orNull(v.string()),
+  postedMessageId: idOrNone,
+});
+
+const TicketsConfig = record({
+  maxOpenPerPerson: integer,
+  panels: v.array(BotPanel),
+  transcripts: v.optional(v.boolean(), false),
+});
+
+/** A kind of ticket. One that isn't saved yet has no id. */
+export type TicketPanelForm = Omit<v.InferOutput<typeof BotPanel>, "id"> & { id?: string };
+
+export interface TicketsForm {
+  maxOpenPerPerson: number;
+  panels: readonly TicketPanelForm[];
+  transcripts: boolean;
+}
+
+export interface TicketsSettings extends TicketsForm {
+  enabled: boolean;
+  viaBot: boolean;
+  panelLimit: number;
+}
+
+export const NEW_PANEL: TicketPanelForm = {
+  name: "",
+  postChannelId: null,
+  categoryId: null,
+  logChannelId: null,
+  supportRoleId: null,
+  welcomeMessage: null,
+  postedMessageId: null,
+};
+
+export async function loadTicketsConfig(engine: Engine, orgId: string): Promise<TicketsSettings> {
+  return (await loadFromBot(engine, orgId)) ?? loadTheOlderWay(engine, orgId);
+}
+
+async function loadFromBot(engine: Engine, orgId: string): Promise<TicketsSettings | null> {
+  if (!hasServerFeature(engine.state.get(), "community-bots")) return null;
+  const { bots } = await fetchCommunityOfficialBots(engine, orgId);
+  const bot = bots.find(({ key }) => key === "tickets");
+  const config = v.safeParse(TicketsConfig, bot?.settings);
+  if (!bot?.available || !config.success) return null;
+  return { ...config.output, enabled: bot.enabled, viaBot: true, panelLimit: TICKETS_LIMITS.panels };
+}
+
+async function loadTheOlderWay(engine: Engine, orgId: string): Promise<TicketsSettings> {
+  const { enabled, maxOpenPerPerson, panels, panelLimit } = await fetchTicketConfig(engine, orgId);
+  const forms = panels.map(({ id, name, postChannelId, categoryId, logChannelId, postedMessageId }) => {
+    return { ...NEW_PANEL, id, name, postChannelId, categoryId, logChannelId, postedMessageId };
+  });
+  return { enabled, maxOpenPerPerson, panels: forms, transcripts: false, viaBot: false, panelLimit };
+}
+
+export const ticketsSettings = serviceCache({ load: loadTicketsConfig, follows: "communitiesRev" });
+
+/** The switch comes after the settings, so that nobody opens a ticket by the old ones. */
+export async function saveTicketsConfig(
+  engine: Engine,
+  orgId: string,
+  saved: TicketsSettings,
+  next: TicketsForm & { enabled: boolean },
+): Promise<TicketsSettings> {
+  const { enabled, maxOpenPerPerson, transcripts } = next;
+  const panels = next.panels.map(savedPanel);
+  if (saved.viaBot) {
+    const settings = {
+      ...(maxOpenPerPerson !== saved.maxOpenPerPerson && { maxOpenPerPerson }),
+      ...(!jsonEqual(next.panels, saved.panels) && { panels }),
+      ...(transcripts !== saved.transcripts && { transcripts }),
+    };
+    if (Object.keys(settings).length > 0) await updateOfficialBot(engine, orgId, "tickets", { settings });
+    if (enabled !== saved.enabled) await updateOfficialBot(engine, orgId, "tickets", { enabled });
+    await refreshCommunities(engine);
+  } else {
+    const older = panels.map(({ supportRoleId, welcomeMessage, ...panel }) => panel);
+    await saveTicketConfig(engine, orgId, { enabled, maxOpenPerPerson, panels: older });
+  }
+  return ticketsSettings(engine).reload(orgId);
+}
+
+/** Which message shows the panel is for the service to know. */
+function savedPanel({ postedMessageId, name, welcomeMessage, ...panel }: TicketPanelForm) {
+  return { ...panel, name: name.trim(), welcomeMessage: welcomeMessage?.trim() || null };
+}

@@ -1,0 +1,14 @@
+import { path } from "../../application/api/path";
+import { refreshCommunities } from "../../application/engine/connection/places";
+import type { Engine } from "../../application/engine/engine";
+import type { CommunityGuide } from "../../application/records/conversations";
+
+/** Null takes it away. */
+export async function saveCommunityGuide(
+  engine: Engine,
+  orgId: string,
+  guide: CommunityGuide | null,
+): Promise<void> {
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/guide`, { body: guide });
+  await refreshCommunities(engine);
+}

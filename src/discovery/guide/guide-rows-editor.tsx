@@ -1,0 +1,73 @@
+import { Plus, X } from "lucide-react";
+import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
+import type { ChannelRow } from "../../community/channels/channel-tree";
+import { CHANNEL } from "../../community/pickers/channel-choice";
+import { KeptChoice } from "../../community/pickers/kept-choice";
+import { GUIDE_LIMITS } from "./guide-limits";
+import type { GuideRow } from "./guide-rows";
+import "./guide-rows-editor.css";
+
+const KINDS = { task: "Task", resource: "Resource" } as const;
+
+interface GuideRowsProps {
+  kind: keyof typeof KINDS;
+  placeholder: string;
+  rows: readonly GuideRow[];
+  channels: readonly ChoiceGroup<ChannelRow>[];
+  onRows: (rows: readonly GuideRow[]) => void;
+}
+
+/** Each line leads to a channel. */
+export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRowsProps) {
+  return (
+    <>
+      {rows.map((row, place) => {
+        const name = `${KINDS[kind]} ${place + 1}`;
+        const removal = `Remove ${kind} ${place + 1}`;
+        const change = (typed: Partial<GuideRow>) => onRows(rows.with(place, { ...row, ...typed }));
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a new line is only its place in the list
+          <div key={place} className="guide-rows-editor-row">
+            <input
+              className="input"
+              dir="auto"
+              aria-label={name}
+              placeholder={placeholder}
+              maxLength={GUIDE_LIMITS.title}
+              value={row.title}
+              onChange={(event) => change({ title: event.target.value })}
+            />
+            <KeptChoice
+              label={`${name} channel`}
+              kind={CHANNEL}
+              from={channels}
+              id={row.channelId}
+              none="Choose a channel"
+              unseen="Another channel"
+              onChoose={(channelId) => change({ channelId })}
+            />
+            <button
+              type="button"
+              className="icon-button"
+              aria-label={removal}
+              title={removal}
+              onClick={() => onRows(rows.toSpliced(place, 1))}
+            >
+              <X size={16} aria-hidden />
+            </button>
+          </div>
+        );
+      })}
+      {rows.length < GUIDE_LIMITS.items && (
+        <button
+          type="button"
+          className="button secondary small guide-rows-editor-add"
+          onClick={() => onRows([...rows, { title: "", channelId: null }])}
+        >
+          <Plus size={14} aria-hidden />
+          {`Add a ${kind}`}
+        </button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,241 @@
+/** The lists of a front page: buttons, main channels and questions. The owner of each list keeps it. */
+import { ArrowDown, ArrowUp, Plus, X } from "lucide-react";
+import { LOBBY_LIMITS } from "../../../application/records/lobby";
+import { type FaqRow, type LobbyButton, moveListItem, newFaqRow, newLobbyButton } from "../lobby-draft";
+import type { LobbyChannel } from "../lobby-view";
+import "../../../community/channels/text-area.css";
+import "./list-editors.css";
+
+interface LobbyRowToolsProps<Row> {
+  rows: readonly Row[];
+  index: number;
+  /** What the row is called in the names of its buttons. */
+  label: string;
+  onChange: (rows: Row[]) => void;
+}
+
+function LobbyRowTools<Row>({ rows, index, label, onChange }: LobbyRowToolsProps<Row>) {
+  const move = (to: number) => onChange(moveListItem(rows, index, to));
+  return (
+    <span className="list-editors-tools">
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={`Move ${label} up`}
+        disabled={index === 0}
+        onClick={() => move(index - 1)}
+      >
+        <ArrowUp size={16} aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={`Move ${label} down`}
+        disabled={index === rows.length - 1}
+        onClick={() => move(index + 1)}
+      >
+        <ArrowDown size={16} aria-hidden />
+      </button>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={`Remove ${label}`}
+        onClick={() => onChange(rows.toSpliced(index, 1))}
+      >
+        <X size={16} aria-hidden />
+      </button>
+    </span>
+  );
+}
+
+function AddButton({ label, onClick }: { label: string; onClick: () => void }) {
+  return (
+    <button type="button" className="button secondary small" onClick={onClick}>
+      <Plus size={14} aria-hidden />
+      {label}
+    </button>
+  );
+}
+
+const channelName = ({ name }: LobbyChannel) => `#${name ?? "channel"}`;
+
+interface LobbyMainChannelsPickerProps {
+  ids: readonly string[];
+  onChange: (ids: string[]) => void;
+  channels: readonly LobbyChannel[];
+}
+
+export function LobbyMainChannelsPicker({ ids, onChange, channels }: LobbyMainChannelsPickerProps) {
+  const left = channels.filter(({ id }) => !ids.includes(id));
+  const nameOf = (wanted: string) =>
+    `#${channels.find(({ id }) => id === wanted)?.name ?? "a channel you can't see"}`;
+  return (
+    <div className="list-editors">
+      {ids.length === 0 && (
+        <p className="faint">
+          None picked: the lobby shows this week's busiest channels each person can see.
+        </p>
+      )}
+      <ol>
+        {ids.map((id, index) => (
+          <li key={id} className="list-editors-row">
+            <span className="list-editors-number">{index + 1}</span>
+            <span className="list-editors-name" dir="auto">
+              {nameOf(id)}
+            </span>
+            <LobbyRowTools rows={ids} index={index} label={nameOf(id)} onChange={onChange} />
+          </li>
+        ))}
+      </ol>
+      {ids.length < LOBBY_LIMITS.mainChannels && left.length > 0 && (
+        <select
+          className="select"
+          aria-label="Add a main channel"
+          value=""
+          onChange={(event) => onChange([...ids, event.target.value])}
+        >
+          <option value="" disabled>
+            Add a channel…
+          </option>
+          {left.map((channel) => (
+            <option key={channel.id} value={channel.id}>
+              {channelName(channel)}
+            </option>
+          ))}
+        </select>
+      )}
+    </div>
+  );
+}
+
+interface LobbyFaqEditorProps {
+  faq: readonly FaqRow[];
+  onChange: (faq: FaqRow[]) => void;
+}
+
+export function LobbyFaqEditor({ faq, onChange }: LobbyFaqEditorProps) {
+  return (
+    <div className="list-editors">
+      {faq.map((row, index) => {
+        const change = (typed: Partial<FaqRow>) => onChange(faq.with(index, { ...row, ...typed }));
+        return (
+          <div key={row.id} className="list-editors-block">
+            <div className="list-editors-row">
+              <input
+                className="input"
+                dir="auto"
+                aria-label={`Question ${index + 1}`}
+                placeholder="What do people ask?"
+                maxLength={LOBBY_LIMITS.question}
+                value={row.question}
+                onChange={(event) => change({ question: event.target.value })}
+              />
+              <LobbyRowTools rows={faq} index={index} label={`question ${index + 1}`} onChange={onChange} />
+            </div>
+            <textarea
+              className="input text-area"
+              dir="auto"
+              rows={2}
+              aria-label={`Answer ${index + 1}`}
+              placeholder="The answer"
+              maxLength={LOBBY_LIMITS.answer}
+              value={row.answer}
+              onChange={(event) => change({ answer: event.target.value })}
+            />
+          </div>
+        );
+      })}
+      {faq.length < LOBBY_LIMITS.faq && (
+        <AddButton label="Add question" onClick={() => onChange([...faq, newFaqRow()])} />
+      )}
+    </div>
+  );
+}
+
+interface LobbyButtonsEditorProps {
+  buttons: readonly LobbyButton[];
+  onChange: (buttons: LobbyButton[]) => void;
+  channels: readonly LobbyChannel[];
+}
+
+export function LobbyButtonsEditor({ buttons, onChange, channels }: LobbyButtonsEditorProps) {
+  return (
+    <div className="list-editors">
+      {buttons.map((button, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a button is only its place in the list
+        <div key={index} className="list-editors-block">
+          <div className="list-editors-row">
+            <input
+              className="input"
+              dir="auto"
+              aria-label={`Button ${index + 1} label`}
+              placeholder={index === 0 ? "Say hi" : "Our site"}
+              maxLength={LOBBY_LIMITS.buttonLabel}
+              value={button.label}
+              onChange={(event) => onChange(buttons.with(index, { ...button, label: event.target.value }))}
+            />
+            <LobbyRowTools rows={buttons} index={index} label={`button ${index + 1}`} onChange={onChange} />
+          </div>
+          <ButtonTarget
+            button={button}
+            number={index + 1}
+            onChange={(next) => onChange(buttons.with(index, next))}
+            channels={channels.filter(({ voice }) => !voice)}
+          />
+        </div>
+      ))}
+      {buttons.length < LOBBY_LIMITS.buttons && (
+        <AddButton label="Add a button" onClick={() => onChange([...buttons, newLobbyButton()])} />
+      )}
+    </div>
+  );
+}
+
+/** No channel has such an id. */
+const WEBSITE = "://";
+
+interface ButtonTargetProps {
+  button: LobbyButton;
+  number: number;
+  onChange: (button: LobbyButton) => void;
+  channels: readonly LobbyChannel[];
+}
+
+function ButtonTarget({ button, number, onChange, channels }: ButtonTargetProps) {
+  const { url, channelId } = button;
+  const opensSite = !channelId && url !== null;
+  const choose = (target: string) => {
+    if (target === WEBSITE) onChange({ ...button, channelId: null, url: url ?? "https://" });
+    else onChange({ ...button, channelId: target || null, url: null });
+  };
+  return (
+    <>
+      <select
+        className="select"
+        aria-label={`Button ${number} opens`}
+        value={channelId ?? (opensSite ? WEBSITE : "")}
+        onChange={(event) => choose(event.target.value)}
+      >
+        <option value="">Opens…</option>
+        <option value={WEBSITE}>A website</option>
+        {channels.map((channel) => (
+          <option key={channel.id} value={channel.id}>
+            {channelName(channel)}
+          </option>
+        ))}
+      </select>
+      {opensSite && (
+        <input
+          className="input"
+          type="url"
+          dir="ltr"
+          aria-label={`Button ${number} link`}
+          placeholder="https://"
+          maxLength={LOBBY_LIMITS.url}
+          value={url}
+          onChange={(event) => onChange({ ...button, url: event.target.value })}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,120 @@
+/** Changes the front page beside it. Everything shows there at once, and stands in a draft until it is saved. */
+import { Monitor, ScanEye, Smartphone, X } from "lucide-react";
+import { useId } from "react";
+import { isAskedFirst } from "../../../application/navigation/leaving";
+import { DraftForm } from "../../../application/ui/settings/draft-form";
+import { SwitchSetting } from "../../../application/ui/settings/setting";
+import { Tabs } from "../../../application/ui/tabs";
+import { LOBBY_FIELD_NAMES } from "../lobby-draft";
+import { LobbyCardEditor } from "./card-editor";
+import { LobbyLookEditor } from "./look-editor";
+import { LobbySectionOrder } from "./section-order";
+import { LobbyTemplatePicker } from "./template-picker";
+import type { LobbyEditorState } from "./use-lobby-editor";
+import "./lobby-editor.css";
+
+const TABS = [
+  { id: "templates", label: "Templates", Panel: LobbyTemplatePicker },
+  { id: "look", label: "Look", Panel: LobbyLookEditor },
+  { id: "sections", label: "Sections", Panel: LobbySectionOrder },
+] as const;
+
+interface LobbyEditorProps {
+  editor: LobbyEditorState;
+  onClose: () => void;
+}
+
+export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
+  const { draft, settings, selected, count, problem } = editor;
+  const changes = `${count} ${count === 1 ? "change" : "changes"}`;
+  return (
+    <section className="lobby-editor" aria-label="Customize lobby">
+      <EditorHead editor={editor} onClose={() => isAskedFirst(onClose) || onClose()} />
+      <DraftForm
+        draft={{ ...draft, isDirty: count > 0 }}
+        names={LOBBY_FIELD_NAMES}
+        problem={problem === null ? null : ""}
+        words={{
+          unsaved: problem ? `${changes} · ${problem}` : changes,
+          discard: "Cancel",
+          overtaken: "Someone else changed the lobby while you were editing. Your changes are kept.",
+          takeTheirs: "Use theirs",
+        }}
+        actions={count === 0 && <span className="lobby-editor-calm">No changes yet</span>}
+      >
+        <SwitchSetting
+          title="Show the lobby to members"
+          hint="New members land here the first time they open the community."
+          on={settings.enabled}
+          onChange={(enabled) => draft.change({ enabled })}
+        />
+        {selected ? (
+          <LobbyCardEditor key={selected} editor={editor} card={selected} />
+        ) : (
+          <EditorTabs editor={editor} />
+        )}
+      </DraftForm>
+    </section>
+  );
+}
+
+function EditorHead({ editor, onClose }: LobbyEditorProps) {
+  const { phone, preview, show } = editor;
+  return (
+    <header className="lobby-editor-head">
+      <h2>Customize lobby</h2>
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a line */}
+      <div className="lobby-editor-widths" role="group" aria-label="Preview width">
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Desktop"
+          aria-pressed={!phone}
+          onClick={() => show({ phone: false })}
+        >
+          <Monitor size={18} aria-hidden />
+        </button>
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Phone"
+          aria-pressed={phone}
+          onClick={() => show({ phone: true })}
+        >
+          <Smartphone size={18} aria-hidden />
+        </button>
+      </div>
+      <button
+        type="button"
+        className="icon-button"
+        aria-label={preview ? "Back to editing" : "Preview as a member"}
+        aria-pressed={preview}
+        onClick={() => show({ preview: !preview })}
+      >
+        <ScanEye size={18} aria-hidden />
+      </button>
+      <button type="button" className="icon-button" aria-label="Close the editor" onClick={onClose}>
+        <X size={18} aria-hidden />
+      </button>
+    </header>
+  );
+}
+
+function EditorTabs({ editor }: { editor: LobbyEditorState }) {
+  const panel = useId();
+  const { Panel } = TABS.find(({ id }) => id === editor.tab) ?? TABS[0];
+  return (
+    <>
+      <Tabs
+        label="Editor"
+        tabs={TABS}
+        chosen={editor.tab}
+        onChoose={(tab) => editor.show({ tab })}
+        panelId={panel}
+      />
+      <div id={panel} className="lobby-editor-body scroll" role="tabpanel">
+        <Panel editor={editor} />
+      </div>
+    </>
+  );
+}

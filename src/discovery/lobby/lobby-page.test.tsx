@@ -1,0 +1,92 @@
+import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { servePage } from "../../application/account/testing/served-page";
+import { fetchLobbySettings, saveLobbySettings } from "../../application/api/lobby-api";
+import type { Engine } from "../../application/engine/engine";
+import { navigateTo } from "../../application/navigation/routes";
+import type { Org } from "../../application/records/conversations";
+import { EngineProvider } from "../../application/state/engine-context";
+import { createOrg, newRequestId } from "../../community/org-api";
+import { type LivePerson, liveAccount } from "../../testing/two-people";
+import { requestLobbyEditor } from "./editor-requests";
+import LobbyScreen from "./lobby-page";
+
+const page = servePage();
+
+const club = { name: "Windowsill Club", description: "", kind: "community" } as const;
+
+let ada: LivePerson;
+let ben: Engine;
+let org: Org;
+
+/** Ada has the lobby open. Ben is another owner, who works on his own device. */
+beforeEach(async () => {
+  ada = await liveAccount(page.service, `Ada${Math.random().toString(36).slice(2)}`);
+  ben = (await ada.secondDevice()).engine;
+  org = await createOrg(ada.engine, club, newRequestId());
+  navigateTo({ section: "lobby" });
+  const parts = { community: org, route: { section: "lobby" } as never, useReorder: () => {} };
+  render(
+    <EngineProvider engine={ada.engine}>
+      <LobbyScreen {...parts} />
+    </EngineProvider>,
+  );
+  onTestFinished(cleanup);
+  await screen.findByRole("heading", { name: "Windowsill Club" });
+});
+
+const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
+const saved = async () => (await fetchLobbySettings(ben, org.id)).settings;
+const save = async (changes: object) => {
+  const { rev } = await fetchLobbySettings(ben, org.id);
+  await saveLobbySettings(ben, org.id, { rev, ...changes });
+};
+const tagline = () => screen.getByRole<HTMLInputElement>("textbox", { name: "Tagline" });
+const card = (name: string) => within(screen.getByRole("region", { name }));
+
+test("what two people change at once goes together, and where they disagree one is asked", async () => {
+  await press("Customize");
+  await press("Top of the page");
+  await userEvent.type(tagline(), "Small spaces");
+  card("Top of the page").getByText("Small spaces");
+  await save({ tagline: "Big pots", about: "We grow things", look: { font: "serif" } });
+
+  const asked = await screen.findByRole("alert");
+  within(asked).getByText("Tagline: now “Big pots”");
+  expect(tagline().value).toBe("Small spaces");
+  card("About").getByText("We grow things");
+  await press("Keep mine");
+  await press("Save");
+  await waitFor(async () => expect((await saved()).tagline).toBe("Small spaces"));
+  expect(await saved()).toMatchObject({ about: "We grow things", look: { font: "serif" } });
+});
+
+test("whoever leaves with a draft is asked first, be it the editor or the page", async () => {
+  await press("Write an intro");
+  await userEvent.type(await screen.findByRole("textbox", { name: "About" }), "Pots");
+  for (const leave of [() => press("Close the editor"), async () => navigateTo({ section: "home" })]) {
+    await leave();
+    await press("Keep editing");
+    expect(location.pathname).toBe("/lobby");
+    card("About").getByText("Pots");
+  }
+  await press("Close the editor");
+  await press("Discard");
+  await screen.findByRole("button", { name: "Customize" });
+  expect(screen.queryByRole("region", { name: "About" })).toBeNull();
+});
+
+test("shows the page as members will see it, and opens for who asks from elsewhere", async () => {
+  requestLobbyEditor("another community");
+  requestLobbyEditor(org.id);
+  await screen.findByRole("heading", { name: "Customize lobby" });
+  card("FAQ").getByText("Answer what newcomers ask most.");
+  await userEvent.click(screen.getByRole("switch", { name: "Show Who runs it" }));
+  await press("Preview as a member");
+  expect(screen.queryByRole("region", { name: "FAQ" })).toBeNull();
+  expect(screen.queryByRole("region", { name: "Who runs it" })).toBeNull();
+  await press("Back to editing");
+  await press("Save");
+  await waitFor(async () => expect((await saved()).showWhoRunsIt).toBe(false));
+});

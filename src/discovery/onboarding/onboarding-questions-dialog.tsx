@@ -1,0 +1,67 @@
+import { useState } from "react";
+import { describeWith } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { submitOnboardingAnswers } from "./onboarding-api";
+import {
+  firstMissingRequiredPrompt,
+  type OnboardingSettings,
+  toggleOnboardingOption,
+} from "./onboarding-settings";
+import { PromptCard } from "./prompt-card";
+import "./onboarding-questions-dialog.css";
+
+const describeFailure = describeWith("Couldn't save your answers.");
+
+interface OnboardingQuestionsDialogProps {
+  orgId: string;
+  settings: OnboardingSettings;
+  onClose: () => void;
+  /** The answers are saved. */
+  onDone: () => void;
+}
+
+export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps) {
+  const { orgId, settings, onClose, onDone } = props;
+  const { prompts, answered } = settings;
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set(answered));
+  const submit = () => {
+    const missing = firstMissingRequiredPrompt(prompts, selected);
+    action.submit(missing && `Answer "${missing.title}"`, async () => {
+      await submitOnboardingAnswers(engine, orgId, [...selected]);
+      onDone();
+    });
+  };
+  const footer = (
+    <>
+      <button type="button" className="button secondary" onClick={onClose}>
+        Later
+      </button>
+      <button type="button" className="button" disabled={action.busy} onClick={submit}>
+        Done
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title="A few questions" wide footer={footer} onClose={onClose}>
+      <div className="onboarding-questions-dialog">
+        <ErrorBanner text={action.error} />
+        {prompts.map((prompt) => (
+          <PromptCard
+            key={prompt.id}
+            prompt={prompt}
+            selected={selected}
+            onToggle={(optionId) => setSelected(toggleOnboardingOption(selected, prompt, optionId))}
+          />
+        ))}
+        <p className="field-hint">
+          Your answers may give you roles and open channels. You can change them later in Community settings.
+        </p>
+      </div>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,38 @@
+import type { OnboardingPrompt } from "./onboarding-settings";
+import "./prompt-card.css";
+
+interface PromptCardProps {
+  prompt: OnboardingPrompt;
+  selected: ReadonlySet<string>;
+  onToggle: (optionId: string) => void;
+}
+
+export function PromptCard({ prompt, selected, onToggle }: PromptCardProps) {
+  const { title, single, required, options } = prompt;
+  return (
+    <fieldset className="prompt-card" role={single ? "radiogroup" : undefined} aria-label={title}>
+      <div className="prompt-card-head">
+        <strong dir="auto">{required ? `${title}\u00a0*` : title}</strong>
+        <small>{single ? "Choose one" : "Choose any"}</small>
+      </div>
+      <div className="prompt-card-options">
+        {options.map(({ id, title: answer, emoji }) => {
+          const isSelected = selected.has(id);
+          return (
+            <button
+              key={id}
+              type="button"
+              className="chip"
+              dir="auto"
+              {...(single && { role: "radio", "aria-checked": isSelected })}
+              aria-pressed={isSelected}
+              onClick={() => onToggle(id)}
+            >
+              {emoji ? `${emoji} ${answer}` : answer}
+            </button>
+          );
+        })}
+      </div>
+    </fieldset>
+  );
+}

@@ -1,0 +1,33 @@
+import { expect, it } from "vitest";
+import { moveRuleBy, titledRules, validateCommunityRules } from "./community-rules";
+
+const row = (title: string, description = "") => ({ title, description });
+const many = (count: number) => Array.from({ length: count }, (_, place) => row(`Rule ${place}`));
+
+it.each([
+  ["a description without a title", [row("Be kind"), row(" ", "To all")], false, "Every rule needs a title."],
+  ["nothing to agree to", [row(" ")], true, "Add a rule before asking members to agree."],
+  ["too many", many(26), false, "A community can have up to 25 rules."],
+  ["as many as there can be, and a blank line", [...many(25), row("", " ")], true, null],
+  ["no rules", [], false, null],
+])("judges %s", (_, rows, required, problem) => {
+  expect(validateCommunityRules({ channelId: null, required, rows })).toBe(problem);
+});
+
+it("sends what is written, under the ids that are known", () => {
+  expect(
+    titledRules([{ id: "r1", ...row(" Be kind ", " ") }, row("", ""), row("Listen", " First ")]),
+  ).toEqual([
+    { id: "r1", title: "Be kind", description: null },
+    { title: "Listen", description: "First" },
+  ]);
+});
+
+it.each([
+  [0, 1, "bac"],
+  [2, -1, "acb"],
+  [0, -1, "abc"],
+  [2, 1, "abc"],
+])("moves the rule at %i by %i", (place, delta, expected) => {
+  expect(moveRuleBy([..."abc"], place, delta).join("")).toBe(expected);
+});

@@ -1,0 +1,124 @@
+/** Where the rules are written, with what members will see of them. */
+import { Plus } from "lucide-react";
+import { useEngine } from "../../application/state/engine-context";
+import { Loaded } from "../../application/ui/loaded";
+import { DraftForm } from "../../application/ui/settings/draft-form";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { useDraft } from "../../application/ui/settings/use-draft";
+import type { ChannelRow } from "../../community/channels/channel-tree";
+import type { OrgDetail } from "../../community/org-records";
+import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
+import { KeptChoice } from "../../community/pickers/kept-choice";
+import { useServedData } from "../../community/settings/served-data";
+import { useText } from "../../i18n/text";
+import {
+  COMMUNITY_RULES_LIMITS,
+  type CommunityRules,
+  type RulesDraft,
+  titledRules,
+  validateCommunityRules,
+} from "./community-rules";
+import { RuleEditor } from "./rule-editor";
+import { communityRules, fetchCommunityRules, saveCommunityRules } from "./rules-api";
+import { RulesList } from "./rules-list";
+import "./rules-settings-page.css";
+
+export default function RulesSettingsPage({ title, detail }: { title: string; detail: OrgDetail }) {
+  const text = useText();
+  const orgId = detail.org.id;
+  return (
+    <PageFrame title={title} lead={text("rules_settings_sub")}>
+      <Loaded from={useServedData(communityRules, orgId)}>
+        {(rules) => <RulesForm orgId={orgId} rules={rules} />}
+      </Loaded>
+    </PageFrame>
+  );
+}
+
+const draftOf = ({ channelId, required, rules }: CommunityRules): RulesDraft => ({
+  channelId,
+  required,
+  rows: rules.map(({ description, ...rule }) => ({ ...rule, description: description ?? "" })),
+});
+
+const isForRules = ({ voice, format, kind }: ChannelRow) => !voice && format === "text" && kind !== "PRIVATE";
+
+function RulesForm({ orgId, rules }: { orgId: string; rules: CommunityRules }) {
+  const engine = useEngine();
+  const text = useText();
+  const channels = useChannels(orgId, isForRules);
+  const draft = useDraft({
+    stored: rules,
+    read: draftOf,
+    load: () => fetchCommunityRules(engine, orgId),
+    save: (value) => saveCommunityRules(engine, orgId, value),
+  });
+  const { value, change } = draft;
+  const { channelId, required, rows } = value;
+  const written = titledRules(rows);
+  const names = {
+    channelId: text("rules_channel_label"),
+    required: text("rules_settings_require"),
+    rows: text("rules_title"),
+  };
+  return (
+    <DraftForm
+      draft={draft}
+      names={names}
+      problem={validateCommunityRules(value)}
+      words={{ save: text("rules_settings_save") }}
+      actions={
+        draft.isSaved && (
+          <span className="rules-settings-page-saved" role="status">
+            {text("rules_settings_saved")}
+          </span>
+        )
+      }
+    >
+      <Card>
+        <Setting title={names.channelId} hint={text("rules_settings_channel_hint")}>
+          <KeptChoice
+            label={names.channelId}
+            kind={CHANNEL}
+            from={channels}
+            id={channelId}
+            none={text("rules_settings_no_channel")}
+            unseen="Another channel"
+            onChoose={(id) => change({ channelId: id })}
+          />
+        </Setting>
+        <SwitchSetting
+          title={names.required}
+          hint={text("rules_settings_require_hint")}
+          on={required}
+          onChange={(on) => change({ required: on })}
+        />
+      </Card>
+      {rows.length > 0 && (
+        <Card>
+          {rows.map((_, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a new rule is only its place in the list
+            <RuleEditor key={place} rows={rows} place={place} onRows={(next) => change({ rows: next })} />
+          ))}
+        </Card>
+      )}
+      {rows.length < COMMUNITY_RULES_LIMITS.rules && (
+        <button
+          type="button"
+          className="button secondary small rules-settings-page-add"
+          onClick={() => change({ rows: [...rows, { title: "", description: "" }] })}
+        >
+          <Plus size={14} aria-hidden />
+          {text("rules_settings_add")}
+        </button>
+      )}
+      {written.length > 0 && (
+        <Card title={`${names.rows} · ${written.length}`}>
+          <RulesList rules={written} />
+        </Card>
+      )}
+    </DraftForm>
+  );
+}

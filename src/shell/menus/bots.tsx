@@ -1,0 +1,28 @@
+/** What bots do for a community, from its menu. */
+import { Bot, Ticket } from "lucide-react";
+import { navigateTo } from "../../application/navigation/routes";
+import { updatePreferences } from "../../application/preferences/prefs";
+import type { Org } from "../../application/records/conversations";
+import { useServerFeature } from "../../application/state/engine-context";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import type { MenuGroup } from "../../application/ui/menu";
+import type { ShowDialog } from "../../application/ui/own-dialog";
+import { useOrgDetail } from "../../community/permissions/access";
+
+const OpenTicketDialog = lazyDialog(() => import("../../bots/tickets/open-ticket-dialog"));
+
+export function useBotsEntries(orgId: string): MenuGroup {
+  const hasOwn = useServerFeature("bots");
+  const hasOfficial = useServerFeature("community-bots");
+  const { perms } = useOrgDetail(orgId);
+  const open = () => {
+    updatePreferences({ orgId });
+    navigateTo({ section: "workspace", workspacePage: "bots" });
+  };
+  return [(hasOwn || hasOfficial) && perms.canManageOrg && { label: "Bots", icon: Bot, onSelect: open }];
+}
+
+export function useTicketEntries({ id: orgId, tickets }: Org, show: ShowDialog): MenuGroup {
+  const open = () => show((onClose) => <OpenTicketDialog orgId={orgId} panelId={null} onClose={onClose} />);
+  return [tickets !== null && { label: "Open a Ticket", icon: Ticket, onSelect: open }];
+}

@@ -1,0 +1,19 @@
+import { ListChecks } from "lucide-react";
+import type { Org } from "../../application/records/conversations";
+import { useServerFeature } from "../../application/state/engine-context";
+import { lazyDialog } from "../../application/ui/lazy-dialog";
+import type { MenuGroup } from "../../application/ui/menu";
+import type { ShowDialog } from "../../application/ui/own-dialog";
+
+const OnboardingRunner = lazyDialog(() => import("../../discovery/onboarding/onboarding-runner"));
+
+/** Guests aren't asked. */
+export function useOnboardingEntries({ id, onboarding, myRole }: Org, show: ShowDialog): MenuGroup {
+  const isOffered = useServerFeature("community-settings");
+  const redo = () => show((onClose) => <OnboardingRunner orgId={id} onClose={onClose} />);
+  return [
+    isOffered &&
+      onboarding &&
+      myRole !== "GUEST" && { label: "Redo onboarding", icon: ListChecks, onSelect: redo },
+  ];
+}
