@@ -90,6 +90,8 @@ test("a newcomer is asked, leaves in the middle, comes back, and says hello in t
   await setUp(ada.page);
 
   await signUp(ben.page, service, "Ben", "ben@example.test");
+  const { rev } = await ask(service, host, `GET ${place}/lobby/settings`);
+  await ask(service, host, `PUT ${place}/lobby/settings`, { rev, enabled: true });
   const { invite } = await ask(service, host, `POST ${place}/invites/standard`, {});
   await join(ben.page, invite.code);
   await ben.page.getByRole("dialog", { name: "Rules" }).getByText("Be kind").waitFor();
@@ -99,6 +101,7 @@ test("a newcomer is asked, leaves in the middle, comes back, and says hello in t
   await ben.restart();
 
   const { page } = ben;
+  await page.getByRole("link", { name: "Channel general" }).click();
   await press(page, "Finish onboarding");
   await press(page, "Done");
   await page.getByText('Answer "What do you make?"').waitFor();
@@ -110,7 +113,10 @@ test("a newcomer is asked, leaves in the middle, comes back, and says hello in t
   await ada.page.keyboard.press("Escape");
   await ada.page.getByRole("link", { name: "introductions" }).click();
   await ada.page.getByText("Hello, I'm Ben").waitFor();
-  await page.getByRole("link", { name: "kitchen" }).waitFor();
+  await page.getByRole("link", { name: "Channel kitchen", exact: true }).waitFor();
+  await page.getByText("Lobby", { exact: true }).click();
+  const guide = page.getByRole("region", { name: "Community guide" });
+  await guide.getByRole("button", { name: "Done Say hello" }).waitFor();
   const { users: found } = await ask(service, host, "GET /v1/users/search?q=ben");
   const { members } = await ask(service, host, `GET ${place}/members`);
   const own = members.find(({ id }: { id: string }) => id === found[0].id);

@@ -11,7 +11,7 @@ import { startService } from "./server";
 import { turnOnBot } from "./testing/bots";
 import { connectDiscord } from "./testing/discord";
 import { newPerson, type Person } from "./testing/people";
-import { ask, newCommunity, newRole, say } from "./testing/talk";
+import { ask, newCommunity, newRole, openDirect, say, secondDevice } from "./testing/talk";
 
 /** The folders whose files a folder's own files import. */
 function importedFolders(): Map<string, Set<string>> {
@@ -48,9 +48,14 @@ test("no two folders need each other, not even by a detour", () => {
 function tablesNaming(folder: string, text: string): unknown[] {
   const database = new Libsql(join(folder, "service.db"));
   const tables = database.prepare("SELECT name FROM sqlite_schema WHERE type = 'table'").pluck().all();
-  const found = tables.filter((name) =>
-    database.prepare(`SELECT 1 FROM "${name}" WHERE record LIKE ? LIMIT 1`).get(`%${text}%`),
-  );
+  const found = tables.flatMap((table) => {
+    // The small ones share a table of the database.
+    const name = table === "small_tables" ? "name" : `'${table}'`;
+    return database
+      .prepare(`SELECT DISTINCT ${name} FROM "${table}" WHERE record LIKE ?`)
+      .pluck()
+      .all(`%${text}%`);
+  });
   database.close();
   return found;
 }
@@ -95,5 +100,66 @@ test("no area keeps anything of a community that has ended", async () => {
   await ask(later, ada, `DELETE ${place}`, { confirmName: "Makers", requestId: "end" });
   await later.stop();
   expect(tablesNaming(data, orgId)).toEqual([]);
+  await rm(data, { recursive: true });
+});
+
+test("of an account that has ended only that is kept which others have received", async () => {
+  const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
+  const service = await startService({ data, passwordCost: 2 });
+  const ben = await newPerson(service, "Ben");
+  const ada = await newPerson(service, "Adalbertine");
+  const laptop = await secondDevice(service, ada);
+  const community = await newCommunity(service, ben, "Carl");
+  const { orgId, channels, members } = community;
+  const place = `/v1/orgs/${orgId}`;
+  for (const key of ["levels", "wordy"]) await turnOnBot(service, community, key);
+  await ask(service, ben, `POST ${place}/members`, { userIds: [ada.userId] });
+  await newRole(service, community, "Artists", [], ada);
+  const { channel: backstage } = await ask(service, ben, `POST ${place}/channels`, {
+    name: "backstage",
+    kind: "PRIVATE",
+  });
+  await ask(service, ben, `PUT /v1/conversations/${backstage.id}/members/${ada.userId}`, {});
+  await say(service, ada, channels.general ?? "", "Good morning");
+  await ask(service, ada, `POST ${place}/official-bots/wordy/game`, { guess: "about" });
+  const profile = { aboutMe: "I grow quinces", pronouns: null, theme: null };
+  await ask(service, ada, `PUT ${place}/members/${ada.userId}/profile`, { baseRev: 0, profile });
+
+  const talk = await openDirect(service, ada, ben);
+  await say(service, ada, talk, "Hello Ben");
+  const { userId: strangerId } = members[0] as Person;
+  await ask(service, members[0] as Person, "POST /v1/blocks", { userId: ada.userId });
+  const unheard = await openDirect(service, ada, members[0] as Person);
+  await say(service, ada, unheard, "Nobody hears of my quinces");
+  const group = { name: "Two", memberIds: [ben.userId] };
+  const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
+  await say(service, ada, conversation.id, "Just us");
+
+  const { password, email, userId } = ada;
+  await ask(service, ada, "PATCH /v1/users/me", { phone: "+4915112345678", aboutMe: "Quinces, quinces" });
+  await ask(service, ada, "PUT /v1/me/preferences/personal", { baseRev: 0, prefs: EMPTY_WORKSPACE_PREFS });
+  await ask(service, ada, "POST /v1/connections", { userId: strangerId }).catch(() => {});
+  await ask(service, ben, "POST /v1/reports", { targetUserId: userId, reason: "spam", orgId });
+  const bug = {
+    summary: "Quinces",
+    details: "They don't fit into the window",
+    page: "/home",
+    client: "Vantro",
+  };
+  await ask(service, ada, "POST /v1/bug-reports", bug);
+  await ask(service, ada, "POST /v2/account/totp/setup", { password });
+  await ask(service, ada, "POST /v2/account/recovery-codes", { password });
+  await ask(service, ada, "POST /v2/account/email", { password, newEmail: "adalbertine@elsewhere.test" });
+  await ask(service, ada, "PUT /v1/devices/current/fcm", { token: "to adalbertine" });
+
+  await ask(service, ada, "DELETE /v2/account", { password, confirmEmail: email });
+  const words = ["dalbertine", "uinces", "4915112345678", ada.grant.account.id, laptop.deviceId];
+  // While the service goes on, and also in what its database doesn't use any more.
+  const stored = ["service.db", "service.db-wal"].map((name) => readFileSync(join(data, name)));
+  expect(words.filter((word) => stored.some((file) => file.includes(word)))).toEqual([]);
+  await service.stop();
+  // What the others still have goes by the id alone.
+  const received = ["activity", "blocks", "clocks", "conversations", "members", "messages", "queue"];
+  expect(tablesNaming(data, userId).sort()).toEqual([...received, "gone-people"].sort());
   await rm(data, { recursive: true });
 });

@@ -79,7 +79,8 @@ function describe(service: Service, { id, at, action, actorId, target, detail }:
 
 /** People go by the names that they have now, and who has left the service by none. */
 function describeInFull(service: Service, entry: ActivityRecord) {
-  const person = entry.target === null ? undefined : service.users.get(entry.target)?.displayName;
-  const detail = [person, entry.detail].filter(Boolean).join(" · ") || null;
+  const nameOf = (id: string | null = null) => id && service.users.get(id)?.displayName;
+  const parts = [nameOf(entry.target), entry.detail, nameOf(entry.personId)];
+  const detail = parts.filter(Boolean).join(" · ") || null;
   return { ...describe(service, entry), detail };
 }

@@ -31,10 +31,9 @@ function note(
   { id, orgId, name }: ConversationRecord,
   actorId: string,
   action: string,
-  userId: string,
+  personId: string,
 ): void {
-  const detail = `#${name} · ${service.users.get(userId)?.displayName}`;
-  if (orgId !== null) log(service, orgId, actorId, { action, target: id, detail });
+  if (orgId !== null) log(service, orgId, actorId, { action, target: id, detail: `#${name}`, personId });
 }
 
 export function removeFromChannel(

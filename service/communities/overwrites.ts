@@ -136,11 +136,14 @@ function change(service: Service, target: Target, changed: Overwrite) {
   }
   const removed = service.store.together(() => {
     const channels = target.save(overwrites);
+    const place = target.levels.at(-1)?.label ?? null;
     const subject = describeSubject(service, target.standing, changed.subject);
     log(service, org.id, userId, {
       action: "channel.access",
       target: channels[0]?.id,
-      detail: `${target.levels.at(-1)?.label} · ${subject?.label}`,
+      ...(subject?.kind === "member"
+        ? { detail: place, personId: changed.subject.slice("user:".length) }
+        : { detail: `${place} · ${subject?.label}` }),
     });
     return syncChannels(service, org, undefined, channels);
   });

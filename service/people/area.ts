@@ -1,5 +1,6 @@
 /** What people say of themselves, how they look, who may see it, and whether they are there. */
 import type { Area } from "../service";
+import { announcePerson } from "./announce";
 import { removeBlocksBy } from "./block-records";
 import { collectibleRoutes, removeInventory } from "./collectibles";
 import {
@@ -49,6 +50,8 @@ export const peopleArea: Area = {
     "status-expiry",
   ],
   forgetUser(service, userId) {
+    // As long as it is known who knows them. The pages ask when all of it is done.
+    announcePerson(service, userId);
     removeInventory(service, userId);
     removeDecorations(service, userId);
     removeCommunityProfiles(service, userId);

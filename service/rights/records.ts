@@ -125,6 +125,8 @@ export interface ActivityRecord {
   actorId: string;
   target: string | null;
   detail: string | null;
+  /** Whom it was done to, where the target is the place. A name in the detail would outlive its account. */
+  personId?: string;
   at: number;
 }
 

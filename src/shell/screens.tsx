@@ -4,14 +4,7 @@ import type { ScreenProps, ScreenSection } from "../application/navigation/scree
 import type { ProfileRequest } from "../application/navigation/shell-dialogs";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
-import { useDragReorder } from "./lists/drag-reorder";
 import { PAGE } from "./page";
-
-/** It lets its cards be dragged as the shell does in its own lists. */
-const Lobby = lazyPiece<ScreenProps & { useReorder: typeof useDragReorder }>(
-  () => import("../discovery/lobby/lobby-page"),
-  PAGE,
-);
 
 export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>> = {
   activity: lazyPiece<ScreenProps>(() => import("./activity/activity-view"), PAGE),
@@ -19,7 +12,7 @@ export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>
   friends: lazyPiece<ScreenProps>(() => import("../people/friends/friends-view"), PAGE),
   settings: lazyPiece<ScreenProps>(() => import("../settings/settings-view"), PAGE),
   workspace: lazyPiece<ScreenProps>(() => import("../settings/community-settings"), PAGE),
-  lobby: (props) => <Lobby {...props} useReorder={useDragReorder} />,
+  lobby: lazyPiece<ScreenProps>(() => import("../discovery/lobby/lobby-page"), PAGE),
   later: lazyPiece<ScreenProps>(() => import("./later/later-view"), PAGE),
 };
 

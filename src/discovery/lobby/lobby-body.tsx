@@ -1,8 +1,10 @@
 /** The front page itself: its head, and its cards in the order and the look that the community has chosen. */
+
 import { ArrowLeft, Paintbrush } from "lucide-react";
 import { type CSSProperties, type ReactNode, useRef } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import type { LobbySection } from "../../application/records/lobby";
+import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/user-photos";
 import { makeAccentBannerGradient } from "../../community/settings/accent";
 import { formatMemberCount } from "../../i18n/numbers";
@@ -58,9 +60,9 @@ export function LobbyBody({ opening, onEdit }: LobbyBodyProps) {
 }
 
 function LobbyCards({ sections }: { sections: readonly LobbySection[] }) {
-  const { orgId, view, editor, editing, useReorder } = useLobby();
+  const { orgId, view, editor, editing } = useLobby();
   const cards = useRef<HTMLDivElement>(null);
-  useReorder(cards, (...drop) => editor?.reorder(...drop), editing);
+  useDragReorder(cards, (...drop) => editor?.reorder(...drop), editing);
   const { main, side } = splitLobbyColumns(sections, view.settings.look.layout);
   return (
     <div ref={cards} className="lobby-body-columns">

@@ -1,15 +1,8 @@
 /** What the cards and the editor of the open front page share. */
-import { createContext, type RefObject, useContext } from "react";
+import { createContext, useContext } from "react";
 import type { LobbyView } from "../../application/records/lobby";
-import type { LobbyEditorState, OnReorder } from "./editor/use-lobby-editor";
+import type { LobbyEditorState } from "./editor/use-lobby-editor";
 import type { LobbyChannel } from "./lobby-view";
-
-/** Lets the things in an element be dragged. The shell, which has it for its own lists, hands it in. */
-export type UseReorder = (
-  container: RefObject<HTMLElement | null>,
-  onDrop: OnReorder,
-  enabled?: boolean,
-) => void;
 
 interface Lobby {
   orgId: string;
@@ -22,7 +15,6 @@ interface Lobby {
   /** Those that the page could lead to. */
   channels: readonly LobbyChannel[];
   reload: () => void;
-  useReorder: UseReorder;
 }
 
 export const LobbyContext = createContext<Lobby | null>(null);

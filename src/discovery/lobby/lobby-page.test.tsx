@@ -26,7 +26,7 @@ beforeEach(async () => {
   ben = (await ada.secondDevice()).engine;
   org = await createOrg(ada.engine, club, newRequestId());
   navigateTo({ section: "lobby" });
-  const parts = { community: org, route: { section: "lobby" } as never, useReorder: () => {} };
+  const parts = { community: org, route: { section: "lobby" } as never };
   render(
     <EngineProvider engine={ada.engine}>
       <LobbyScreen {...parts} />

@@ -17,22 +17,18 @@ import { useLobbyEditor } from "./editor/use-lobby-editor";
 import { useLobbyEditorRequests } from "./editor-requests";
 import { LobbyBody } from "./lobby-body";
 import { useLobbyChannels } from "./lobby-channels";
-import { LobbyContext, type UseReorder } from "./lobby-context";
+import { LobbyContext } from "./lobby-context";
 import { applyDraftToLobbyView } from "./lobby-view";
 import "./lobby-page.css";
 
 const lobbies = serviceCache({ load: fetchLobby, follows: "communitiesRev" });
 
-interface LobbyScreenProps extends ScreenProps {
-  useReorder: UseReorder;
-}
-
-export default function LobbyScreen({ community, useReorder }: LobbyScreenProps) {
+export default function LobbyScreen({ community }: Pick<ScreenProps, "community">) {
   const { detail, perms } = useOrgDetail(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
   const isShown = detail === null || lobbyEntryVisible(community, features, perms.canManageOrg);
   if (!community || !isShown) return <Elsewhere />;
-  return <LobbyPage key={community.id} orgId={community.id} useReorder={useReorder} />;
+  return <LobbyPage key={community.id} orgId={community.id} />;
 }
 
 /** The lobby has been closed, or an old address leads here. */
@@ -44,15 +40,10 @@ function Elsewhere() {
   return <main aria-busy />;
 }
 
-interface LobbyPageProps {
-  orgId: string;
-  useReorder: UseReorder;
-}
-
-function LobbyPage({ orgId, useReorder }: LobbyPageProps) {
+function LobbyPage({ orgId }: { orgId: string }) {
   const { data: view, error, reload } = useServedData(lobbies, orgId);
   useLiveRooms(orgId);
-  if (view) return <OpenLobby view={view} reload={reload} useReorder={useReorder} />;
+  if (view) return <OpenLobby view={view} reload={reload} />;
   if (error === null) {
     return (
       <main className="lobby-page loading" aria-label="Lobby" aria-busy>
@@ -95,12 +86,12 @@ function useLiveRooms(orgId: string): void {
   }, [lobby, orgId, talking]);
 }
 
-interface OpenLobbyProps extends Pick<LobbyPageProps, "useReorder"> {
+interface OpenLobbyProps {
   view: LobbyView;
   reload: () => void;
 }
 
-function OpenLobby({ view, reload, useReorder }: OpenLobbyProps) {
+function OpenLobby({ view, reload }: OpenLobbyProps) {
   const { id: orgId, name } = view.community;
   const channels = useLobbyChannels(orgId);
   const { editor, opening, open, close } = useLobbyEditor(orgId, view);
@@ -113,7 +104,6 @@ function OpenLobby({ view, reload, useReorder }: OpenLobbyProps) {
     editing: editor !== null && !editor.preview,
     channels,
     reload,
-    useReorder,
   };
   return (
     <LobbyContext value={lobby}>

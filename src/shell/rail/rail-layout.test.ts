@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type DropPlace, type RailLayout, railEntries, reorderRail } from "./rail-layout";
+import type { DropPlace } from "../../application/ui/lists/drag-reorder";
+import { type RailLayout, railEntries, reorderRail } from "./rail-layout";
 
 const folder = (id: string, ...orgIds: string[]) => ({ id, name: "", color: null, orgIds });
 const LAYOUT: RailLayout = { order: ["a", "b", "c", "d"], folders: [folder("f", "b", "c")] };

@@ -1,5 +1,7 @@
 /** The order of the communities in the rail, and what moving one of them does to it. */
+
 import type { RailFolder } from "../../application/preferences/workspace-prefs";
+import type { DropPlace } from "../../application/ui/lists/drag-reorder";
 
 export interface RailLayout {
   /** Community ids. */
@@ -13,8 +15,6 @@ export interface RailItem {
   kind: string;
   id: string;
 }
-
-export type DropPlace = "before" | "after" | "into";
 
 /** Long enough that the device can remember which ones are open. */
 const FOLDER_ID_LENGTH = 8;

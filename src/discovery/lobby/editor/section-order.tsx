@@ -1,7 +1,9 @@
 /** The cards as a list: their order, their columns, and which of them show. */
+
 import { Eye, EyeOff, GripVertical, Lock } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
 import type { LobbySection } from "../../../application/records/lobby";
+import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
 import { STATUS_LABELS } from "../cards/lobby-card";
 import { LOBBY_SECTIONS } from "../cards/lobby-sections";
 import { useLobby } from "../lobby-context";
@@ -14,11 +16,10 @@ const COLUMNS = { main: "Main", side: "Side" } as const;
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowDown: 1 };
 
 export function LobbySectionOrder({ editor }: { editor: LobbyEditorState }) {
-  const { useReorder } = useLobby();
   const list = useRef<HTMLUListElement>(null);
   const { settings, show } = editor;
   const { sections, look } = settings;
-  useReorder(list, editor.reorder);
+  useDragReorder(list, editor.reorder);
   return (
     <>
       <button type="button" className="lobby-editor-row" onClick={() => show({ selected: "top" })}>

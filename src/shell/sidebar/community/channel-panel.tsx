@@ -4,6 +4,7 @@ import { useRef } from "react";
 import { nextMuteEnd } from "../../../application/lists/conversation-lists";
 import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
+import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
 import { useOwnDialog } from "../../../application/ui/own-dialog";
 import { useRedrawAt } from "../../../application/ui/redraw-at";
 import { useCommunityChannels } from "../../../community/channels/channel-lists";
@@ -15,7 +16,6 @@ import {
   listCommunityChannelRows,
 } from "../../../community/channels/channel-tree";
 import { useOrgDetail } from "../../../community/permissions/access";
-import { useDragReorder } from "../../lists/drag-reorder";
 import { communityPart } from "../../lists/shown-conversations";
 import { useShownRoute } from "../../shown-route";
 import { useListFilters, usePlacedIds } from "../list-filters";

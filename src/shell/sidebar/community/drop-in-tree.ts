@@ -1,11 +1,11 @@
 /** The order that a moved channel or category leaves behind. */
+
+import type { DragItem, DropPlace } from "../../../application/ui/lists/drag-reorder";
 import {
   type ChannelGroup,
   categoryPositions,
   moveChannelToCategoryEnd,
 } from "../../../community/channels/channel-tree";
-import type { DragItem } from "../../lists/drag-reorder";
-import type { DropPlace } from "../../rail/rail-layout";
 import type { MovedLayout } from "./moved-layout";
 
 const idsOf = ({ channels }: ChannelGroup) => channels.map(({ id }) => id);

@@ -4,7 +4,6 @@
  * be dropped into it. A part with `data-no-drag` starts no drag.
  */
 import { type RefObject, useEffect, useEffectEvent } from "react";
-import type { DropPlace } from "../rail/rail-layout";
 import "./drag-reorder.css";
 
 const MOUSE_THRESHOLD = 6;
@@ -16,6 +15,8 @@ const SCROLL_EVERY_MS = 16;
 const INTO_FROM = 0.3;
 const INTO_TO = 0.7;
 const PULSE_MS = 8;
+
+export type DropPlace = "before" | "after" | "into";
 
 export interface DragItem {
   id: string;

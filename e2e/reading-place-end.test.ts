@@ -1,0 +1,71 @@
+/** Whether somebody who is at the end of a conversation stays there, which only a real browser can tell. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import {
+  openTimelineBrowser,
+  type TimelineBrowser,
+} from "../src/conversation/timeline/testing/open-timeline.mjs";
+import { stillness } from "./reading-place";
+
+let browser: TimelineBrowser;
+let page: Page;
+beforeAll(async () => {
+  browser = await openTimelineBrowser();
+  page = await browser.open("n=120&still");
+  await stillness(page);
+});
+afterAll(() => browser?.close());
+
+/** The browser tells the height in whole pixels, and so up to one more than there is to scroll. */
+const pixelsBelow = (conversation: Page) =>
+  conversation
+    .locator(".message-list-log")
+    .evaluate((log) => Math.max(0, log.scrollHeight - log.scrollTop - log.clientHeight - 1));
+
+test("it opens at the newest message, follows it, and counts what comes while its reader is further up", async () => {
+  expect(await pixelsBelow(page)).toBe(0);
+  await page.evaluate(() => window.timeline.arrive());
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+
+  await page.locator(".message-list-log").evaluate((log) => log.scrollTo(0, 500));
+  await page.getByRole("button", { name: "Jump to latest" }).waitFor();
+  await page.evaluate(() => window.timeline.arrive());
+  await page.getByRole("button", { name: "1 new message" }).click();
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+  expect(await page.getByRole("button", { name: /latest|new message/ }).count()).toBe(0);
+});
+
+test("whoever is at the end stays there while a panel opens beside it and wraps the lines anew", async () => {
+  await page.evaluate(() => window.timeline.change("m119", { text: "and many more lines ".repeat(60) }));
+  await stillness(page);
+  await page.evaluate(() => {
+    document.body.style.width = "500px";
+    // Having shifted the view for the new lines, the browser may tell that before it tells the new size.
+    document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+  });
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+});
+
+test("whoever is at the end stays there while the newest message grows by what it links to", async () => {
+  await page.evaluate(() => {
+    const newest = [...document.querySelectorAll<HTMLElement>(".message-row")].at(-1);
+    if (newest) newest.style.paddingBottom = "90px";
+    // That of the message's own arrival, which the browser tells with the next frame.
+    document.querySelector(".message-list-log")?.dispatchEvent(new Event("scroll"));
+  });
+  await stillness(page);
+  expect(await pixelsBelow(page)).toBe(0);
+});
+
+test("a conversation that is little higher than its window opens at its very end", async () => {
+  const small = await browser.open("n=8&still&whole");
+  await stillness(small);
+  const overflow = await small
+    .locator(".message-list-log")
+    .evaluate((log) => log.scrollHeight - log.clientHeight);
+  expect(overflow).toBeGreaterThan(16);
+  expect(await pixelsBelow(small)).toBe(0);
+});

@@ -1,0 +1,213 @@
+/** What signed-in people do with their own account, also when answers get lost and others are at it as well. */
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { digest } from "../secrets";
+import { request } from "../testing/client";
+import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
+import { visitProvider } from "../testing/provider";
+import { startTestService, type TestService } from "../testing/running";
+import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
+import { totpCode } from "./two-step";
+
+const MINUTE = 60_000;
+const STEP = 30_000;
+
+let service: TestService;
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.end());
+
+const send = (person: Pick<Person, "token">, route: string, body?: object) =>
+  request(service.origin, route, body, person.token);
+
+/** Sends it once in vain: the service does it, and its answer never arrives. */
+async function lose(person: Person, route: string, body: object): Promise<void> {
+  service.trouble({ kind: "cut", path: route.split(" ")[1] ?? "" });
+  await expect(send(person, route, body)).rejects.toThrow();
+}
+
+/** The time as the service has it, after all that the tests have let pass. */
+let passed = 0;
+const pass = (milliseconds: number) => {
+  passed += milliseconds;
+  service.pass(milliseconds);
+};
+const codeOf = (secret: string, ahead = 0) => totpCode(secret, Date.now() + passed + ahead);
+
+async function turnOnTwoStep(person: Person) {
+  const { secret } = await ask(service, person, "POST /v2/account/totp/setup", { password: person.password });
+  const body = { code: codeOf(secret) };
+  const { backupCodes } = await ask(service, person, "POST /v2/account/totp/enable", body);
+  return { secret, backupCodes };
+}
+
+test("backup codes whose answer was lost come anew, and only the newest are good", async () => {
+  const person = await newPerson(service, "Tara");
+  const { secret } = await ask(service, person, "POST /v2/account/totp/setup", { password: person.password });
+  const enable = "POST /v2/account/totp/enable";
+  await lose(person, enable, { code: codeOf(secret) });
+  // By now the app shows another code.
+  pass(STEP);
+  const { backupCodes } = await ask(service, person, enable, { code: codeOf(secret) });
+  expect((await ask(service, person, "GET /v2/account/totp")).backupCodesLeft).toBe(backupCodes.length);
+  expect((await signIn(service, person, { totpCode: backupCodes[0] })).status).toBe(200);
+  pass(11 * MINUTE);
+  expect((await send(person, enable, { code: codeOf(secret) })).code).toBe("already_enabled");
+});
+
+test("two devices that set up two-step sign-in at once don't get each other's key", async () => {
+  const person = await newPerson(service, "Theo");
+  const other = { token: (await expectOk(signIn(service, person))).accessToken };
+  const setUp = async (device: Pick<Person, "token">) =>
+    (await expectOk(send(device, "POST /v2/account/totp/setup", { password: person.password }))).secret;
+  const [first, second] = [await setUp(person), await setUp(other)];
+  const enable = (device: Pick<Person, "token">, secret: string) =>
+    send(device, "POST /v2/account/totp/enable", { code: codeOf(secret) });
+  expect((await enable(person, first)).code).toBe("not_set_up");
+  expect((await enable(other, second)).status).toBe(200);
+});
+
+test("codes can't be guessed, not even while the owner keeps signing in", async () => {
+  const person = await newPerson(service, "Tim");
+  const { secret, backupCodes } = await turnOnTwoStep(person);
+  const guesses: (string | null)[] = [];
+  for (let round = 0; round < 6; round++) {
+    pass(STEP);
+    expect((await signIn(service, person, { totpCode: codeOf(secret) })).status).toBe(200);
+    for (const guess of ["AAAA-AAAA", "guess"]) {
+      guesses.push((await signIn(service, person, { totpCode: guess })).code);
+    }
+    if (guesses.at(-1) === "rate_limited") break;
+  }
+  expect(guesses.filter((code) => code === "totp_invalid")).toHaveLength(9);
+  expect((await signIn(service, person, { totpCode: backupCodes[0] })).code).toBe("rate_limited");
+});
+
+test("a new password whose answer was lost can be sent again, and ends every other session", async () => {
+  const person = await newPerson(service, "Nora");
+  const elsewhere = await expectOk(signIn(service, person));
+  const change = { currentPassword: person.password, newPassword: "eleven grey geese" };
+  await lose(person, "POST /v2/account/password", change);
+  expect(await ask(service, person, "POST /v2/account/password", change)).toEqual({ ok: true });
+  expect((await send({ token: elsewhere.accessToken }, "GET /v2/account")).status).toBe(401);
+  expect((await signIn(service, { ...person, password: change.newPassword })).status).toBe(200);
+
+  const guess = { currentPassword: "not this one", newPassword: "nor that one here" };
+  const codes = [];
+  for (let count = 0; count < 8; count++)
+    codes.push((await send(person, "POST /v2/account/password", guess)).code);
+  expect([codes[0], codes.at(-1)]).toEqual(["invalid_credentials", "rate_limited"]);
+});
+
+test("an account moves to a new address with the code that went there, and the old one hears of it", async () => {
+  const person = await newPerson(service, "Emil");
+  const { password, email } = person;
+  const start = (newEmail: string) => send(person, "POST /v2/account/email", { password, newEmail });
+  expect(
+    (await send(person, "POST /v2/account/email", { password: "guess", newEmail: "a@b.test" })).status,
+  ).toBe(403);
+  const newEmail = "emil@new.test";
+  const begun = await expectOk(start(` ${newEmail} `));
+  expect(begun.email).toBe("e***@new.test");
+  expect((await signIn(service, { ...person, email: newEmail })).status).toBe(401);
+
+  const code = mailedCode(service, newEmail);
+  const confirm = "POST /v2/account/email/confirm";
+  const other = { token: (await expectOk(signIn(service, person))).accessToken };
+  expect((await send(other, confirm, { code })).code).toBe("invalid_code");
+  const typed = { code: `${code.slice(0, 3)} ${code.slice(3)}` };
+  await lose(person, confirm, typed);
+  expect(await ask(service, person, confirm, typed)).toEqual({ email: newEmail });
+  expect(service.mails.at(-1)).toMatchObject({ to: email, code: null });
+  expect((await signIn(service, { ...person, email: newEmail })).status).toBe(200);
+  expect((await signIn(service, person)).status).toBe(401);
+});
+
+test("nobody learns by a change of address who has an account, nor takes an address away", async () => {
+  const [person, owner] = [await newPerson(service, "Enid"), await signUp(service, "Otis")];
+  const start = (newEmail: string) =>
+    ask(service, person, "POST /v2/account/email", { password: person.password, newEmail });
+  const [free, taken] = [await start("free@example.test"), await start(owner.email)];
+  expect(Object.keys(taken)).toEqual(Object.keys(free));
+  expect(service.mails.at(-1)).toMatchObject({ to: owner.email, code: null });
+  const late = { code: mailedCode(service, "free@example.test") };
+  expect((await send(person, "POST /v2/account/email/confirm", late)).code).toBe("invalid_code");
+
+  // The address was free when the code went out.
+  await start("rita@example.test");
+  const code = mailedCode(service, "rita@example.test");
+  await signUp(service, "Rita");
+  expect((await send(person, "POST /v2/account/email/confirm", { code })).code).toBe("email_taken");
+});
+
+test("a provider is disconnected by the owner alone, and never as the last way in", async () => {
+  const verifier = "v".repeat(43);
+  const challenge = digest(verifier);
+  const signInWith = async (provider: string, mode: object = {}, token?: string) => {
+    const order = { provider, challenge, platform: "android", ...mode };
+    const { id, authorizeUrl } = await expectOk(
+      request(service.origin, "POST /v2/auth/social/start", order, token),
+    );
+    const { hash } = await visitProvider(authorizeUrl, { email: "gus@example.test", name: "Gus" });
+    const receipt = new URLSearchParams(hash.slice(1)).get("receipt");
+    const body = { id, verifier, receipt, deviceName: "Browser" };
+    return expectOk(request(service.origin, "POST /v2/auth/social/complete", body, token));
+  };
+  const { grant } = await signInWith("google");
+  const person = { token: grant.accessToken };
+  const disconnect = (provider: string) => send(person, `DELETE /v2/account/identities/${provider}`, {});
+  expect((await disconnect("google")).code).toBe("last_method");
+
+  await signInWith("discord", { mode: "link" }, person.token);
+  const elsewhere = await signInWith("google");
+  service.trouble({ kind: "cut", path: "/v2/account/identities/google" });
+  await expect(disconnect("google")).rejects.toThrow();
+  pass(6 * MINUTE);
+  // The session is no proof any more, but there is nothing left to do either.
+  expect((await disconnect("google")).status).toBe(200);
+  expect((await send({ token: elsewhere.grant.accessToken }, "GET /v2/account")).status).toBe(401);
+  expect((await disconnect("discord")).code).toBe("invalid_credentials");
+});
+
+test("a deletion whose answer was lost is confirmed, and the other devices learn what to do", async () => {
+  const person = await newPerson(service, "Dele");
+  const { password, email: confirmEmail } = person;
+  const elsewhere = await expectOk(signIn(service, person));
+  await lose(person, "DELETE /v2/account", { password, confirmEmail });
+  const again = await ask(service, person, "DELETE /v2/account", { password, confirmEmail });
+  expect(again.deleted).toBe(true);
+  const { refreshToken } = elsewhere;
+  const refused = await request(service.origin, "POST /v2/auth/refresh", { refreshToken });
+  expect([refused.status, refused.code]).toEqual([401, "account_disabled"]);
+  // The address is free again, and its next owner has nothing of the last one.
+  const next = await newPerson(service, "Dele");
+  expect(next.userId).not.toBe(person.userId);
+});
+
+test("who owns a community alone is told which, and nothing is deleted", async () => {
+  const ada = await newPerson(service, "Ada");
+  await newCommunity(service, ada, "Bo");
+  const body = { password: ada.password, confirmEmail: ada.email };
+  const refused = await send(ada, "DELETE /v2/account", body);
+  expect(refused.code).toBe("owns_workspaces");
+  expect(refused.body.error.details).toEqual({ workspaces: [{ name: "Makers" }] });
+  await ask(service, ada, "GET /v1/users/me");
+});
+
+test("others keep what they were told, by an account that is no more", async () => {
+  const [ben, ada] = [await newPerson(service, "Ben"), await newPerson(service, "Alba")];
+  const talk = await openDirect(service, ada, ben);
+  await say(service, ada, talk, "Goodbye");
+  await ask(service, ada, "DELETE /v2/account", { password: ada.password, confirmEmail: ada.email });
+
+  const { conversation } = await ask(service, ben, `GET /v1/conversations/${talk}`);
+  const gone = { id: ada.userId, displayName: "Deleted account" };
+  expect(conversation).toMatchObject({ canPost: false, members: [{ id: ben.userId }, gone] });
+  expect((await ask(service, ben, `GET /v1/users/${ada.userId}`)).user).toMatchObject(gone);
+  const { messages } = await ask(service, ben, `GET /v2/conversations/${talk}/messages?limit=60`);
+  expect(messages).toMatchObject([{ senderUserId: ada.userId, payload: { text: "Goodbye" } }]);
+  expect((await post(service, ben, talk, "Are you there?")).status).toBe(403);
+
+  // With the last of the two goes the talk.
+  await ask(service, ben, "DELETE /v2/account", { password: ben.password, confirmEmail: ben.email });
+});

@@ -1,0 +1,33 @@
+/** What people build on the service: bots of their own, and websites and apps that others sign in to with their account. */
+import type { Area, Service } from "../service";
+import { forgetSignInApps } from "./apps/app-records";
+import { consentRoutes } from "./apps/consent";
+import { ownAppRoutes } from "./apps/own-apps";
+import { tokenRoutes } from "./apps/tokens";
+import { userInfoRoutes } from "./apps/user-info";
+import { forgetOwnBots } from "./bots/bot-records";
+import { commandRoutes } from "./bots/commands";
+import { botDirectoryRoutes } from "./bots/directory";
+import { installingRoutes } from "./bots/installing";
+import { endOldInteractions, interactionRoutes } from "./bots/interactions";
+import { ownBotRoutes } from "./bots/own-bots";
+
+export const developerArea: Area = {
+  routes: [
+    ownBotRoutes,
+    botDirectoryRoutes,
+    installingRoutes,
+    commandRoutes,
+    interactionRoutes,
+    ownAppRoutes,
+    consentRoutes,
+    tokenRoutes,
+    userInfoRoutes,
+  ],
+  features: ["bots", "bot-directory", "oauth-apps"],
+  forgetUser(service: Service, userId: string) {
+    forgetOwnBots(service, userId);
+    forgetSignInApps(service, userId);
+  },
+  everySecond: endOldInteractions,
+};

@@ -1,0 +1,50 @@
+/** Slash commands: bots register them, and people see those of the bots that are with them in a channel. */
+import { signedInUser } from "../../accounts/sessions";
+import { membershipOf, visibleConversation } from "../../rights/access";
+import { Standings } from "../../rights/standing";
+import { placeTables } from "../../rights/tables";
+import type { Routes } from "../../router";
+import type { Service } from "../../service";
+import { type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
+import { commandsBody } from "./command-form";
+
+const REGISTRATIONS = { times: 60, withinMs: 60_000 };
+
+export function commandRoutes(service: Service): Routes {
+  return {
+    "PUT /v2/bot/commands": async (call) => {
+      const { commands } = await call.json(commandsBody);
+      const { id } = signedInBot(service, call);
+      service.limits.attempt(`register ${id}`, REGISTRATIONS);
+      return { commands: ownBotTable(service).update(id, { commands }).commands };
+    },
+
+    "GET /v1/orgs/:org/commands": (call) => {
+      const { user } = signedInUser(service, call);
+      const channelId = call.url.searchParams.get("channelId") ?? "";
+      const { conversation } = visibleConversation(service, channelId, user.id);
+      if (conversation.orgId !== call.param("org")) return { commands: [] };
+      return { commands: botsWithin(service, channelId).flatMap((bot) => describe(service, bot)) };
+    },
+  };
+}
+
+/** Those that are in a channel and have something to offer there, the first to come first. */
+function botsWithin(service: Service, channelId: string): OwnBotRecord[] {
+  return ownBotTable(service).filter((bot) => bot.commands.length > 0 && isWithin(service, bot, channelId));
+}
+
+/** A bot can be in a channel that it doesn't see any more, as can everybody. */
+export function isWithin(service: Service, { id }: OwnBotRecord, channelId: string): boolean {
+  if (!membershipOf(service, channelId, id)) return false;
+  const { conversations } = placeTables(service);
+  const channel = conversations.get(channelId);
+  return channel !== undefined && new Standings(service, id).sees(channel, true);
+}
+
+function describe({ users }: Service, { id: botId, commands }: OwnBotRecord) {
+  const user = users.get(botId);
+  if (!user) return [];
+  const { username: botUsername, displayName: botDisplayName } = user;
+  return commands.map((command) => ({ ...command, botId, botUsername, botDisplayName }));
+}

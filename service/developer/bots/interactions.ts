@@ -1,0 +1,133 @@
+/** The road of a slash command: a person asks, the bot's program fetches it, and answers that person alone or everybody. */
+import * as v from "valibot";
+import { signedInUser } from "../../accounts/sessions";
+import { say } from "../../bots/speaking";
+import { checkMessage } from "../../conversations/may-post";
+import { ApiFailure } from "../../failure";
+import { memberAccess, visibleConversation } from "../../rights/access";
+import type { Routes } from "../../router";
+import { digest } from "../../secrets";
+import type { Service } from "../../service";
+import { describePost, postBody } from "../../webhooks/post-body";
+import { type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
+import { optionProblem, optionValues } from "./command-form";
+import { isWithin } from "./commands";
+import { deskOf, type Interaction } from "./desk";
+
+const QUESTIONS = { times: 20, withinMs: 60_000 };
+const LONGEST_WAIT_S = 30;
+const LONGEST_ANSWER = 4000;
+
+const askBody = v.object({
+  channelId: v.string(),
+  botId: v.string(),
+  command: v.string(),
+  options: v.optional(optionValues, {}),
+});
+
+const answerBody = v.object({
+  content: v.optional(v.pipe(v.string(), v.trim(), v.maxLength(LONGEST_ANSWER)), ""),
+  /** Only whoever ran the command sees it. */
+  private: v.optional(v.boolean(), false),
+  ...v.pick(postBody, ["embeds", "buttons"]).entries,
+});
+type AnswerBody = v.InferOutput<typeof answerBody>;
+
+export function interactionRoutes(service: Service): Routes {
+  const desk = deskOf(service);
+  return {
+    "POST /v2/interactions": async (call) => {
+      const { channelId, botId, command: name, options } = await call.json(askBody);
+      const { user } = signedInUser(service, call);
+      const access = memberAccess(service, channelId, user.id);
+      // The answer may stand where all read it, so whoever can't write there can't have it written either.
+      checkMessage(service, access, { type: "text", text: `/${name}` });
+      service.limits.attempt(`ask bots ${user.id}`, QUESTIONS);
+      const bot = ownBotTable(service).get(botId);
+      const command = bot && isWithin(service, bot, channelId) && bot.commands.find((one) => one.name === name);
+      if (!command) throw new ApiFailure(404, "command_gone", `/${name} isn't there any more.`);
+      const problem = optionProblem(command, options);
+      if (problem) throw new ApiFailure(400, "invalid_options", problem);
+      if (!desk.isThere(botId)) throw isAway(service, botId);
+      desk.ask({ botId, userId: user.id, channelId, command: name, options });
+      return { ok: true };
+    },
+
+    "GET /v2/bot/interactions": async (call) => {
+      const { socket } = call.request;
+      const seconds = Number(call.url.searchParams.get("wait")) || 0;
+      const waitMs = Math.min(Math.max(seconds, 0), LONGEST_WAIT_S) * 1000;
+      await desk.news(signedInBot(service, call).id, waitMs, socket);
+      // Its token may have been replaced meanwhile. And nobody is left to hear what is sent to a closed connection.
+      const { id } = signedInBot(service, call);
+      const news = socket.destroyed ? [] : desk.take(id);
+      return { interactions: news.flatMap((interaction) => describe(service, interaction)) };
+    },
+
+    "POST /v2/bot/interactions/:interaction/reply": async (call) => {
+      const body = await call.json(answerBody);
+      const bot = signedInBot(service, call);
+      const interaction = desk.get(call.param("interaction"));
+      if (interaction?.botId !== bot.id) {
+        const message = "Nobody waits for this answer any more. A bot has three minutes for it.";
+        throw new ApiFailure(404, "interaction_over", message);
+      }
+      const answer = digest(JSON.stringify(body));
+      if (interaction.answer === null) {
+        reply(service, bot, interaction, body);
+        interaction.answer = answer;
+      }
+      // The same again comes from a program to which the first answer got lost.
+      if (interaction.answer === answer) return { ok: true };
+      throw new ApiFailure(409, "already_answered", "The bot has answered this already.");
+    },
+  };
+}
+
+function isAway({ users }: Service, botId: string): ApiFailure {
+  const name = users.get(botId)?.displayName;
+  return new ApiFailure(409, "bot_away", `${name} isn't running right now. Try again later.`);
+}
+
+function reply(service: Service, bot: OwnBotRecord, interaction: Interaction, body: AnswerBody): void {
+  const { userId, channelId } = interaction;
+  const { content, embeds, buttons } = body;
+  if (!body.private) {
+    say(service, bot.id, channelId, describePost({ content, embeds, buttons }));
+    return;
+  }
+  if (!content || embeds || buttons) {
+    throw new ApiFailure(400, "invalid_request", "A private answer is a text, without boxes or buttons.");
+  }
+  // Both may have left the channel since.
+  memberAccess(service, channelId, bot.id);
+  visibleConversation(service, channelId, userId);
+  whisper(service, interaction, content);
+}
+
+function whisper(service: Service, interaction: Interaction, content: string): void {
+  const { id, userId, channelId, botId, command } = interaction;
+  service.realtime.sendToUsers([userId], {
+    t: "interaction.reply",
+    interactionId: id,
+    conversationId: channelId,
+    botId,
+    command,
+    content,
+    at: service.now(),
+  });
+}
+
+/** Whoever has waited in vain is told so. */
+export function endOldInteractions(service: Service): void {
+  for (const interaction of deskOf(service).clear()) {
+    whisper(service, interaction, "No answer came. Try again later.");
+  }
+}
+
+function describe({ users }: Service, { id, command, options, channelId, userId }: Interaction) {
+  const user = users.get(userId);
+  if (!user) return [];
+  const { username, displayName } = user;
+  return { id, command, options, channelId, user: { id: userId, username, displayName } };
+}
