@@ -16,6 +16,8 @@ export class Front {
     private readonly sockets: ReadonlyMap<string, TakeSocket>,
     /** Of the app's own pages. */
     private readonly webOrigins: readonly string[],
+    /** Paths that the pages of any website may ask. */
+    private readonly forAllPages: ReadonlySet<string>,
     private readonly log: (line: string) => void,
   ) {}
 
@@ -28,7 +30,8 @@ export class Front {
       Answer.failure(new ApiFailure(status, code, message, undefined, retryAfter)).send(request, response);
       return;
     }
-    const result = await this.handle(request, method, url);
+    const own = await this.handle(request, method, url);
+    const result = this.forAllPages.has(url.pathname) ? readableByAll(own) : own;
     if (trouble?.kind === "delay") await delay(trouble.ms);
     result.send(request, response, trouble?.kind === "cut");
   }
@@ -62,7 +65,9 @@ export class Front {
       if (!isMeantForThisMachine(request)) {
         throw new ApiFailure(421, "wrong_host", "This service answers on its own machine only.");
       }
-      if (!this.isOwnPage(request)) throw foreignPage();
+      const isForAll = this.forAllPages.has(url.pathname);
+      if (!isForAll && !this.isOwnPage(request)) throw foreignPage();
+      if (isForAll && method === "OPTIONS") return new Answer(204, {}, Buffer.alloc(0));
       const route = this.router.find(method, url.pathname);
       name = route.name;
       const result = await route.handler(new Call(request, url, route.params));
@@ -81,6 +86,12 @@ export class Front {
 
 function foreignPage(): ApiFailure {
   return new ApiFailure(403, "foreign_origin", "This service answers Vantro's own pages only.");
+}
+
+/** Browsers keep the answer from a foreign page without these, and ask first whether it may send its token. */
+function readableByAll({ status, headers, body }: Answer): Answer {
+  const access = { "access-control-allow-origin": "*", "access-control-allow-headers": "authorization" };
+  return new Answer(status, { ...headers, ...access }, body);
 }
 
 /** Any web site can let a name of its own lead to this machine, and its pages would then read the answers. */

@@ -15,6 +15,7 @@ import { runClock } from "./clock";
 import { communityArea } from "./communities/area";
 import { connectionArea } from "./connections/area";
 import { conversationArea } from "./conversations/area";
+import { developerArea } from "./developer/area";
 import { discoveryArea } from "./discovery/area";
 import { expressionArea } from "./expressions/area";
 import { Front, type TakeSocket } from "./front";
@@ -30,6 +31,7 @@ import { onboardingArea } from "./onboarding/area";
 import { peopleArea } from "./people/area";
 import { preferenceArea } from "./preferences/area";
 import { pushArea } from "./push/area";
+import { reactionRoleArea } from "./reaction-roles/area";
 import { Realtime } from "./realtime";
 import { reminderArea } from "./reminders/area";
 import { Router, type Routes } from "./router";
@@ -98,6 +100,8 @@ const AREAS: readonly Area[] = [
   usageArea,
   webhookArea,
   botArea,
+  developerArea,
+  reactionRoleArea,
   staffArea,
 ];
 
@@ -124,7 +128,8 @@ async function serve(options: ServiceOptions, store: Store): Promise<RunningServ
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
 
-  const front = new Front(router, troubles, socketsOf(service), service.webOrigins, log);
+  const forAllPages = new Set(AREAS.flatMap((area) => area.forAllPages ?? []));
+  const front = new Front(router, troubles, socketsOf(service), service.webOrigins, forAllPages, log);
   const server = createServer((request, response) => {
     front.answer(request, response).catch(() => response.destroy());
   });

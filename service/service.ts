@@ -56,6 +56,8 @@ export interface Area {
   readonly routes: readonly ((service: Service) => Routes)[];
   /** Besides the service's own socket, by their paths. */
   readonly sockets?: Readonly<Record<string, SocketTaker>>;
+  /** Paths that the pages of any website may ask: each request holds all that gives it a right to its answer. */
+  readonly forAllPages?: readonly string[];
   /** Optional parts of the client that this area answers for. */
   readonly features?: readonly string[];
   /** What goes with somebody whose account ends. Messages stay with those who got them. */

@@ -179,6 +179,13 @@ describe("Discord authorization", () => {
     expect(host.main?.focus).toHaveBeenCalledOnce();
   });
 
+  it("asks a service on this machine in the provider's place", () => {
+    const local = testHost({ testApi: true, network: { ...host.network, apiOrigin: "http://127.0.0.1:9" } });
+    void discordAuthorize(local, DISCORD_URL);
+    const { pathname, search } = new URL(DISCORD_URL);
+    expect(shell.openExternal).toHaveBeenLastCalledWith(`http://127.0.0.1:9${pathname}${search}`);
+  });
+
   it.each([
     [
       "Discord authorization cancelled. You can try again.",

@@ -145,7 +145,8 @@ export async function discordAuthorize(host: Host, url: unknown): Promise<Discor
   if (!authorization || host.browserSignIns.discord) {
     throw new Error("Invalid or already active Discord authorization.");
   }
-  if (!host.browserHandoff) {
+  const standIn = standInFor(host, authorization.url);
+  if (!host.browserHandoff && !standIn) {
     throw new Error(
       "Discord desktop return is not available on this web deployment yet. Update Vantro or try again after the browser handoff is deployed.",
     );
@@ -157,9 +158,16 @@ export async function discordAuthorize(host: Host, url: unknown): Promise<Discor
     const fail = (reason: string) => takeDiscord(host, state)?.reject(new Error(reason));
     const timer = setTimeout(fail, DISCORD_LIFETIME, "Discord authorization expired. Try again.");
     host.browserSignIns.discord = { state, resolve, reject, timer };
-    const address = handoffPage({ kind: "discord", url: authorization.url });
+    const address = standIn ?? handoffPage({ kind: "discord", url: authorization.url });
     shell.openExternal(address).catch(() => fail("Unable to open your browser."));
   });
+}
+
+/** A service on this machine also answers in the provider's place, since no provider knows it. */
+function standInFor({ testApi, network }: Host, address: string): string | null {
+  if (!testApi) return null;
+  const { pathname, search } = new URL(address);
+  return `${network.apiOrigin}${pathname}${search}`;
 }
 
 export function settleDiscord(host: Host, link: Extract<DeepLink, { kind: "discord" }>): void {

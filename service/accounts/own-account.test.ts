@@ -70,17 +70,13 @@ test("two devices that set up two-step sign-in at once don't get each other's ke
 test("codes can't be guessed, not even while the owner keeps signing in", async () => {
   const person = await newPerson(service, "Tim");
   const { secret, backupCodes } = await turnOnTwoStep(person);
-  const guesses: (string | null)[] = [];
-  for (let round = 0; round < 6; round++) {
+  const guess = async (totpCode: string) => (await signIn(service, person, { totpCode })).code;
+  for (let round = 0; round < 5; round++) {
     pass(STEP);
     expect((await signIn(service, person, { totpCode: codeOf(secret) })).status).toBe(200);
-    for (const guess of ["AAAA-AAAA", "guess"]) {
-      guesses.push((await signIn(service, person, { totpCode: guess })).code);
-    }
-    if (guesses.at(-1) === "rate_limited") break;
+    expect([await guess("AAAA-AAAA"), await guess("000000")]).toEqual(["totp_invalid", "totp_invalid"]);
   }
-  expect(guesses.filter((code) => code === "totp_invalid")).toHaveLength(9);
-  expect((await signIn(service, person, { totpCode: backupCodes[0] })).code).toBe("rate_limited");
+  expect([await guess("AAAA-AAAB"), await guess(backupCodes[0])]).toEqual(["rate_limited", "rate_limited"]);
 });
 
 test("a new password whose answer was lost can be sent again, and ends every other session", async () => {

@@ -24,6 +24,7 @@ export const developerArea: Area = {
     tokenRoutes,
     userInfoRoutes,
   ],
+  forAllPages: ["/v2/oauth/token", "/v2/oauth/userinfo"],
   features: ["bots", "bot-directory", "oauth-apps"],
   forgetUser(service: Service, userId: string) {
     forgetOwnBots(service, userId);

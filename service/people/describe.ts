@@ -11,6 +11,8 @@ import { type ProfileRecord, profileOf } from "./records";
 import { type Sight, sightOf } from "./sight";
 
 const AWAY = { online: false, presence: "offline" };
+/** Bots answer for as long as the service does. */
+const HERE = { online: true, presence: "online" };
 const MOST_COMMUNITIES = 200;
 
 /** The short form that lists carry, as this viewer sees it; without one, as everybody does. */
@@ -31,7 +33,7 @@ function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sigh
     avatarColor,
     statusText: sees("bio") ? statusText : null,
     statusEmoji: sees("bio") ? statusEmoji : null,
-    ...(showsPresence ? presenceOf(service, id) : AWAY),
+    ...(user.isBot ? HERE : showsPresence ? presenceOf(service, id) : AWAY),
     notificationsPaused: showsPresence && notificationsPausedUntil !== null,
     photoRev: sees("photo") ? photoRev : null,
     avatarMedia: sees("photo") ? avatarMedia : null,

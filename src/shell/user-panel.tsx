@@ -7,9 +7,8 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { contextMenuHandlers, type MenuGroup } from "../application/ui/menu";
 import { MenuButton } from "../application/ui/menu-button";
 import { useRedrawAt } from "../application/ui/redraw-at";
-import { usePhotoUrl } from "../application/ui/user-photos";
-import { useUserLook } from "../people/look/user-look";
 import { UserDisplayName } from "../people/look/user-name";
+import { useOwnBackdrop } from "../people/me/own-backdrop";
 import { activeStatusText } from "../people/me/own-status";
 import { OwnAvatar, useProfileMenu } from "../people/me/profile-menu";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../people/presence";
@@ -22,7 +21,7 @@ export function UserPanel() {
   const me = useAppState((state) => state.me);
   const lost = useLostConnection();
   const menu = useProfileMenu();
-  const style = usePanelStyle(engine.device.userId);
+  const style = { "--user-panel-picture": useOwnBackdrop(engine.device.userId) } as CSSProperties;
   useRedrawAt(me?.presenceUntil);
   useRedrawAt(me?.statusExpiresAt);
   if (!me) return null;
@@ -106,20 +105,4 @@ function AccountsButton() {
       <ChevronsUpDown size={16} aria-hidden />
     </MenuButton>
   );
-}
-
-/** The user's banner, else the colours of their profile or their name, faded into the ground. */
-function usePanelStyle(userId: string): CSSProperties {
-  const { profileStyle } = useUserLook(userId);
-  const banner = useAppState(({ me }) => me?.profileBanner ?? null);
-  const bannerUrl = usePhotoUrl(
-    "profileBanner",
-    userId,
-    banner?.rev,
-    banner ? `image/${banner.kind}` : undefined,
-  );
-  const { themeColors, nameColors, accent } = profileStyle ?? {};
-  const [first, second = first] = themeColors ?? nameColors ?? [accent];
-  const picture = bannerUrl ? `url("${bannerUrl}")` : first && `linear-gradient(120deg, ${first}, ${second})`;
-  return { "--user-panel-picture": picture } as CSSProperties;
 }

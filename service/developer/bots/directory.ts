@@ -38,7 +38,11 @@ export function botDirectoryRoutes(service: Service): Routes {
       const { id, isPublic, listing } = ownBot(service, call);
       const isNew = wanted.listed && !listing?.listed;
       if (isNew && !isPublic) {
-        throw new ApiFailure(409, "bot_private", "Make the bot public first: only public bots can be listed.");
+        throw new ApiFailure(
+          409,
+          "bot_private",
+          "Make the bot public first: only public bots can be listed.",
+        );
       }
       const now = service.now();
       const listedAt = isNew ? now : (listing?.listedAt ?? null);

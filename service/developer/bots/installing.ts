@@ -83,7 +83,11 @@ function offeredBot(service: Service, botId: string, userId: string): OfferedBot
   const bot = ownBotTable(service).get(botId);
   const user = service.users.get(botId);
   if (bot && user && (bot.isPublic || bot.ownerId === userId)) return { bot, user };
-  throw new ApiFailure(404, "not_found", "There's no public bot with that ID. Check it with the bot's maker.");
+  throw new ApiFailure(
+    404,
+    "not_found",
+    "There's no public bot with that ID. Check it with the bot's maker.",
+  );
 }
 
 function describe(service: Service, { bot, user }: OfferedBot) {

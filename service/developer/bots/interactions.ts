@@ -5,6 +5,8 @@ import { say } from "../../bots/speaking";
 import { checkMessage } from "../../conversations/may-post";
 import { ApiFailure } from "../../failure";
 import { memberAccess, visibleConversation } from "../../rights/access";
+import { orgMemberId } from "../../rights/standing";
+import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
@@ -44,9 +46,13 @@ export function interactionRoutes(service: Service): Routes {
       checkMessage(service, access, { type: "text", text: `/${name}` });
       service.limits.attempt(`ask bots ${user.id}`, QUESTIONS);
       const bot = ownBotTable(service).get(botId);
-      const command = bot && isWithin(service, bot, channelId) && bot.commands.find((one) => one.name === name);
+      const command =
+        bot && isWithin(service, bot, channelId) && bot.commands.find((one) => one.name === name);
       if (!command) throw new ApiFailure(404, "command_gone", `/${name} isn't there any more.`);
-      const problem = optionProblem(command, options);
+      const { orgId } = access.conversation;
+      const isMember = (id: string) =>
+        orgId !== null && orgTables(service).members.get(orgMemberId(orgId, id)) !== undefined;
+      const problem = optionProblem(command, options, isMember);
       if (problem) throw new ApiFailure(400, "invalid_options", problem);
       if (!desk.isThere(botId)) throw isAway(service, botId);
       desk.ask({ botId, userId: user.id, channelId, command: name, options });

@@ -1,8 +1,8 @@
 /** Making bots, and what their makers do with them. A token is told once and never again. */
 import * as v from "valibot";
 import { signedInUser } from "../../accounts/sessions";
-import { addBotUser } from "../../bots/bot-users";
 import { removeUser } from "../../accounts/users";
+import { addBotUser } from "../../bots/bot-users";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { visibleName } from "../../names";

@@ -84,6 +84,11 @@ function TicketsSettingsForm({
     describe: ticketErrorText,
   });
   const { value, change } = draft;
+  /** What else was changed goes with it, and comes back as it is saved. */
+  const turn = async (enabled: boolean) => {
+    await save(settings, value, enabled);
+    draft.discard();
+  };
   return (
     <>
       {hasSwitch && (
@@ -92,7 +97,7 @@ function TicketsSettingsForm({
           hint="Tickets land in a Tickets category. Closing one archives its channel."
           on={settings.enabled}
           disabled={switching.busy || draft.busy}
-          onChange={(enabled) => void switching.run(() => save(settings, value, enabled))}
+          onChange={(enabled) => void switching.run(() => turn(enabled))}
         />
       )}
       <ErrorBanner text={switching.error} />

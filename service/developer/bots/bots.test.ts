@@ -1,0 +1,157 @@
+/** The road of people's own bots: made, added, asked, and gone. */
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { textsIn } from "../../testing/bots";
+import { request } from "../../testing/client";
+import { asBot, newBot, nextInteraction, type TestBot } from "../../testing/own-bots";
+import { newPerson, type Person } from "../../testing/people";
+import { startTestService, type TestService } from "../../testing/running";
+import { listen } from "../../testing/socket";
+import { ask, newCommunity, type TestCommunity } from "../../testing/talk";
+
+let service: TestService;
+let ada: Person;
+let ben: Person;
+let club: TestCommunity;
+let general: string;
+
+beforeAll(async () => {
+  service = await startTestService();
+  ada = await newPerson(service, "Ada");
+  club = await newCommunity(service, ada, "Ben");
+  [ben] = club.members as [Person];
+  general = club.channels.general ?? "";
+});
+afterAll(() => service.end());
+
+const ROLL = { name: "Roll", description: "Rolls dice", options: [{ name: "sides", type: "number" }] };
+
+/** A bot with a command, in the community. Its program has just asked for work. */
+async function installed(name: string, commands: object[] = [ROLL]): Promise<TestBot> {
+  const bot = await newBot(service, ada, name);
+  onTestFinished(() => ask(service, ada, `DELETE /v2/developer/bots/${bot.id}`));
+  expect((await asBot(service, bot, "PUT /v2/bot/commands", { commands })).status).toBe(200);
+  await ask(service, ada, `POST /v1/orgs/${club.orgId}/bots`, { botId: bot.id });
+  await asBot(service, bot, "GET /v2/bot/interactions");
+  return bot;
+}
+const run = (person: Person, bot: TestBot, more: object = {}) => {
+  const body = { channelId: general, botId: bot.id, command: "roll", options: {}, ...more };
+  return request(service.origin, "POST /v2/interactions", body, person.token);
+};
+const offered = async (person: Person) => {
+  const { commands } = await ask(service, person, `GET /v1/orgs/${club.orgId}/commands?channelId=${general}`);
+  return commands.map((command: { botId: string }) => command.botId);
+};
+
+test("a bot answers one person or everybody, once, and only while it belongs there", async () => {
+  const bot = await installed("Dice");
+  const [hers, his] = [await listen(service, ada), await listen(service, ben)];
+  const waiting = nextInteraction(service, bot);
+  expect(await run(ben, bot, { options: { sides: 6 } })).toMatchObject({ status: 200 });
+  const first = await waiting;
+  expect(first).toMatchObject({
+    command: "roll",
+    options: { sides: 6 },
+    channelId: general,
+    user: { id: ben.userId, username: "ben" },
+  });
+  const place = `POST /v2/bot/interactions/${first.id}/reply`;
+  const whispered = { content: "You rolled 4", private: true };
+  for (const _ of ["first", "its answer was lost"]) {
+    expect(await asBot(service, bot, place, whispered)).toMatchObject({ status: 200 });
+  }
+  expect(await asBot(service, bot, place, { content: "No, 5" })).toMatchObject({ code: "already_answered" });
+  expect(await his.next("interaction.reply")).toMatchObject({ botId: bot.id, content: "You rolled 4" });
+
+  await run(ben, bot);
+  const second = await nextInteraction(service, bot);
+  const said = { content: "4", embeds: [{ title: "Dice" }] };
+  await asBot(service, bot, `POST /v2/bot/interactions/${second.id}/reply`, said);
+  expect((await textsIn(service, ada, general)).at(-1)).toBe("4");
+  expect([hers.heard("interaction.reply"), his.heard("interaction.reply")]).toMatchObject([[], [{}]]);
+
+  await run(ben, bot);
+  const third = await nextInteraction(service, bot);
+  await ask(service, ada, `DELETE /v1/orgs/${club.orgId}/bots/${bot.id}`);
+  const late = await asBot(service, bot, `POST /v2/bot/interactions/${third.id}/reply`, { content: "5" });
+  expect(late.status).toBe(404);
+  expect(await offered(ben)).toEqual([]);
+  expect(await run(ben, bot)).toMatchObject({ code: "command_gone" });
+});
+
+test("people hear when a bot is away, or doesn't answer in time", async () => {
+  const bot = await installed("Sleepy");
+  const page = await listen(service, ben);
+  await run(ben, bot);
+  const { id } = await nextInteraction(service, bot);
+  service.pass(4 * 60_000);
+  const told = { interactionId: id, content: "No answer came. Try again later." };
+  await expect.poll(() => page.heard("interaction.reply")).toContainEqual(expect.objectContaining(told));
+  const place = `POST /v2/bot/interactions/${id}/reply`;
+  expect(await asBot(service, bot, place, { content: "Sorry" })).toMatchObject({ code: "interaction_over" });
+  expect(await run(ben, bot)).toMatchObject({ code: "bot_away" });
+});
+
+test("a command takes what it was registered with, from people who may write there", async () => {
+  const options = [
+    { name: "who", type: "user", required: true },
+    { name: "loud", type: "boolean" },
+  ];
+  const bot = await installed("Greeter", [{ name: "roll", options }]);
+  const answers = [
+    {},
+    { who: 5 },
+    { who: "usr_nobody" },
+    { who: ben.userId, loud: "yes" },
+    { who: ben.userId, odd: "x" },
+  ];
+  for (const given of answers) expect(await run(ben, bot, { options: given })).toMatchObject({ status: 400 });
+  expect(await run(ben, bot, { options: { who: ada.userId } })).toMatchObject({ status: 200 });
+
+  const timeout = (until: number | null) =>
+    ask(service, ada, `PUT /v1/orgs/${club.orgId}/members/${ben.userId}/timeout`, { until, reason: null });
+  await timeout(Date.now() + 60 * 60_000);
+  expect(await run(ben, bot, { options: { who: ada.userId } })).toMatchObject({ code: "timed_out" });
+  await timeout(null);
+});
+
+test("a bot holds the rights of its roles, and is offered where it can be", async () => {
+  const bot = await installed("Quiet");
+  const other = await installed("Second");
+  expect(await offered(ben)).toEqual([bot.id, other.id]);
+  const place = `PUT /v1/conversations/${general}/overwrites`;
+  const rule = (subject: string, deny: string[]) => ask(service, ada, place, { subject, allow: [], deny });
+  await rule(`user:${bot.id}`, ["messages.post"]);
+  await run(ben, bot);
+  const { id } = await nextInteraction(service, bot);
+  const reply = (body: object) => asBot(service, bot, `POST /v2/bot/interactions/${id}/reply`, body);
+  expect(await reply({ content: "Hello all" })).toMatchObject({ status: 403 });
+  expect(await reply({ content: "Hello you", private: true })).toMatchObject({ status: 200 });
+  await rule(`user:${bot.id}`, ["channels.view"]);
+  expect(await offered(ben)).toEqual([other.id]);
+  expect(await run(ben, bot)).toMatchObject({ code: "command_gone" });
+});
+
+test("only whom it is for can add a bot, and its token works until there is a newer one", async () => {
+  const bot = await newBot(service, ben, "Wren");
+  const install = (person: Person) =>
+    request(service.origin, `POST /v1/orgs/${club.orgId}/bots`, { botId: bot.id }, person.token);
+  expect(await install(ada)).toMatchObject({ status: 404 });
+  expect(await install(ben)).toMatchObject({ status: 403 });
+  await ask(service, ben, `PATCH /v2/developer/bots/${bot.id}`, { public: true, name: "Wren the bot" });
+  expect(await install(ada)).toMatchObject({
+    body: { installed: true, bot: { displayName: "Wren the bot" } },
+  });
+  expect(await install(ada)).toMatchObject({ body: { installed: false } });
+
+  const waiting = asBot(service, bot, "GET /v2/bot/interactions?wait=1");
+  const { token } = await ask(service, ben, `POST /v2/developer/bots/${bot.id}/token`);
+  expect((await waiting).status).toBe(401);
+  expect((await asBot(service, bot, "PUT /v2/bot/commands", { commands: [] })).status).toBe(401);
+  expect((await asBot(service, { token }, "PUT /v2/bot/commands", { commands: [] })).status).toBe(200);
+
+  await ask(service, ben, `DELETE /v2/developer/bots/${bot.id}`);
+  const { members } = await ask(service, ada, `GET /v1/orgs/${club.orgId}/members`);
+  expect(members).toHaveLength(2);
+  expect((await asBot(service, { token }, "GET /v2/bot/interactions")).status).toBe(401);
+});

@@ -1,0 +1,10 @@
+/** Roles that members of a community give themselves by reacting to a message. */
+import type { Area } from "../service";
+import { forgetReactionRoles, hearReactions, reactionRoleRoutes } from "./reaction-roles";
+
+export const reactionRoleArea: Area = {
+  routes: [reactionRoleRoutes],
+  features: ["reaction-roles"],
+  forgetOrg: forgetReactionRoles,
+  hear: hearReactions,
+};

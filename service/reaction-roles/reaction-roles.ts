@@ -1,0 +1,181 @@
+/** Whoever reacts to a message with a certain emoji gets its role, and loses it by taking the reaction off. */
+import * as v from "valibot";
+import { validateReactionRoles } from "../../src/bots/reaction-roles/reaction-role-rules";
+import { parseLoneShortcode } from "../../src/media/expression-rules";
+import { signedInUser } from "../accounts/sessions";
+import { giveRole, takeRole } from "../communities/role-holders";
+import { isAdministrative, isWithin } from "../communities/role-powers";
+import { isEmoji } from "../conversations/reactions";
+import type { EventRecord } from "../conversations/records";
+import { conversationTables } from "../conversations/tables";
+import { hasEmoji } from "../expressions/expressions";
+import { ApiFailure } from "../failure";
+import type { Call } from "../http";
+import { memberAccess } from "../rights/access";
+import { log } from "../rights/activity-log";
+import type { Capability } from "../rights/capabilities";
+import { announceOrg } from "../rights/org-members";
+import type { RoleRecord } from "../rights/records";
+import { demand, orgMemberId, type Standing, standingIn } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+
+interface ReactionRolesRecord {
+  /** The message's. */
+  id: string;
+  orgId: string;
+  channelId: string;
+  roles: readonly ReactionRole[];
+  setBy: string;
+  setAt: number;
+}
+
+interface ReactionRole {
+  emoji: string;
+  roleId: string;
+  /** What whoever chose the role held then. It isn't given any more once it holds something else. */
+  within: readonly Capability[];
+}
+
+function reactionRoleTable({ store }: Service) {
+  return store.table<ReactionRolesRecord>("reaction_roles");
+}
+
+const rolesBody = v.object({
+  reactionRoles: v.array(
+    v.object({ emoji: v.pipe(v.string(), v.trim(), v.maxLength(128)), roleId: v.string() }),
+  ),
+});
+
+export function reactionRoleRoutes(service: Service): Routes {
+  const place = "/v1/orgs/:org/channels/:channel/messages/:message/reaction-roles";
+  return {
+    [`GET ${place}`]: (call) => describe(service, opened(service, call).messageId, call.param("channel")),
+
+    [`PUT ${place}`]: async (call) => {
+      const { reactionRoles } = await call.json(rolesBody);
+      const { standing, messageId } = opened(service, call);
+      const channelId = call.param("channel");
+      const problem = validateReactionRoles(reactionRoles);
+      if (problem) throw new ApiFailure(400, "invalid_request", problem);
+      const known = reactionRoleTable(service).get(messageId)?.roles ?? [];
+      const roles = reactionRoles.map((wanted) => checked(service, standing, wanted, known));
+      if (roles.length === 0) reactionRoleTable(service).remove(messageId);
+      else {
+        const { org, userId: setBy } = standing;
+        const kept = { id: messageId, orgId: org.id, channelId, roles, setBy, setAt: service.now() };
+        reactionRoleTable(service).put(kept);
+      }
+      note(service, standing);
+      return describe(service, messageId, channelId);
+    },
+
+    [`DELETE ${place}`]: (call) => {
+      const { standing, messageId } = opened(service, call);
+      reactionRoleTable(service).remove(messageId);
+      note(service, standing);
+      return { ok: true };
+    },
+  };
+}
+
+function opened(service: Service, call: Call): { standing: Standing; messageId: string } {
+  const { user } = signedInUser(service, call);
+  const standing = standingIn(service, call.param("org"), user.id);
+  const { conversation } = memberAccess(service, call.param("channel"), user.id);
+  demand(standing.rights, "roles.assign", "You can't assign roles here.");
+  const message = conversationTables(service).messages.get(call.param("message"));
+  const isThere = message?.conversationId === conversation.id && !message.deleted;
+  if (isThere && conversation.orgId === standing.org.id) return { standing, messageId: message.id };
+  throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+}
+
+function note(service: Service, { org, userId }: Standing): void {
+  log(service, org.id, userId, { action: "role.reactions" });
+}
+
+/** What was chosen before stays, whoever saves it again. */
+function checked(
+  service: Service,
+  { org, rights }: Standing,
+  { emoji, roleId }: Pick<ReactionRole, "emoji" | "roleId">,
+  known: readonly ReactionRole[],
+): ReactionRole {
+  const name = parseLoneShortcode(emoji);
+  const isKnown = name === null ? isEmoji(emoji) : hasEmoji(service, org.id, name);
+  if (!isKnown) throw new ApiFailure(400, "invalid_emoji", `There is no emoji ${emoji} here.`);
+  const before = known.find((one) => one.roleId === roleId);
+  if (before) return { ...before, emoji };
+  const role = givable(service, org.id, { roleId, within: [...rights] });
+  if (role) return { emoji, roleId, within: [...rights] };
+  const message = "One of the roles can't be given by a reaction.";
+  throw new ApiFailure(403, "role_not_givable", message);
+}
+
+function givable(
+  service: Service,
+  orgId: string,
+  { roleId, within }: Pick<ReactionRole, "roleId" | "within">,
+): RoleRecord | null {
+  const role = orgTables(service).roles.get(roleId);
+  const isGood =
+    role?.orgId === orgId && !role.archived && !isAdministrative(role) && isWithin(role, new Set(within));
+  return isGood ? role : null;
+}
+
+function describe(service: Service, messageId: string, channelId: string) {
+  const known = reactionRoleTable(service).get(messageId);
+  const shown = (known?.roles ?? []).flatMap(({ emoji, roleId }) => {
+    const role = orgTables(service).roles.get(roleId);
+    return role ? [{ emoji, roleId, roleName: role.name, roleColor: role.color }] : [];
+  });
+  return {
+    messageId,
+    channelId,
+    reactionRoles: shown,
+    setBy: known?.setBy ?? null,
+    setAt: known?.setAt ?? null,
+  };
+}
+
+export function hearReactions(service: Service, event: EventRecord): void {
+  const { type, target, emoji, add } = event.payload;
+  const known = target === undefined ? undefined : reactionRoleTable(service).get(target);
+  if (!known) return;
+  if (type === "delete") reactionRoleTable(service).remove(known.id);
+  if (type !== "reaction" || emoji === undefined) return;
+  const chosen = known.roles.find((one) => plain(one.emoji) === plain(emoji));
+  // Whoever has reacted gets their answer first, and nothing that follows from it can spoil that.
+  if (chosen) queueMicrotask(() => follow(service, known.orgId, chosen, event.senderUserId, add !== false));
+}
+
+/** Keyboards differ in whether they ask for the picture of a symbol. */
+function plain(emoji: string): string {
+  return emoji.replaceAll("\uFE0F", "");
+}
+
+function follow(
+  service: Service,
+  orgId: string,
+  chosen: ReactionRole,
+  userId: string,
+  isGiven: boolean,
+): void {
+  const { orgs, roles, members } = orgTables(service);
+  const org = orgs.get(orgId);
+  const member = members.get(orgMemberId(orgId, userId));
+  const role = isGiven ? givable(service, orgId, chosen) : roles.get(chosen.roleId);
+  if (!org || !role || !member || member.roleIds.includes(role.id) === isGiven) return;
+  try {
+    (isGiven ? giveRole : takeRole)(service, org, role, userId);
+    announceOrg(service, orgId);
+  } catch (error) {
+    // Guests can't have roles, and members only so many: their reaction stands all the same.
+    if (!(error instanceof ApiFailure)) service.log(`A reaction role failed: ${error}`);
+  }
+}
+
+export function forgetReactionRoles(service: Service, orgId: string): void {
+  reactionRoleTable(service).removeWhere((known) => known.orgId === orgId);
+}

@@ -1,0 +1,94 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { request } from "../testing/client";
+import { expectOk, newPerson, type Person, signIn } from "../testing/people";
+import { startTestService, type TestService } from "../testing/running";
+import { ask, newCommunity, openDirect, post, say, type TestCommunity } from "../testing/talk";
+
+const DAY = 24 * 60 * 60_000;
+
+let service: TestService;
+let staff: Person;
+let ada: Person;
+let community: TestCommunity;
+let talk: string;
+
+beforeAll(async () => {
+  service = await startTestService({ administrators: ["staff@example.test"] });
+  staff = await newPerson(service, "Staff");
+  ada = await newPerson(service, "Ada");
+  const ben = await newPerson(service, "Ben");
+  community = await newCommunity(service, ben, "Carl");
+  talk = await openDirect(service, ada, ben);
+  await say(service, ada, talk, "Hello");
+});
+afterAll(() => service.end());
+
+const codeOf = async (route: string, body: object) =>
+  (await request(service.origin, route, body, ada.token)).code;
+
+test("only the staff warns people and answers reports", async () => {
+  const warning = { username: "staff", reason: "Revenge", days: 1 };
+  expect(await codeOf("POST /v1/admin/warnings", warning)).toBe("forbidden");
+  expect(await codeOf("PATCH /v1/admin/bug-reports/any", { status: "fixed" })).toBe("forbidden");
+});
+
+test("a report that is sent twice is there once, and a confirmed one earns the badge", async () => {
+  const report = {
+    summary: " The window is too small ",
+    details: "Open the settings on a small screen.",
+    page: "/settings/account",
+    client: "Vantro Web",
+  };
+  const wear = () =>
+    request(service.origin, "PUT /v1/users/me/profile-style", { shownBadge: "bug-hunter" }, ada.token);
+  expect((await wear()).status).toBe(403);
+  const { report: sent } = await ask(service, ada, "POST /v1/bug-reports", report);
+  await ask(service, ada, "POST /v1/bug-reports", report);
+  const listed = await ask(service, ada, "GET /v1/bug-reports");
+  expect(listed).toMatchObject({
+    reports: [{ id: sent.id, summary: report.summary.trim() }],
+    bugHunter: false,
+  });
+  expect(await ask(service, staff, "GET /v1/bug-reports")).toEqual({ reports: [], bugHunter: false });
+
+  const answer = { status: "confirmed", staffNote: "Well found" };
+  await ask(service, staff, `PATCH /v1/admin/bug-reports/${sent.id}`, answer);
+  expect(await ask(service, ada, "GET /v1/bug-reports")).toMatchObject({
+    reports: [answer],
+    bugHunter: true,
+  });
+  await expectOk(wear());
+  expect((await ask(service, staff, `GET /v1/users/${ada.userId}`)).user.badges).toEqual(["bug-hunter"]);
+});
+
+test("each running warning takes more away, and with its end all of it comes back", async () => {
+  const { owner, orgId, members } = community;
+  const { invite } = await ask(service, owner, `POST /v1/orgs/${orgId}/invites/standard`, {});
+  const userId = members[0]?.userId;
+  const start = () => codeOf("POST /v1/orgs", { name: "Quinces", requestId: "quinces-quinces" });
+  const meet = async () => [
+    await codeOf("POST /v1/conversations/dm", { userId }),
+    await codeOf("POST /v1/conversations/group", { name: "Us", memberIds: [userId] }),
+    await codeOf("POST /v1/invites/accept", { code: invite.code }),
+  ];
+  const speak = async () => (await post(service, ada, talk, "Still here")).code;
+  const standing = () => ask(service, ada, "GET /v2/account/standing");
+  const warn = (days: number) =>
+    ask(service, staff, "POST /v1/admin/warnings", { username: ada.username, reason: "Spam", days });
+  const no = "account_limited";
+
+  await warn(30);
+  expect([await start(), await speak()]).toEqual([no, null]);
+  await warn(2);
+  expect([await start(), ...(await meet()), await speak()]).toEqual([no, no, no, no, null]);
+  await warn(1);
+  expect(await speak()).toBe(no);
+  const { level, warnings } = await standing();
+  expect([level, warnings.length]).toEqual(["suspended", 3]);
+  await ask(service, ada, `GET /v2/conversations/${talk}/messages?limit=60`);
+
+  service.pass(3 * DAY);
+  ada = { ...ada, token: (await expectOk(signIn(service, ada))).accessToken };
+  expect((await standing()).level).toBe("limited");
+  expect([await start(), ...(await meet()), await speak()]).toEqual([no, null, null, null, null]);
+});

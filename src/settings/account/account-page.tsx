@@ -1,0 +1,87 @@
+/** The account itself: who gets in, where it is open, what the service keeps of it, and its end. */
+import { useEffect, useState } from "react";
+import { me } from "../../application/api/account-api";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useOnlineData } from "../../application/ui/online-data";
+import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
+import { Card } from "../../application/ui/settings/settings-card";
+import { AccountCard } from "./account-card";
+import { BugReportsCard } from "./bug-reports-card";
+import { DeleteAccountCard } from "./delete-account-card";
+import { DownloadDataCard } from "./download-data-card";
+import { KeyBackupCard } from "./key-backup-card";
+import { LogOutEverywhereCard } from "./log-out-everywhere-card";
+import { PasskeysCard } from "./passkeys-card";
+import { ChangePasswordCard } from "./password-card";
+import { RecoveryCodesCard } from "./recovery-codes-card";
+import { SessionsCard } from "./sessions-card";
+import { SignInProvidersCard } from "./sign-in-providers-card";
+import { AccountStandingCard } from "./standing-card";
+import { TwoStepCard } from "./two-step-card";
+
+export default function AccountPage({ title }: { title: string }) {
+  const { account } = useEngine().device;
+  return account ? <MyAccountPage title={title} knownEmail={account.email} /> : <WithoutAccount />;
+}
+
+/** This browser signs in with its key alone. */
+function WithoutAccount() {
+  return (
+    <PageFrame title="Account">
+      <Card title="No email account here">
+        <p>
+          This browser was linked to your account with your phone, before email sign-in existed. It has no
+          email or password here.
+        </p>
+        <p className="muted">
+          On your phone, move your account to email sign-in (Vantro asks when you update). Then sign out here
+          and sign in with your email to manage your account from this browser.
+        </p>
+      </Card>
+    </PageFrame>
+  );
+}
+
+function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: string }) {
+  const [email, setEmail] = useAccountEmail(knownEmail);
+  const hasTwoStep = useServerFeature("two-step");
+  return (
+    <PageFrame title={title}>
+      <AccountCard email={email} onEmailChanged={setEmail} />
+      <PageSection title="Password and authentication">
+        <SignInProvidersCard />
+        <ChangePasswordCard email={email} />
+        {hasTwoStep && <TwoStepCard />}
+        <PasskeysCard />
+        <KeyBackupCard />
+        <RecoveryCodesCard />
+        <AccountStandingCard />
+        <BugReportsCard />
+      </PageSection>
+      <PageSection title="Your data">
+        <DownloadDataCard />
+      </PageSection>
+      <PageSection title="Account">
+        <SessionsCard />
+        <LogOutEverywhereCard />
+        <DeleteAccountCard email={email} />
+      </PageSection>
+    </PageFrame>
+  );
+}
+
+/** Another device may have given the account a new address. */
+function useAccountEmail(knownEmail: string) {
+  const engine = useEngine();
+  const [email, setEmail] = useState(knownEmail);
+  const { data } = useOnlineData(() => me(engine), [engine]);
+  const change = (changed: string) => {
+    setEmail(changed);
+    void engine.accountEmailChanged(changed);
+  };
+  const loaded = data?.account.email;
+  useEffect(() => {
+    if (loaded) change(loaded);
+  }, [loaded]);
+  return [email, change] as const;
+}

@@ -1,0 +1,137 @@
+/** Gives the account another address, once its owner has shown that they read what goes there. */
+import { type ReactNode, useId, useState } from "react";
+import { digitsOnly, maskEmail } from "../../application/api/account-rules";
+import { describeWith } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { type Action, useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { DialogForm } from "../../application/ui/form-dialog";
+import { TextField } from "../../application/ui/forms";
+import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+
+interface ChangeEmailDialogProps {
+  current: string;
+  onClose: () => void;
+  onChanged: (email: string) => void;
+}
+
+export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDialogProps) {
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const [newEmail, setNewEmail] = useState("");
+  const [password, setPassword] = useState("");
+  /** The new address as the service answers it, once a code is on its way there. */
+  const [asked, setAsked] = useState<string | null>(null);
+  const [code, setCode] = useState("");
+
+  const start = () => {
+    const address = newEmail.trim();
+    const isReady = password !== "" && ADDRESS.test(address);
+    action.submit(isReady ? null : "Enter your password and the new address.", async () => {
+      setAsked((await emailChangeStart(engine, password, address)).email);
+    });
+  };
+  const confirm = () =>
+    action.submit(digitsOnly(code).length === 6 ? null : "Enter the 6-digit code.", async () => {
+      onChanged(await emailChangeConfirm(engine, code));
+      engine.notice("info", "Your email address was changed.");
+      onClose();
+    });
+  const goBack = () => {
+    action.setError(null);
+    setCode("");
+    setAsked(null);
+  };
+
+  if (asked === null) {
+    return (
+      <StepDialog
+        action={action}
+        submit={{ label: "Send code", busyLabel: "Sending…" }}
+        leave={{ label: "Cancel", onClick: onClose }}
+        onSubmit={start}
+        onClose={onClose}
+      >
+        <p className="muted">
+          Now <bdi>{maskEmail(current)}</bdi>. We'll send a code to the new address; your account changes over
+          once you enter it, and we tell the old address.
+        </p>
+        <TextField
+          first
+          type="email"
+          label="New email"
+          autoComplete="email"
+          disabled={action.busy}
+          value={newEmail}
+          onValue={setNewEmail}
+        />
+        <TextField
+          type="password"
+          label="Current password"
+          autoComplete="current-password"
+          disabled={action.busy}
+          value={password}
+          onValue={setPassword}
+        />
+      </StepDialog>
+    );
+  }
+  return (
+    <StepDialog
+      key="code"
+      action={action}
+      submit={{ label: "Change email", busyLabel: "Changing…" }}
+      leave={{ label: "Back", onClick: goBack }}
+      onSubmit={confirm}
+      onClose={onClose}
+    >
+      <p className="muted">
+        If <bdi>{asked}</bdi> can be used, a 6-digit code is on its way there. It works for 30 minutes.
+      </p>
+      <TextField
+        first
+        className="input code-field"
+        label="Code"
+        inputMode="numeric"
+        autoComplete="one-time-code"
+        maxLength={7}
+        disabled={action.busy}
+        value={code}
+        onValue={setCode}
+      />
+    </StepDialog>
+  );
+}
+
+interface StepDialogProps {
+  action: Action;
+  submit: { label: string; busyLabel: string };
+  leave: { label: string; onClick: () => void };
+  onSubmit: () => void;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+function StepDialog({ action, submit, leave, onSubmit, onClose, children }: StepDialogProps) {
+  const formId = useId();
+  const footer = (
+    <>
+      <button type="button" className="button secondary" disabled={action.busy} onClick={leave.onClick}>
+        {leave.label}
+      </button>
+      <button type="submit" form={formId} className="button" disabled={action.busy}>
+        {action.busy ? submit.busyLabel : submit.label}
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title="Change your email" onClose={onClose} footer={footer}>
+      <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
+        {children}
+      </DialogForm>
+    </ModalDialog>
+  );
+}
