@@ -54,6 +54,7 @@ it("who comes by a link reads and writes, and nothing is lost while a window or 
   // The service takes the message, but its answer never comes.
   service.trouble({ kind: "cut", path: "/v2/messages" });
   await say(ada.page, "Good morning");
+  await expect.poll(() => said(ben.page)).toHaveLength(2);
   await ada.restart();
   for (const { page } of [ada, ben]) {
     await expect

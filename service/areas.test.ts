@@ -67,8 +67,11 @@ test("no area keeps anything of a community that has ended", async () => {
   const community = await newCommunity(service, ada, "Ben");
   const { orgId, channels, members } = community;
   const place = `/v1/orgs/${orgId}`;
-  await newRole(service, community, "Artists", [], ...members);
-  await say(service, ada, channels.general ?? "", "Hello");
+  const { id: roleId } = await newRole(service, community, "Artists", [], ...members);
+  const hello = await say(service, ada, channels.general ?? "", "Hello");
+  const reactionRoles = [{ emoji: "🎨", roleId }];
+  const message = `${place}/channels/${channels.general}/messages/${hello}`;
+  await ask(service, ada, `PUT ${message}/reaction-roles`, { reactionRoles });
   await ask(service, ada, `POST ${place}/invites/standard`, {});
   for (const key of ["levels", "wordy", "tickets"]) await turnOnBot(service, community, key);
   await say(service, ada, channels.general ?? "", "Who has a level?");

@@ -15,6 +15,7 @@ import { runClock } from "./clock";
 import { communityArea } from "./communities/area";
 import { connectionArea } from "./connections/area";
 import { conversationArea } from "./conversations/area";
+import { creatorArea } from "./creators/area";
 import { developerArea } from "./developer/area";
 import { discoveryArea } from "./discovery/area";
 import { expressionArea } from "./expressions/area";
@@ -29,6 +30,7 @@ import { meetingArea } from "./meetings/area";
 import { moderationArea } from "./moderation/area";
 import { onboardingArea } from "./onboarding/area";
 import { peopleArea } from "./people/area";
+import { pointArea } from "./points/area";
 import { preferenceArea } from "./preferences/area";
 import { pushArea } from "./push/area";
 import { reactionRoleArea } from "./reaction-roles/area";
@@ -98,6 +100,8 @@ const AREAS: readonly Area[] = [
   historyArea,
   pushArea,
   usageArea,
+  pointArea,
+  creatorArea,
   webhookArea,
   botArea,
   developerArea,

@@ -34,7 +34,6 @@ export function keepDay(service: Service, record: DayRecord): void {
   dayTable(service).put(record);
 }
 
-/** The same list when there is nothing new in it. */
 export function noted(list: readonly string[], id: string | undefined): readonly string[] {
   return id === undefined || list.includes(id) || list.length >= MOST_NOTED ? list : [...list, id];
 }

@@ -92,12 +92,12 @@ export function enter(
   service: Service,
   userId: string,
   reason: string,
-  { kind, amount, detail = null }: Amount,
+  { kind, amount, detail }: Amount,
 ): boolean {
   if (isEntered(service, userId, reason)) return false;
   service.store.together(() => {
-    const entry = { id: entryId(userId, reason), userId, kind, amount, detail, at: service.now() };
-    walletTables(service).entries.put(entry);
+    const entry = { id: entryId(userId, reason), userId, kind, amount, detail: detail ?? null };
+    walletTables(service).entries.put({ ...entry, at: service.now() });
     const { balance, earned } = walletOf(service, userId);
     changeWallet(service, userId, { balance: balance + amount, earned: earned + Math.max(0, amount) });
   });

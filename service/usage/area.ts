@@ -1,10 +1,12 @@
-/** How much communities use, and how much they may. */
+/** How much communities use, how much they may, and how the service copes with it. */
 import { removeLimits } from "../org-limits";
 import type { Area } from "../service";
+import { healthRoutes, stopWatching } from "./health";
 import { platformRoutes } from "./platform";
 import { usageRoutes } from "./usage";
 
 export const usageArea: Area = {
-  routes: [usageRoutes, platformRoutes],
+  routes: [usageRoutes, platformRoutes, healthRoutes],
   forgetOrg: removeLimits,
+  stop: async (service) => stopWatching(service),
 };

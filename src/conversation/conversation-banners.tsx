@@ -1,5 +1,5 @@
 /** What needs attention in a conversation, between its head and its messages. */
-import { BellOff, KeyRound, LoaderCircle, Lock, Phone, ScreenShare, Video } from "lucide-react";
+import { BellOff, KeyRound, Lock, Phone, ScreenShare, Video } from "lucide-react";
 import type { ReactNode } from "react";
 import { otherDmMember } from "../application/lists/conversation-names";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
@@ -29,7 +29,6 @@ export function ConversationBanners({ conversation }: BannerProps) {
       <PausedBanner conversation={conversation} />
       <ChangedKeys conversation={conversation} />
       <LiveCallBanner conversation={conversation} />
-      <RestoringBanner />
     </>
   );
 }
@@ -173,18 +172,4 @@ function joinHindrance(state: AppState) {
   if (!state.server?.calling) return "call_why_server";
   if (!isCallSupported()) return "call_why_browser";
   return isInCall(state) ? "call_why_busy" : null;
-}
-
-function RestoringBanner() {
-  const text = useText();
-  const isRunning = useAppState((state) => state.history.status === "running");
-  if (!isRunning) return null;
-  return (
-    <Frame
-      role="status"
-      icon={<LoaderCircle className="conversation-banner-spinner" size={18} aria-hidden />}
-    >
-      <p>{text("conv_restoring")}</p>
-    </Frame>
-  );
 }

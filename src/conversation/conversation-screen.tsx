@@ -13,6 +13,7 @@ import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/avatar";
 import { GroupAvatar } from "../application/ui/user-photos";
+import { BotRepliesList } from "../bots/slash/bot-replies-list";
 import { VoiceRoomPage } from "../calls/ui/voice-room-page";
 import { FirstStepsGate, useFirstStep } from "../discovery/onboarding/first-steps-gate";
 import { useRulesChannel } from "../discovery/rules/rules-api";
@@ -199,14 +200,17 @@ function Foot({ conversation, title, replyTo, onCancelReply, drop }: FootProps) 
   }
   if (conversation.request?.incoming) return <MessageRequestBar conversation={conversation} name={title} />;
   return (
-    <Composer
-      conversation={conversation}
-      title={title}
-      replyTo={replyTo}
-      replyName={replyTo?.outgoing ? "yourself" : sender}
-      onCancelReply={onCancelReply}
-      dropped={drop.dropped}
-      onDroppedTaken={drop.take}
-    />
+    <>
+      <BotRepliesList conversationId={conversation.id} />
+      <Composer
+        conversation={conversation}
+        title={title}
+        replyTo={replyTo}
+        replyName={replyTo?.outgoing ? "yourself" : sender}
+        onCancelReply={onCancelReply}
+        dropped={drop.dropped}
+        onDroppedTaken={drop.take}
+      />
+    </>
   );
 }

@@ -3,9 +3,12 @@ import { useEffect, useEffectEvent, useState } from "react";
 import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import { initRuntimeConfig } from "../application/api/config";
 import { reportBusy } from "../application/busy";
+import { onDesktopSettings } from "../application/navigation/desktop-settings";
 import { capturePendingLinks } from "../application/navigation/pending-links";
 import { announceRoute, installLinkInterception, navigatePath } from "../application/navigation/routes";
+import { setPerformanceMode } from "../application/preferences/performance";
 import { applyAppearance, getPreferences } from "../application/preferences/prefs";
+import { listenForInstallPrompt } from "../application/start/install-prompt";
 import { lazyDialog } from "../application/ui/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { trackVisualViewport } from "../application/ui/viewport";
@@ -77,12 +80,13 @@ function useHost(onSettings: () => void) {
   const openSettings = useEffectEvent(onSettings);
 
   useEffect(() => {
+    listenForInstallPrompt();
     const desktop = window.vantroDesktop;
     if (!desktop) return;
     const takeState = (state: DesktopState) => {
       setSystemLanguages(state.systemLanguages);
       applyAppearance(getPreferences());
-      document.documentElement.dataset.performance = state.profile.mode;
+      setPerformanceMode(state.profile.mode);
       setHostState(state);
     };
     applyAppearance(getPreferences());
@@ -95,6 +99,7 @@ function useHost(onSettings: () => void) {
       desktop.onSettings(() => openSettings()),
       desktop.onNavigate(followHost),
       onSettingsShortcut(() => openSettings()),
+      onDesktopSettings(() => openSettings()),
     ];
     prepare(desktop, takeState)
       .then(

@@ -10,6 +10,8 @@ export function isOffered({ needs }: { needs?: readonly string[] }, features: re
 export interface ListedPage<Key> {
   key: Key;
   label: string;
+  /** What it is about, in a smaller line. */
+  hint?: string;
   group?: string;
   Icon: LucideIcon;
 }
@@ -36,11 +38,12 @@ export function NavGroups<Key extends string>({ groups, current, onOpen }: NavGr
     // biome-ignore lint/a11y/useSemanticElements: these are no form fields
     <div key={name ?? ""} role="group" aria-label={name}>
       {name && <h3 className="group-heading">{name}</h3>}
-      {pages.map(({ key, label, Icon }) => (
+      {pages.map(({ key, label, hint, Icon }) => (
         <NavRow
           key={key}
           icon={<Icon size={18} aria-hidden />}
           label={label}
+          hint={hint}
           isCurrent={key === current}
           onClick={() => onOpen(key)}
         />
@@ -52,11 +55,12 @@ export function NavGroups<Key extends string>({ groups, current, onOpen }: NavGr
 interface NavRowProps {
   icon: ReactNode;
   label: string;
+  hint?: string;
   isCurrent?: boolean;
   onClick: () => void;
 }
 
-export function NavRow({ icon, label, isCurrent = false, onClick }: NavRowProps) {
+export function NavRow({ icon, label, hint, isCurrent = false, onClick }: NavRowProps) {
   return (
     <button
       type="button"
@@ -65,7 +69,14 @@ export function NavRow({ icon, label, isCurrent = false, onClick }: NavRowProps)
       onClick={onClick}
     >
       {icon}
-      <span className="list-row-name">{label}</span>
+      {hint ? (
+        <span className="two-lines">
+          <span>{label}</span>
+          <small>{hint}</small>
+        </span>
+      ) : (
+        <span className="list-row-name">{label}</span>
+      )}
       <ChevronRight className="settings-chevron turns" size={16} aria-hidden />
     </button>
   );

@@ -1,6 +1,8 @@
 /** The user's settings: the pages on one side, the chosen one on the other. A phone shows one of both. */
-import { ArrowLeft, Bookmark, LogOut, Smile, Users } from "lucide-react";
+import { ArrowLeft, Bookmark, LogOut, Monitor, Smile, Users } from "lucide-react";
+import { useRef, useState } from "react";
 import { useOpenAccountActions } from "../application/account/account-actions";
+import { openDesktopSettings } from "../application/navigation/desktop-settings";
 import { navigateTo, type SettingsPage } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
 import { useAppState } from "../application/state/engine-context";
@@ -8,7 +10,12 @@ import { useText } from "../i18n/text";
 import { UserAvatar } from "../people/look/user-avatar";
 import { UserDisplayName } from "../people/look/user-name";
 import { useProfileMenu } from "../people/me/profile-menu";
-import { groupPages, isOffered, NavGroups, NavRow } from "./settings-nav";
+import { InstallButton } from "./install-button";
+import { SettingsScope } from "./search/settings-scope";
+import { type ListedSettings, matchesSettingsSearch, SETTINGS_SEARCH_INDEX } from "./search/settings-search";
+import { SettingsSearchField } from "./search/settings-search-field";
+import { type SoughtLine, useSoughtLine } from "./search/use-sought-line";
+import { groupPages, isOffered, type ListedPage, NavGroups, NavRow } from "./settings-nav";
 import { USER_SETTINGS_PAGES } from "./settings-pages";
 import "./settings-view.css";
 
@@ -21,10 +28,13 @@ export default function SettingsView({ route }: ScreenProps) {
   const key = PROFILE_PARTS.includes(asked) ? "profile" : asked;
   const { Page, ...page } = USER_SETTINGS_PAGES.find((row) => row.key === key) ?? USER_SETTINGS_PAGES[0];
   const isList = asked === "you";
+  const column = useRef<HTMLDivElement>(null);
+  const [sought, setSought] = useState<SoughtLine | null>(null);
+  useSoughtLine(column, sought);
   return (
     <section className={isList ? "settings-view lists" : "settings-view"} aria-label="Settings">
-      <SettingsNav current={isList ? asked : page.key} />
-      <div className="settings-page scroll">
+      <SettingsNav current={isList ? asked : page.key} onFound={setSought} />
+      <div ref={column} className="settings-page scroll">
         <button
           type="button"
           className="button plain small settings-back"
@@ -34,21 +44,50 @@ export default function SettingsView({ route }: ScreenProps) {
           <ArrowLeft className="turns" size={16} aria-hidden />
           {text("nav_you")}
         </button>
+        <SettingsScope page={page.key} />
         <Page key={page.key} title={text(page.label)} />
       </div>
     </section>
   );
 }
 
-function SettingsNav({ current }: { current: SettingsPage }) {
+/** Everything that can be set, as far as the search finds it. */
+function useListedSettings(query: string): ListedPage<ListedSettings>[] {
+  const text = useText();
+  const features = useAppState(({ server }) => server?.features) ?? [];
+  const pages: ListedPage<ListedSettings>[] = USER_SETTINGS_PAGES.filter((page) =>
+    isOffered(page, features),
+  ).map((page) => ({ ...page, label: text(page.label), group: text(page.group) }));
+  const desktop = {
+    key: "desktop",
+    label: text("desktop_desktop_settings"),
+    group: text("settings_app_group"),
+    Icon: Monitor,
+  } as const;
+  return [...pages, ...(window.vantroDesktop ? [desktop] : [])].flatMap((page) => {
+    const { description, lines = [] } = SETTINGS_SEARCH_INDEX[page.key] ?? {};
+    const words = [page.label, ...lines.map((line) => text(line))].join(" ");
+    if (!matchesSettingsSearch(page.key, words, query)) return [];
+    return [{ ...page, hint: query === "" ? undefined : description }];
+  });
+}
+
+interface SettingsNavProps {
+  current: SettingsPage;
+  /** Somebody has searched, and opened one of the pages. */
+  onFound: (line: SoughtLine) => void;
+}
+
+function SettingsNav({ current, onFound }: SettingsNavProps) {
   const text = useText();
   const openAccounts = useOpenAccountActions();
-  const features = useAppState(({ server }) => server?.features) ?? [];
-  const pages = USER_SETTINGS_PAGES.filter((page) => isOffered(page, features)).map((page) => ({
-    ...page,
-    label: text(page.label),
-    group: text(page.group),
-  }));
+  const [query, setQuery] = useState("");
+  const pages = useListedSettings(query);
+  const open = (key: ListedSettings) => {
+    if (key === "desktop") return openDesktopSettings();
+    navigateTo({ section: "settings", settingsPage: key });
+    onFound({ query });
+  };
   return (
     <nav className="settings-nav scroll" aria-label="Settings pages">
       <div className="settings-brand">
@@ -61,17 +100,20 @@ function SettingsNav({ current }: { current: SettingsPage }) {
       <div className="settings-you">
         <h1>{text("settings_title")}</h1>
         <YouCard />
+        <InstallButton />
         <NavRow
           icon={<Bookmark size={18} aria-hidden />}
           label={text("top_saved")}
           onClick={() => navigateTo({ section: "later" })}
         />
       </div>
-      <NavGroups
-        groups={groupPages(pages)}
-        current={current}
-        onOpen={(settingsPage) => navigateTo({ section: "settings", settingsPage })}
-      />
+      <SettingsSearchField query={query} onQuery={setQuery} />
+      <NavGroups groups={groupPages(pages)} current={current} onOpen={open} />
+      {pages.length === 0 && (
+        <p className="faint settings-none" role="status">
+          No settings found for “{query}”. Try a different word.
+        </p>
+      )}
       <hr />
       <NavRow
         icon={<Users size={18} aria-hidden />}

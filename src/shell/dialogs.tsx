@@ -2,6 +2,7 @@
 import type { ReactNode } from "react";
 import type { ShellDialog } from "../application/navigation/shell-dialogs";
 import { lazyDialog } from "../application/ui/lazy-dialog";
+import { CommunityNotificationsDialog } from "./sidebar/community/community-notifications-dialog";
 
 interface DialogPlace {
   /** The selected community. */
@@ -41,6 +42,9 @@ const DIALOGS: DialogTable = {
   newGroup: (_, { onClose }) => <NewGroupDialog onClose={onClose} />,
   connections: (_, { onClose }) => <ConnectionsDialog onClose={onClose} />,
   requests: (_, { onClose }) => <MessageRequestsDialog onClose={onClose} />,
+  communityNotifications: ({ orgId, name }, { onClose }) => (
+    <CommunityNotificationsDialog orgId={orgId} name={name} onClose={onClose} />
+  ),
   createWorkspace: ({ discord }, { onClose }) => (
     <CreateCommunityDialog discord={discord} onClose={onClose} />
   ),

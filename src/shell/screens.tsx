@@ -16,6 +16,8 @@ export const SCREENS: Readonly<Record<ScreenSection, ComponentType<ScreenProps>>
   later: lazyPiece<ScreenProps>(() => import("./later/later-view"), PAGE),
 };
 
+export const ConsentPage = lazyPiece(() => import("../bots/sign-in-apps/consent-page"), PAGE);
+
 export const ProfileCard = lazyDialog<{ request: ProfileRequest; onClose: () => void }>(
   () => import("../people/profile/profile-card"),
 );

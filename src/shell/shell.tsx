@@ -23,15 +23,14 @@ import { MessagesSkeleton } from "../conversation/messages-skeleton";
 import { ConversationScreen, SidePanel } from "./conversation-place";
 import { drawDialog, preloadSearch } from "./dialogs";
 import { CommunityWelcome } from "./frame/community-welcome";
-import { ConnectionBanner } from "./frame/connection-banner";
-import { NoticeStack } from "./frame/notice-stack";
+import { NewsLine } from "./frame/news-line";
 import { PhoneTabBar } from "./frame/phone-tab-bar";
 import { SettingsWindow } from "./frame/settings-window";
 import { TopBar } from "./frame/top-bar";
 import { WindowBadge } from "./frame/window-badge";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
-import { CallOverlay, ProfileCard, SCREENS, SidebarCallPanel } from "./screens";
+import { CallOverlay, ConsentPage, ProfileCard, SCREENS, SidebarCallPanel } from "./screens";
 import { ShownRoute } from "./shown-route";
 import { Sidebar } from "./sidebar/sidebar";
 import {
@@ -50,7 +49,12 @@ import { useShortcuts } from "./use-shortcuts";
 import { UserPanel } from "./user-panel";
 import "./shell.css";
 
+/** Whoever comes from another website to say who they are sees that question alone. */
 export function Shell() {
+  return useRoute().section === "oauth" ? <ConsentPage /> : <Frame />;
+}
+
+function Frame() {
   const route = useRoute();
   const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
   const community = useSelectedCommunity();
@@ -90,16 +94,22 @@ export function Shell() {
         className={["shell", isPhone && (isList ? "phone-list" : "phone-page")].filter(Boolean).join(" ")}
         data-connection={useAppState((state) => state.connection)}
       >
-        <div className="shell-brand">
-          <img src="/pipkin-96.webp" width={18} height={18} alt="" />
-          Vantro
-        </div>
-        <TopBar
-          section={shown.section}
-          community={community}
-          isDrawerOpen={isDrawerOpen}
-          onMenu={() => setDrawerPlace(isDrawerOpen ? null : route)}
-        />
+        {isPhone ? (
+          <NewsLine />
+        ) : (
+          <>
+            <div className="shell-brand">
+              <img src="/pipkin-96.webp" width={18} height={18} alt="" />
+              Vantro
+            </div>
+            <TopBar
+              section={shown.section}
+              community={community}
+              isDrawerOpen={isDrawerOpen}
+              onMenu={() => setDrawerPlace(isDrawerOpen ? null : route)}
+            />
+          </>
+        )}
         <CommunityRail orgId={orgId} section={shown.section} />
         {isDrawerOpen && (
           <button type="button" className="shell-scrim" aria-label="Close" onClick={closeDrawer} />
@@ -126,8 +136,6 @@ export function Shell() {
       {profile && <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />}
       <Call />
       <WindowBadge />
-      <ConnectionBanner />
-      <NoticeStack />
     </ShellDialogsProvider>
   );
 }

@@ -1,14 +1,14 @@
 /** Mute and deafen at the foot of the sidebar: for the call that goes on, and else for the next ones. */
 import { ChevronDown, HeadphoneOff, Headphones, Mic, MicOff, Settings2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import type { Engine } from "../application/engine/engine";
 import { navigateTo } from "../application/navigation/routes";
 import { getPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { AnchoredMenu, type MenuGroup, menuChoices, useMenuAnchor } from "../application/ui/menu";
 import { isInCall } from "../calls/call-state";
+import { type ChooseDevice, chooseMicrophone, chooseSpeaker } from "../calls/chosen-devices";
 import { listAudioDevices } from "../calls/devices";
-import { applyOutput, switchCallDevice, toggleDeafen, toggleMicrophone } from "../calls/own-media";
+import { toggleDeafen, toggleMicrophone } from "../calls/own-media";
 import "./voice-controls.css";
 
 /** One that only rings has nothing to mute yet: what is chosen then holds when it is answered. */
@@ -98,22 +98,6 @@ interface DeviceMenuButtonProps {
   kind: "audioinput" | "audiooutput";
   label: string;
   choose: ChooseDevice;
-}
-
-type ChooseDevice = (engine: Engine, deviceId: string | null) => void;
-
-function chooseMicrophone(engine: Engine, microphoneId: string | null): void {
-  updatePreferences({ microphoneId });
-  const { call } = engine.state.get();
-  if (!microphoneId || !isInCall({ call }) || call.phase === "incoming" || call.listenOnly) return;
-  void switchCallDevice(engine, "audioinput", microphoneId).then((isDone) => {
-    if (!isDone) engine.notice("error", "Couldn't switch to that microphone.");
-  });
-}
-
-function chooseSpeaker(engine: Engine, speakerId: string | null): void {
-  updatePreferences({ speakerId });
-  applyOutput(engine);
 }
 
 function DeviceMenuButton({ kind, label, choose }: DeviceMenuButtonProps) {

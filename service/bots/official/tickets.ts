@@ -14,11 +14,10 @@ import { announceConversation } from "../../conversations/announce";
 import { letIn, openConversation } from "../../conversations/membership";
 import { conversationTables } from "../../conversations/tables";
 import { ApiFailure } from "../../failure";
-import { membershipOf } from "../../rights/access";
+import { memberIdsOf, membershipOf } from "../../rights/access";
 import { log } from "../../rights/activity-log";
 import type { Capability } from "../../rights/capabilities";
 import { KEEPING_ORDER } from "../../rights/holds";
-import { announceOrg } from "../../rights/org-members";
 import type { ConversationRecord, OrgRecord, Overwrite } from "../../rights/records";
 import { timeoutOf } from "../../rights/sanctions";
 import type { Standing } from "../../rights/standing";
@@ -88,10 +87,16 @@ export function openTicket(
       closedBy: null,
     });
   });
-  announceConversation(service, ticket.id);
+  announceTicket(service, ticket.id);
   attempt(bot, "New ticket", () => say(service, bot.userId, ticket.id, firstWords(bot, ticket, panel)));
   noteInLog(bot, ticket, `🎫 ${nameIn(service, org.id, userId)} opened #${channelOf(service, ticket)?.name}`);
   return ticket;
+}
+
+/** Its people see it come and go, and how many tickets are open. */
+function announceTicket(service: Service, channelId: string): void {
+  announceConversation(service, channelId);
+  service.realtime.sendToUsers(memberIdsOf(service, channelId), { t: "org.updated" });
 }
 
 /** Such as "ticket-12-lost-my-role". */
@@ -192,8 +197,7 @@ export function closeTicket(service: Service, { org, userId }: Standing, ticket:
       closedBy: userId,
     });
   });
-  announceConversation(service, channel.id);
-  announceOrg(service, org.id);
+  announceTicket(service, channel.id);
   if (bot) {
     noteInLog(bot, closed, `🎫 ${name} closed #${channel.name}`);
     if (ticketSettings(service, org.id).transcripts) {
@@ -238,7 +242,7 @@ export function joinTicket(service: Service, { userId }: Standing, ticket: Ticke
   }
   if (membershipOf(service, channel.id, userId)) return;
   letIn(service, channel, userId);
-  announceConversation(service, channel.id);
+  announceTicket(service, channel.id);
 }
 
 export function postPanel(service: Service, orgId: string, panelId: string) {

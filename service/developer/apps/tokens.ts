@@ -21,10 +21,12 @@ class Refusal extends Error {
     super(message);
   }
 
-  answer(): Answer {
+  answer({ request }: Call): Answer {
     const body = { error: this.code, error_description: this.message };
     if (this.code !== "invalid_client") return Answer.json(body, 400);
-    return Answer.json(body, 401, { "www-authenticate": 'Basic realm="Vantro"' });
+    // Libraries read nothing else of an answer that has this.
+    const isTried = request.headers.authorization !== undefined;
+    return Answer.json(body, 401, isTried ? { "www-authenticate": 'Basic realm="Vantro"' } : {});
   }
 }
 
@@ -35,7 +37,7 @@ export function tokenRoutes(service: Service): Routes {
       try {
         return give(service, call, form);
       } catch (error) {
-        if (error instanceof Refusal) return error.answer();
+        if (error instanceof Refusal) return error.answer(call);
         throw error;
       }
     },

@@ -20,6 +20,8 @@ interface AccountActions {
   open: (dialog: AccountDialog) => void;
   switchTo: (database: string) => void;
   add: () => void;
+  /** For whoever has taken the account off this browser. It ends with the page. */
+  finishSignOut: () => Promise<void>;
 }
 
 const AccountActionsContext = createContext<AccountActions | null>(null);
@@ -95,6 +97,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
     open,
     switchTo: leaveFor,
     add: () => leaveFor(null),
+    finishSignOut: onSignedOut,
   };
   return (
     <AccountActionsContext value={actions}>

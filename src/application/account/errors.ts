@@ -42,3 +42,12 @@ export class SignOutUnconfirmedError extends ReadableError {
         : "The server couldn't confirm removal. Try again later, or sign out anyway and remove this browser from Devices elsewhere.";
   }
 }
+
+/** The account is deleted, and this browser still holds its own copy. */
+export class LeftoverError extends ReadableError {
+  override readonly name = "LeftoverError";
+
+  constructor(cause: unknown) {
+    super("Your account is deleted, but this browser's copy of it couldn't be erased.", { cause });
+  }
+}

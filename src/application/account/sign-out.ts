@@ -7,7 +7,7 @@ import { forgetPushSubscription } from "../notifications/push-registration";
 import { errorMessageOr } from "../readable-error";
 import { LocalStore } from "../storage/local-store";
 import { AccountSession } from "./account-session";
-import { SignOutUnconfirmedError } from "./errors";
+import { LeftoverError, SignOutUnconfirmedError } from "./errors";
 
 /** What signing out needs of the account's engine. */
 export interface SignedInEngine extends ApiOwner {
@@ -33,29 +33,33 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   }
   engine.setSigningOut(true);
   try {
-    await Promise.race([removeThisDevice(engine), failAfter(LONGEST_WAIT_MS)]);
+    const removal = untilAnswered(() => removeDevice(engine, engine.device.deviceId));
+    await Promise.race([removal, failAfter(LONGEST_WAIT_MS)]);
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
       engine.setSigningOut(false);
       throw new SignOutUnconfirmedError(reasonOf(error), error);
     }
   }
+  engine.stop();
+  // Should the stored tokens resist, they go with the database.
+  await engine.session.forget().catch(() => {});
   await eraseAccountHere(engine);
 }
 
 const ASK_AGAIN_AFTER_MS = [500, 2000];
 
-/** When only the answer was lost, the service says on the next try that it doesn't know this device any more. */
-async function removeThisDevice(engine: SignedInEngine): Promise<void> {
+/** When only the answer was lost, the service says on the next try what it has done. */
+async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   for (const pause of ASK_AGAIN_AFTER_MS) {
     try {
-      return await removeDevice(engine, engine.device.deviceId);
+      return await ask();
     } catch (error) {
       if (!(error instanceof ApiError && error.isUnreachable)) throw error;
       await new Promise((resolve) => setTimeout(resolve, pause));
     }
   }
-  await removeDevice(engine, engine.device.deviceId);
+  return ask();
 }
 
 /** Nobody has to stay because the service has stopped answering. */
@@ -73,14 +77,33 @@ function reasonOf(error: unknown): string {
   return errorMessageOr(isUnreachable ? null : error, "Couldn't reach the server");
 }
 
+/**
+ * Once the service has answered, the account is gone. Where this browser's copy resists, the error is a `LeftoverError`,
+ * and `eraseLeftover` can be tried again. The session stays with the copy: at the next start the service refuses it,
+ * and with that the copy goes, too.
+ */
 export async function deleteAccountAndErase(
   engine: SignedInEngine,
   password: string,
   email: string,
 ): Promise<void> {
-  await deleteAccount(engine, password, normalizeEmail(email));
+  // The session ends with the account, and that may be heard of before the answer.
   engine.setSigningOut(true);
-  await eraseAccountHere(engine);
+  try {
+    await untilAnswered(() => deleteAccount(engine, password, normalizeEmail(email)));
+  } catch (error) {
+    engine.setSigningOut(false);
+    throw error;
+  }
+  engine.stop();
+  await eraseLeftover(engine);
+}
+
+/** What this browser still holds of an account that is deleted. */
+export async function eraseLeftover(engine: Pick<SignedInEngine, "store">): Promise<void> {
+  await eraseAccountHere(engine).catch((error) => {
+    throw new LeftoverError(error);
+  });
 }
 
 async function isUnknownToService(error: unknown, session: SignedInEngine["session"]): Promise<boolean> {
@@ -91,10 +114,7 @@ async function isUnknownToService(error: unknown, session: SignedInEngine["sessi
   return !isOpen;
 }
 
-async function eraseAccountHere(engine: SignedInEngine): Promise<void> {
-  engine.stop();
-  // Should the stored tokens resist, they go with the database.
-  await engine.session.forget().catch(() => {});
-  await LocalStore.erase(engine.store);
+async function eraseAccountHere({ store }: Pick<SignedInEngine, "store">): Promise<void> {
+  await LocalStore.erase(store);
   await forgetPushSubscription();
 }

@@ -15,6 +15,7 @@ export type ShellDialog =
   | { kind: "createWorkspace"; discord?: DiscordReturn }
   | { kind: "connections" }
   | { kind: "requests" }
+  | { kind: "communityNotifications"; orgId: string; name: string }
   /** Without a community it is the one that is selected. */
   | { kind: "addMembers"; orgId?: string }
   | { kind: "template"; code: string }

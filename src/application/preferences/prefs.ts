@@ -1,6 +1,7 @@
 /**
- * The preferences of this browser profile: read and checked once, replaced whole on every change, never changed in
- * place. Nothing here goes to the service. Applying them dresses the document root, which the stylesheets follow.
+ * The preferences of this browser profile: read and checked at the start and after a change in another window, replaced
+ * whole, never changed in place. Nothing here goes to the service. Applying them dresses the document root, which the
+ * stylesheets follow.
  */
 
 import { useSyncExternalStore } from "react";
@@ -16,7 +17,7 @@ const LOOK_KEY = "vantro.look";
 
 export const THEMES = ["system", "light", "dark", "black"] as const;
 export const PALETTES = ["vantro", "midnight", "charcoal", "indigo", "plum", "amber"] as const;
-const REACTIONS = ["👍", "❤️", "✅", "😂", "🔥", "🙏"] as const;
+export const QUICK_REACTIONS = ["👍", "❤️", "✅", "😂", "🔥", "🙏"] as const;
 
 export interface AppPreferences {
   theme: (typeof THEMES)[number];
@@ -60,7 +61,7 @@ export interface AppPreferences {
   uploadQuality: "standard" | "hd" | "original";
   swipeToReply: boolean;
   doubleTapReact: boolean;
-  quickReaction: (typeof REACTIONS)[number];
+  quickReaction: (typeof QUICK_REACTIONS)[number];
   youtubeInApp: boolean;
   builderMode: boolean;
   microphoneId: string | null;
@@ -174,7 +175,7 @@ const FIELDS: { [Key in keyof AppPreferences]: Field<AppPreferences[Key]> } = {
   uploadQuality: choice("standard", ["standard", "hd", "original"]),
   swipeToReply: flag(true),
   doubleTapReact: flag(true),
-  quickReaction: choice("👍", REACTIONS),
+  quickReaction: choice("👍", QUICK_REACTIONS),
   youtubeInApp: flag(true),
   builderMode: flag(false),
   microphoneId: textOrNull(ANY_TEXT),
@@ -272,6 +273,13 @@ export function resetPreferences(): void {
   current = DEFAULT_APP_PREFERENCES;
   applyAndNotify();
 }
+
+/** Another window has changed them, or forgotten everything. */
+window.addEventListener("storage", ({ key, storageArea }) => {
+  if (storageArea !== localStorage || (key !== PREFERENCES_KEY && key !== null)) return;
+  current = loadPreferences();
+  applyAndNotify();
+});
 
 function applyAndNotify(): void {
   applyAppearance(current);

@@ -41,6 +41,10 @@ export function vibeColours(vibe: string | null, custom: readonly string[] | nul
   return usable ? custom : null;
 }
 
+export function vibeGradient(colours: readonly string[]): string {
+  return `linear-gradient(135deg, ${colours.join(", ")})`;
+}
+
 export function applyVibe(
   element: HTMLElement,
   vibe: string | null,
@@ -55,6 +59,6 @@ export function applyVibe(
     return;
   }
   element.dataset.vibe = "on";
-  element.style.setProperty("--vibe", `linear-gradient(135deg, ${colours.join(", ")})`);
+  element.style.setProperty("--vibe", vibeGradient(colours));
   element.style.setProperty("--vibe-strength", String(Math.min(100, Math.max(0, strength)) / 100));
 }

@@ -3,7 +3,6 @@ import { type ReactNode, useId } from "react";
 import { WEB_SITE } from "../../../desktop/shared/settings";
 import { useText } from "../../i18n/text";
 import { LanguagePicker } from "../preferences/language-picker";
-import { LookMenu } from "../preferences/look-menu";
 import { BrandMark } from "../ui/brand-mark";
 import { LandingPreview } from "./landing-preview";
 import "./landing-layout.css";
@@ -18,10 +17,7 @@ export function LandingLayout({ children }: { children: ReactNode }) {
           <BrandMark size={34} />
           <strong>Vantro</strong>
         </span>
-        <span className="landing-choices">
-          <LanguagePicker />
-          <LookMenu />
-        </span>
+        <LanguagePicker />
       </header>
       <section className="landing-hero" aria-labelledby={headingId}>
         <h2 id={headingId} className="visually-hidden">

@@ -49,7 +49,9 @@ const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 const lettersOf = (word: string) => Array.from(letters.segment(word), ({ segment }) => segment);
 
 export function avatarInitials(name: string): string {
-  const words = name.trim().split(/\s+/).filter(Boolean);
+  const parts = name.trim().split(/\s+/).filter(Boolean);
+  const spelled = parts.filter((part) => /[\p{L}\p{N}]/u.test(part));
+  const words = spelled.length > 0 ? spelled : parts;
   const first = lettersOf(words[0] ?? "?");
   const last = lettersOf(words.at(-1) ?? "");
   const initials = words.length > 1 ? [first[0], last[0]] : first.slice(0, 2);

@@ -9,6 +9,7 @@ export function MascotArt({ pose, size = 160 }: { pose: MascotPose; size?: numbe
       className={`pipkin-art pose-${pose}`}
       src={`/pipkin/${pose}.webp`}
       width={size}
+      height={size}
       alt=""
       aria-hidden
       draggable={false}

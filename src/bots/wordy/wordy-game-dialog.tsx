@@ -110,7 +110,14 @@ function Board({ game, typed }: { game: WordyGame | null; typed: string }) {
   const { rows = [], maxTries = USUAL_TRIES, finished = false } = game ?? {};
   return (
     // biome-ignore lint/a11y/useSemanticElements: a table has no rows that are still to come
-    <div className="wordy-game-dialog-board" role="group" aria-label="Your board">
+    <div
+      className="wordy-game-dialog-board"
+      role="group"
+      aria-label="Your board"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: with the focus on a button, Enter would press that
+      tabIndex={0}
+      data-autofocus
+    >
       {Array.from({ length: maxTries }, (_, row) => {
         const played = rows[row];
         const marks = played ? parseWordyMarks(played.marks) : [];

@@ -31,7 +31,7 @@ it("closes a channel that was made, and doesn't make another one, when it is ask
   const channel = makeConversation("c1", { type: "CHANNEL", name: "shed", orgId: "o1" });
   const saves = [DOWN, overwritesAnswer([]), DOWN, overwritesAnswer([])];
   const engine = await renderSignedIn(
-    <CreateChannelDialog orgId="o1" categories={[]} canCreateTop onClose={onClose} />,
+    <CreateChannelDialog orgId="o1" onClose={onClose} />,
     {
       state: { server, orgs: [makeOrg("o1")] },
       answers: {

@@ -3,7 +3,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { describeWith, ReadableError } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { CategoryRecord } from "../../application/state/app-state";
-import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ChoiceCards } from "../../application/ui/choice-cards";
 import { FormDialog } from "../../application/ui/form-dialog";
@@ -13,11 +13,14 @@ import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { newRequestId } from "../org-api";
+import { useOrgDetail } from "../permissions/access";
 import { channelViewOverrideFor, EVERYONE, everyoneViewOverride } from "../permissions/overwrites";
 import { type Override, saveOverwrite } from "../permissions/overwrites-api";
 import { useActiveRoleChoices } from "../roles/roles-api";
 import { CHANNEL_TYPES, type ChannelChoice, channelKindFields } from "./channel-kinds";
+import { useCommunityChannels } from "./channel-lists";
 import { cleanChannelName } from "./channel-name";
+import { getCommunityCategories } from "./channel-tree";
 import { createCommunityChannel, DEFAULT_CHANNEL_OPTIONS, type PostingOptions } from "./channels-api";
 import { PostingOptionsFields, RoleChips, RolePicker } from "./posting-options";
 
@@ -25,11 +28,8 @@ const describe = describeWith("Couldn't create the channel.");
 
 interface CreateChannelDialogProps {
   orgId: string;
-  categories: readonly CategoryRecord[];
   /** The category that the dialog was opened at. */
-  categoryId?: string | null;
-  /** The user may also make channels outside of all categories. */
-  canCreateTop: boolean;
+  startsAt?: string | null;
   onClose: () => void;
 }
 
@@ -39,15 +39,18 @@ interface HalfMade {
   missing: readonly Override[];
 }
 
-export function CreateChannelDialog({ orgId, canCreateTop, onClose, ...props }: CreateChannelDialogProps) {
+export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateChannelDialogProps) {
   const engine = useEngine();
   const action = useAction(describe);
   const withRoles = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions);
   const withSlowMode = useServerFeature("slowmode");
   const roles = useActiveRoleChoices(orgId, withRoles);
   const [requestId] = useState(newRequestId);
-  const places = placesFor(props.categories, canCreateTop);
-  const [categoryId, setCategoryId] = useState(props.categoryId ?? places[0]?.value ?? NO_CATEGORY);
+  useCommunityChannels(orgId);
+  const categories = useAppState((state) => getCommunityCategories(state, orgId));
+  const places = placesFor(categories, useOrgDetail(orgId).perms.canCreateTop);
+  const [chosenId, setCategoryId] = useState(startsAt);
+  const categoryId = chosenId ?? places[0]?.value ?? NO_CATEGORY;
   const [type, setType] = useState<ChannelChoice>("text");
   const [name, setName] = useState("");
   const [topic, setTopic] = useState("");
@@ -56,7 +59,7 @@ export function CreateChannelDialog({ orgId, canCreateTop, onClose, ...props }: 
   const [options, setOptions] = useState(DEFAULT_CHANNEL_OPTIONS);
   const [halfMade, setHalfMade] = useState<HalfMade | null>(null);
 
-  const category = props.categories.find(({ id }) => id === categoryId);
+  const category = categories.find(({ id }) => id === categoryId);
   const mayBePrivate = type !== "announcement";
   const isForRoles = withRoles && mayBePrivate && isPrivate && viewers.length > 0;
   const title = cleanChannelName(name);

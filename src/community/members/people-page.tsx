@@ -127,7 +127,7 @@ const nameOf = ({ displayName }: MemberRecord) => displayName;
 function describeGroup({ role, members }: PeopleGroup, hasHeading: boolean): RowGroup<MemberRecord> {
   const label = role?.name ?? "Members";
   const heading = hasHeading && (
-    <h4 className="people-page-group" style={namePaintStyle(role?.color ? [role.color] : null)} dir="auto">
+    <h4 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)} dir="auto">
       {label} — {members.length.toLocaleString()}
     </h4>
   );

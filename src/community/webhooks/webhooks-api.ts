@@ -1,7 +1,7 @@
 /** The webhooks of a channel: addresses through which other programs post into it. */
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
-import { getApiBase } from "../../application/api/config";
+import { getApiBase, socketUrl } from "../../application/api/config";
 import { path } from "../../application/api/path";
 import type { CustomExpressionRef } from "../../application/messages/message-payload";
 import { parseWebhookAvatarRevision } from "../../application/messages/rich/bot-fields";
@@ -97,9 +97,9 @@ export async function postViaWebhook(
   return (await api.json("POST", `${addressOf(orgId, webhook)}/post`, PostAnswer, { body })).serverTs;
 }
 
-/** Where the service is reached from outside. */
+/** Where other programs reach the service. The page may do so by its own origin, which answers nobody else. */
 export function serviceOrigin(): string {
-  return getApiBase() || location.origin;
+  return getApiBase() || new URL(socketUrl()).origin.replace(/^ws/, "http");
 }
 
 export function webhookUrl(origin: string, id: string, token: string): string {

@@ -5,6 +5,7 @@
 import { createElement, Fragment, type KeyboardEvent, type ReactNode } from "react";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
+import { useSlashCommands } from "../../bots/slash/use-slash-commands";
 import { useWordyCommand } from "../../bots/wordy/wordy-command";
 
 export interface CommandPlace {
@@ -22,19 +23,22 @@ export type CommandOutcome = "message" | "kept" | "sent";
 export interface Commands {
   /** Suggestions over the text field. */
   list: ReactNode;
+  /** The list and its chosen option by their ids, for the field to name them. */
+  highlighted?: { listId: string; optionId: string } | null;
   /** Whether the key was meant for the suggestions. */
   takeKey(event: KeyboardEvent): boolean;
   run(text: string): Promise<CommandOutcome>;
 }
 
 /** Each is a hook of the composer. */
-export const COMMAND_SOURCES: ((place: CommandPlace) => Commands)[] = [useWordyCommand];
+export const COMMAND_SOURCES: ((place: CommandPlace) => Commands)[] = [useWordyCommand, useSlashCommands];
 
 export function useCommands(place: CommandPlace): Commands {
   // biome-ignore lint/correctness/useHookAtTopLevel: the table is the same at every render
   const sources = COMMAND_SOURCES.map((useSource) => useSource(place));
   return {
     list: sources.map(({ list }, at) => createElement(Fragment, { key: at }, list)),
+    highlighted: sources.find(({ highlighted }) => highlighted)?.highlighted,
     takeKey: (event) => sources.some((source) => source.takeKey(event)),
     run: async (text) => {
       for (const source of sources) {

@@ -1,5 +1,6 @@
 /** The text field of a message. It grows with its text, and takes files that are pasted into it. */
 import type { ClipboardEvent, KeyboardEvent, RefObject } from "react";
+import type { Commands } from "./commands";
 import { type Mentions, optionId } from "./mention-suggestions";
 
 interface MessageFieldProps {
@@ -9,8 +10,9 @@ interface MessageFieldProps {
   value: string;
   disabled: boolean;
   enterToSend: boolean;
-  /** Their list belongs to this field. */
+  /** Their lists belong to this field. */
   mentions: Mentions;
+  commands: Commands;
   onValue: (text: string) => void;
   onKeyDown: (event: KeyboardEvent) => void;
   onLeave: () => void;
@@ -18,9 +20,9 @@ interface MessageFieldProps {
 }
 
 export function MessageField(props: MessageFieldProps) {
-  const { field, label, placeholder, value, disabled, enterToSend, mentions } = props;
+  const { field, label, placeholder, value, disabled, enterToSend, mentions, commands } = props;
   const { candidates, index, listId, closeIfLeft } = mentions;
-  const hasList = candidates.length > 0;
+  const named = candidates.length > 0 ? { listId, optionId: optionId(listId, index) } : commands.highlighted;
   const paste = (event: ClipboardEvent) => {
     const files = pastedFiles(event.clipboardData);
     if (files.length === 0) return;
@@ -33,8 +35,8 @@ export function MessageField(props: MessageFieldProps) {
       className="composer-field"
       aria-label={label}
       aria-autocomplete="list"
-      aria-controls={hasList ? listId : undefined}
-      aria-activedescendant={hasList ? optionId(listId, index) : undefined}
+      aria-controls={named?.listId}
+      aria-activedescendant={named?.optionId}
       placeholder={placeholder}
       // An empty field has no words whose direction could decide.
       dir={value ? "auto" : undefined}

@@ -2,6 +2,7 @@
 
 import { useMemo, useState, useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
+import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import { MAX_FILES_PER_MESSAGE, maxAttachmentBytes } from "../../media/transfers/outgoing-file";
@@ -11,6 +12,10 @@ const MEBIBYTE = 1_048_576;
 
 /** Pictures and videos are made smaller on the way, unless the user wants them as they are. */
 export type FileQuality = "auto" | "original";
+
+function usualQuality(): FileQuality {
+  return getPreferences().uploadQuality === "original" ? "original" : "auto";
+}
 
 export interface PickedNotice {
   kind: "info" | "error";
@@ -91,7 +96,7 @@ export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
     () => waiting.flatMap(({ file, sender }) => (sender === null || sender === composer ? [file] : [])),
     [waiting, composer],
   );
-  const [quality, setQuality] = useState<FileQuality>("auto");
+  const [quality, setQuality] = useState(usualQuality);
 
   const add = async (picked: readonly File[]) => {
     if (picked.length === 0) return;
@@ -101,7 +106,7 @@ export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
     }
     const { accepted, notices } = sortPicked(picked, files.length, maxAttachmentBytes(engine));
     for (const { kind, text } of notices) engine.notice(kind, text);
-    if (files.length === 0) setQuality("auto");
+    if (files.length === 0) setQuality(usualQuality());
     const read = await Promise.allSettled(accepted.map(prepareUploadFile));
     const readable = read.flatMap((result) => (result.status === "fulfilled" ? [result.value] : []));
     if (readable.length < accepted.length) {

@@ -1,6 +1,7 @@
 /** Makes files ready for their upload, and tells how far that is. The user may call it off. */
 import { useState } from "react";
 import { beginBusy } from "../../application/busy";
+import { getPreferences } from "../../application/preferences/prefs";
 import { preparePhoto } from "../../expressions/prepare-photo";
 import { throwIfUploadCancelled } from "../../media/transfers/transfer-rules";
 import type { FileQuality } from "./picked-files";
@@ -45,7 +46,9 @@ export function useFilePreparation(): FilePreparation {
 }
 
 async function makeSmaller(file: File, signal: AbortSignal, tell: (status: string) => void): Promise<File> {
-  if (!file.type.startsWith("video/")) return preparePhoto(file);
+  if (!file.type.startsWith("video/")) {
+    return preparePhoto(file, getPreferences().uploadQuality === "hd" ? "hd" : "auto");
+  }
   // Most messages have no video.
   const { optimizeVideo } = await import("../../media/drafts/optimize-video");
   return optimizeVideo(file, signal, (percent) => tell(`Optimizing video… ${percent}%`));

@@ -78,8 +78,9 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
       const answer = { ...reply, ...namedIn(written) };
       return files.length > 0 ? handOver(transfer(answer)) : sendText(engine, conversationId, text, answer);
     });
-    if (isSent) picked.remove(files);
-    else comeBack();
+    if (!isSent) return comeBack();
+    picked.remove(files);
+    writing.flush();
   };
 
   return async () => {

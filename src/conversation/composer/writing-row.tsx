@@ -59,6 +59,7 @@ export function WritingRow(props: WritingRowProps) {
         disabled={isBusy}
         enterToSend={enterToSend}
         mentions={mentions}
+        commands={commands}
         onValue={form.handleComposerInput}
         onKeyDown={pressKey}
         onLeave={form.leave}

@@ -71,11 +71,11 @@ export class Writing {
     this.emoji.set(ref.name, ref);
   }
 
+  /** The draft stays on the disk for a moment: until the message is there, too, it is all that outlives a crash. */
   take(): Written {
     const written = { text: this.text, roles: this.roles, emoji: [...this.emoji.values()] };
     this.roles = [];
     this.change("");
-    this.flush();
     return written;
   }
 

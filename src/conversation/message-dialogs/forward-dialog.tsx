@@ -107,7 +107,7 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
           nameOf={nameOf}
           look="person-row"
           row={(id) => <Target id={id} />}
-          empty={() => "No conversation matches."}
+          empty={() => text("fwd_none")}
           isChosen={(id) => chosen.includes(id)}
           multiple
           isDisabled={(id) => isFull && !chosen.includes(id)}

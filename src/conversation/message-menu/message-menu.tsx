@@ -3,6 +3,7 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { AnchoredMenu, type MenuGroup } from "../../application/ui/menu";
 import type { MenuPoint } from "../../application/ui/place-menu";
+import { useReactionRoleEntries } from "../../bots/reaction-roles/reaction-role-entries";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 import { useAnswerEntries } from "./answering";
 import { useDeleteEntries, useEditEntries, usePinEntries } from "./changing";
@@ -41,6 +42,7 @@ export function MessageMenu({ message, request, show, onClose }: MessageMenuProp
     useReactorEntries(message, show),
     useEditEntries(message),
     usePinEntries(message),
+    useReactionRoleEntries(message, show),
     useSaveEntries(message, show),
     useForwardEntries(message, show),
     useCopyTextEntries(message),

@@ -143,6 +143,7 @@ interface TicketButtonProps {
 /** Tickets belong to a community, so outside of one there is nothing to open. */
 function TicketButton({ button: { action, panelId }, conversationId, children }: TicketButtonProps) {
   const orgId = useAppState(({ conversations }) => conversations[conversationId]?.orgId ?? null);
+  const isArchived = useAppState(({ conversations }) => conversations[conversationId]?.archived ?? false);
   const { show, ui } = useOwnDialog();
   const open = () =>
     show((onClose) => {
@@ -156,7 +157,7 @@ function TicketButton({ button: { action, panelId }, conversationId, children }:
       <button
         type="button"
         className={action === "open_ticket" ? "button small" : "button danger small"}
-        disabled={orgId === null}
+        disabled={orgId === null || isArchived}
         onClick={open}
       >
         {children}

@@ -38,9 +38,11 @@ export function ConversationStart(props: ConversationStartProps) {
       <p className="faint">{text("start_history")}</p>
       {onManage && (
         <div className="conversation-start-actions">
-          <button type="button" className="button secondary small" onClick={onManage}>
-            {text("start_add_description")}
-          </button>
+          {!topic && (
+            <button type="button" className="button secondary small" onClick={onManage}>
+              {text("start_add_description")}
+            </button>
+          )}
           <button type="button" className="button secondary small" onClick={onManage}>
             {text("start_add_people")}
           </button>

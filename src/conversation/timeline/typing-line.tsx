@@ -1,4 +1,8 @@
-/** Says who is writing at this moment. It always takes its place, so that nothing moves when somebody begins. */
+/**
+ * Says who is writing at this moment, or else that older messages are still coming in. It always takes its place, so that
+ * nothing moves when that begins.
+ */
+import { LoaderCircle } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
@@ -18,7 +22,18 @@ export function ConversationTyping({ conversationId }: { conversationId: string 
   }, [typing]);
   const someone = useText()("react_someone");
   const names = useAppState((state) => typingNames(state, typing, userId, now, someone), shallowEqual);
-  return <TypingLine names={names} />;
+  const isRestoring = useAppState(({ history }) => history.status === "running");
+  return names.length === 0 && isRestoring ? <RestoringLine /> : <TypingLine names={names} />;
+}
+
+function RestoringLine() {
+  const text = useText();
+  return (
+    <div className="typing-line" role="status">
+      <LoaderCircle className="forms-spinner" size={14} aria-hidden />
+      <span className="typing-line-names">{text("conv_restoring")}</span>
+    </div>
+  );
 }
 
 function typingNames(

@@ -191,6 +191,7 @@ export const texts: WholeCatalog = {
   fwd_file: "{n}টি ফাইল",
   fwd_files: "{n}টি ফাইল",
   fwd_find: "কথোপকথন খুঁজুন",
+  fwd_none: "কোনো কথোপকথন মেলেনি।",
   fwd_full: "একবারে {n}টি কথোপকথনে ফরোয়ার্ড করা যায়।",
   fwd_choose: "সর্বোচ্চ {n}টি বেছে নিন।",
   fwd_conversations: "কথোপকথন",

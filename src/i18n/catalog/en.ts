@@ -194,6 +194,7 @@ export const TEXT_CATALOG = {
   fwd_file: "{n} file",
   fwd_files: "{n} files",
   fwd_find: "Find a conversation",
+  fwd_none: "No conversation matches.",
   fwd_full: "You can forward to {n} conversations at once.",
   fwd_choose: "Choose up to {n}.",
   fwd_conversations: "Conversations",

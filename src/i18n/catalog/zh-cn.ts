@@ -190,6 +190,7 @@ export const texts: WholeCatalog = {
   fwd_file: "{n} 个文件",
   fwd_files: "{n} 个文件",
   fwd_find: "查找会话",
+  fwd_none: "没有匹配的会话。",
   fwd_full: "一次最多可以转发到 {n} 个会话。",
   fwd_choose: "最多选择 {n} 个。",
   fwd_conversations: "会话",

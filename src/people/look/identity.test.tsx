@@ -19,9 +19,9 @@ describe("a name", () => {
 
   it.each([
     ["two role colours", { ...roles }, "sname grad"],
-    ["one role colour", { ...roles, roleColor2: null }, "sname"],
+    ["one role colour", { ...roles, roleColor2: null }, "sname painted"],
     ["no colour", { toneClass: "name-tone-1" }, "sname name-tone-1"],
-    ["a paint of its own over the role's", { ...roles, style: style({ nameColors: ["#0000ff"] }) }, "sname"],
+    ["a paint of its own over the role's", { ...roles, style: style({ nameColors: ["#0000ff"] }) }, "sname painted"],
     [
       "a font and an effect",
       { style: style({ nameFont: "pixel", nameEffect: "glow" }), className: "big" },

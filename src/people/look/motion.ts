@@ -1,21 +1,22 @@
-/** When looks may move: never for who asked for less motion, and only where somebody sees it. */
+/** When looks may move: never for who asked for less motion or has a slow computer, and only where somebody sees it. */
 import { useSyncExternalStore } from "react";
+import { isEconomical, subscribePerformance } from "../../application/preferences/performance";
 import { getPreferences, subscribePreferences } from "../../application/preferences/prefs";
 
 const system = typeof matchMedia === "function" ? matchMedia("(prefers-reduced-motion: reduce)") : null;
 
 function subscribeMotion(listener: () => void): () => void {
   system?.addEventListener("change", listener);
-  const unsubscribe = subscribePreferences(listener);
+  const stops = [subscribePreferences(listener), subscribePerformance(listener)];
   return () => {
     system?.removeEventListener("change", listener);
-    unsubscribe();
+    for (const stop of stops) stop();
   };
 }
 
 function isMotionReduced(): boolean {
   const { reducedMotion } = getPreferences();
-  return reducedMotion === "on" || (reducedMotion === "system" && system?.matches === true);
+  return isEconomical() || reducedMotion === "on" || (reducedMotion === "system" && system?.matches === true);
 }
 
 export function useReducedMotion(): boolean {

@@ -32,9 +32,9 @@ test("a colour that can be read stays as it was chosen", () => {
   expect(readableColour("#F0ABFC")).toMatch(/, #f0abfc\)$/);
 });
 
-test("one colour colours the text, several become a gradient with as many stops", () => {
+test("one colour is the tone of the text, several become a gradient with as many stops", () => {
   expect(namePaintStyle(null)).toBeUndefined();
-  expect(Object.keys(namePaintStyle(["#ff0000"]) ?? {})).toEqual(["color"]);
+  expect(Object.keys(namePaintStyle(["#ff0000"]) ?? {})).toEqual(["--tone"]);
   const paint = Object.entries(namePaintStyle(["#ff0000", "#00ff00", "#0000ff"]) ?? {});
   expect(paint).toEqual([
     ["--name-paint", expect.stringMatching(/^linear-gradient\(90deg(, light-dark\(.+?\)){3}\)$/)],

@@ -49,11 +49,10 @@ function toHex(light: readonly number[]): string {
   return `#${channels.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
 }
 
-/** One colour colours the text, several run through it from its start to its end. */
+/** One colour becomes the tone of the text, of which lists take only a part; several run through it from start to end. */
 export function namePaintStyle(colors: readonly string[] | null | undefined): CSSProperties | undefined {
   const [first, ...more] = (colors ?? []).map(readableColour);
   if (first === undefined) return undefined;
-  if (more.length === 0) return { color: first };
   const gradient = `linear-gradient(90deg, ${[first, ...more].join(", ")})`;
-  return { "--name-paint": gradient } as CSSProperties;
+  return (more.length === 0 ? { "--tone": first } : { "--name-paint": gradient }) as CSSProperties;
 }

@@ -33,6 +33,7 @@ export function StyledName({ name, style, tag, bot, className, hideBadge, ...col
   const classes = [
     "sname",
     style?.nameFont && `nf-${style.nameFont}`,
+    paint.length === 1 && "painted",
     isGradient && "grad",
     style?.nameEffect && `ne-${style.nameEffect}`,
     paint.length === 0 && toneClass,

@@ -1,5 +1,14 @@
 /** The menu behind the user's own picture: how they appear, what waits for them, their accounts and the look. */
-import { Bell, Bookmark, LogOut, type LucideIcon, Settings, UserRound, Users } from "lucide-react";
+import {
+  Bell,
+  Bookmark,
+  LogOut,
+  type LucideIcon,
+  SlidersHorizontal,
+  Smartphone,
+  UserRound,
+  Users,
+} from "lucide-react";
 import { useAccountActions } from "../../application/account/account-actions";
 import { totalMentions } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
@@ -70,7 +79,8 @@ function usePlaceEntries(): MenuGroup {
     place(mentions > 0 ? `${activity} (${mentions})` : activity, Bell, { section: "activity" }),
     place(text("top_saved"), Bookmark, { section: "later" }),
     place("Profile", UserRound, { section: "settings", settingsPage: "profile" }),
-    place("Settings", Settings, { section: "settings" }),
+    place("Devices", Smartphone, { section: "settings", settingsPage: "devices" }),
+    place("Settings", SlidersHorizontal, { section: "settings" }),
   ];
 }
 

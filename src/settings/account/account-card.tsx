@@ -79,7 +79,7 @@ export function AccountCard({ email, onEmailChanged }: AccountCardProps) {
         </span>
         <button
           type="button"
-          className="button small"
+          className="button secondary small"
           onClick={() => navigateTo({ section: "settings", settingsPage: "profile" })}
         >
           Edit profile

@@ -1,5 +1,5 @@
 /** The account itself: who gets in, where it is open, what the service keeps of it, and its end. */
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { me } from "../../application/api/account-api";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/online-data";
@@ -43,11 +43,23 @@ function WithoutAccount() {
 }
 
 function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: string }) {
-  const [email, setEmail] = useAccountEmail(knownEmail);
+  const engine = useEngine();
   const hasTwoStep = useServerFeature("two-step");
+  /** Another device may have given the account a new address. */
+  const latest = useOnlineData(async () => {
+    const { account } = await me(engine);
+    await engine.accountEmailChanged(account.email);
+    return account.email;
+  }, [engine]);
+  const [changed, setChanged] = useState<string | null>(null);
+  const email = changed ?? latest.data ?? knownEmail;
+  const changeEmail = (address: string) => {
+    setChanged(address);
+    void engine.accountEmailChanged(address);
+  };
   return (
     <PageFrame title={title}>
-      <AccountCard email={email} onEmailChanged={setEmail} />
+      <AccountCard email={email} onEmailChanged={changeEmail} />
       <PageSection title="Password and authentication">
         <SignInProvidersCard />
         <ChangePasswordCard email={email} />
@@ -68,20 +80,4 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
       </PageSection>
     </PageFrame>
   );
-}
-
-/** Another device may have given the account a new address. */
-function useAccountEmail(knownEmail: string) {
-  const engine = useEngine();
-  const [email, setEmail] = useState(knownEmail);
-  const { data } = useOnlineData(() => me(engine), [engine]);
-  const change = (changed: string) => {
-    setEmail(changed);
-    void engine.accountEmailChanged(changed);
-  };
-  const loaded = data?.account.email;
-  useEffect(() => {
-    if (loaded) change(loaded);
-  }, [loaded]);
-  return [email, change] as const;
 }

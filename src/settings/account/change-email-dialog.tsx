@@ -8,6 +8,7 @@ import { ModalDialog } from "../../application/ui/dialog";
 import { DialogForm } from "../../application/ui/form-dialog";
 import { TextField } from "../../application/ui/forms";
 import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
+import { CodeField } from "./code-field";
 
 const describeFailure = describeWith("That didn't work. Try again.");
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
@@ -91,12 +92,10 @@ export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDi
       <p className="muted">
         If <bdi>{asked}</bdi> can be used, a 6-digit code is on its way there. It works for 30 minutes.
       </p>
-      <TextField
+      <CodeField
         first
-        className="input code-field"
+        isNumeric
         label="Code"
-        inputMode="numeric"
-        autoComplete="one-time-code"
         maxLength={7}
         disabled={action.busy}
         value={code}

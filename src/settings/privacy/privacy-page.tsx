@@ -2,9 +2,13 @@
 import { useAppState } from "../../application/state/engine-context";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
+import { AuthorisedAppsCard } from "../../bots/sign-in-apps/authorised-apps-card";
 import { BlockedPeopleCard } from "./blocked-people-card";
+import { DataPlaceCard } from "./data-place-card";
+import { LeaveManyCard } from "./leave-many-card";
 import { MessagingPrivacyCard } from "./messaging-privacy-card";
 import { ProfileVisibilityCard } from "./profile-visibility-card";
+import { SignOutCard } from "./sign-out-card";
 import "./privacy-page.css";
 
 export default function PrivacyPage({ title }: { title: string }) {
@@ -18,8 +22,12 @@ export default function PrivacyPage({ title }: { title: string }) {
         <code className="privacy-fingerprint">{fingerprint}</code>
       </Card>
       <MessagingPrivacyCard />
+      <LeaveManyCard />
       <ProfileVisibilityCard />
       <BlockedPeopleCard />
+      <AuthorisedAppsCard />
+      <DataPlaceCard />
+      <SignOutCard />
     </PageFrame>
   );
 }

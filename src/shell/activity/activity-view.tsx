@@ -60,6 +60,13 @@ export default function ActivityView({ community }: ScreenProps) {
     <main className="activity-view scroll" aria-label="Activity">
       <header>
         <h1>Activity</h1>
+        <button
+          type="button"
+          className="button secondary small"
+          onClick={() => navigateTo({ section: "settings", settingsPage: "notifications" })}
+        >
+          Notification settings
+        </button>
         <p className="muted">Mentions of you, and what changed in {community?.name ?? "your community"}.</p>
       </header>
       <Tabs label="Show" tabs={FILTERS} chosen={filter} onChoose={setFilter} />

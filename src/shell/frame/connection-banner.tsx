@@ -9,14 +9,14 @@ export function ConnectionBanner() {
   const lost = useLostConnection();
   if (!lost) return null;
   return (
-    <div className="connection-banner" role="status">
+    <div className="news-line-item connection-banner" role="status">
       <WifiOff size={16} aria-hidden />
       <span>
         {lost === "offline"
           ? "You're offline. Messages you send go out when you're back."
           : LOST_CONNECTION_TEXTS[lost]}
       </span>
-      <button type="button" className="button secondary small" onClick={() => engine.socket.reconnectNow()}>
+      <button type="button" className="link-button" onClick={() => engine.socket.reconnectNow()}>
         Retry
       </button>
     </div>

@@ -16,6 +16,7 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { ProfileMenuButton } from "../../people/me/profile-menu";
 import { mentionCount } from "../lists/shown-conversations";
+import { NewsLine } from "./news-line";
 import "./top-bar.css";
 
 const SECTION_TITLES = {
@@ -61,6 +62,7 @@ export function TopBar({ section, community, isDrawerOpen, onMenu }: TopBarProps
         hint={named ? text("conv_search_in", { name: named }) : text("search_placeholder")}
         onClick={() => dialogs.open({ kind: "search" })}
       />
+      <NewsLine />
       <ActivityButton />
       <LaterButton />
       <button
@@ -105,7 +107,7 @@ function ActivityButton() {
       onClick={() => navigateTo({ section: "activity" })}
     >
       <Inbox size={18} aria-hidden />
-      <CountMark count={mentions} kind="mention" over />
+      <CountMark count={mentions} kind="mention" />
     </button>
   );
 }
@@ -121,7 +123,7 @@ function LaterButton() {
       onClick={() => navigateTo({ section: "later" })}
     >
       <Bookmark size={18} aria-hidden />
-      <CountMark count={due} over />
+      <CountMark count={due} />
     </button>
   );
 }

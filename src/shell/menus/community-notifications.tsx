@@ -1,5 +1,6 @@
 /** How loudly a community calls the user: muted for a while or for good, or at a level of its own. */
 import { Bell, BellOff } from "lucide-react";
+import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
 import {
   communityMutedUntil,
   communityNotifyLevel,
@@ -15,7 +16,6 @@ import { type MenuGroup, type MenuItem, menuChoices } from "../../application/ui
 import type { ShowDialog } from "../../application/ui/own-dialog";
 import { MUTE_DURATIONS } from "../../community/channels/waits";
 import { CommunityNotificationsDialog } from "../sidebar/community/community-notifications-dialog";
-import { NOTIFY_LEVEL_LABELS } from "../sidebar/community/notify-levels";
 import { formatEndTime } from "./end-time";
 
 type Change = (change: Omit<PrefOp<"community">, "op">) => void;

@@ -20,16 +20,6 @@ export function useCreateEntries(orgId: string, show: ShowDialog): MenuGroup {
 
 /** Opens the dialog for a new channel, at the category that it was asked for. */
 export function useChannelCreation(orgId: string, categoryId: string | null, show: ShowDialog): () => void {
-  const { canCreateTop } = useOrgDetail(orgId).perms;
-  const categories = useAppState((state) => getCommunityCategories(state, orgId));
   return () =>
-    show((onClose) => (
-      <CreateChannelDialog
-        orgId={orgId}
-        categories={categories}
-        categoryId={categoryId}
-        canCreateTop={canCreateTop}
-        onClose={onClose}
-      />
-    ));
+    show((onClose) => <CreateChannelDialog orgId={orgId} startsAt={categoryId} onClose={onClose} />);
 }

@@ -1,4 +1,4 @@
-import { ChevronsDownUp } from "lucide-react";
+import { ChevronDown, ChevronRight, ChevronsDownUp } from "lucide-react";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useEngine } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menu";
@@ -17,7 +17,11 @@ export function useFoldEntries(
     for (const group of tree) if (!folded.includes(group.key)) fold(group.key, true);
   };
   return [
-    { label: collapsed ? "Expand" : "Collapse", onSelect: () => fold(key, !collapsed) },
+    {
+      label: collapsed ? "Expand" : "Collapse",
+      icon: collapsed ? ChevronDown : ChevronRight,
+      onSelect: () => fold(key, !collapsed),
+    },
     { label: "Collapse all categories", icon: ChevronsDownUp, onSelect: foldAll },
   ];
 }

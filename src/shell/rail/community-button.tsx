@@ -2,6 +2,7 @@ import { MonitorUp, Phone } from "lucide-react";
 import type { CSSProperties } from "react";
 import { communityUnreadTotals, communityVoiceActivity } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
+import { useCommunityThemes } from "../../application/preferences/community-themes";
 import { updatePreferences } from "../../application/preferences/prefs";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
@@ -9,7 +10,6 @@ import { contextMenuHandlers } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { computeAccentStyle } from "../../community/settings/accent";
 import { useText } from "../../i18n/text";
-import { useCommunityThemes } from "../community-themes";
 import { communityPart, withLiveChannels } from "../lists/shown-conversations";
 import { useCommunityMenu } from "../menus/community-menu";
 

@@ -67,7 +67,7 @@ export const ConversationRow = memo(function ConversationRow({
     </>
   );
   return (
-    <li className="conversation-row-place" {...contextMenuHandlers(menu.openAt)}>
+    <div className="conversation-row-place" {...contextMenuHandlers(menu.openAt)}>
       <a
         href={routePath({ section: listSection(route.section, isAmongPeople), conversationId: id })}
         className={classes.filter(Boolean).join(" ")}
@@ -110,7 +110,7 @@ export const ConversationRow = memo(function ConversationRow({
         />
       )}
       {dialog.ui}
-    </li>
+    </div>
   );
 });
 

@@ -12,11 +12,9 @@ import { useIncomingRequestCount } from "../../people/friends/known-connections"
 import { activeDirectIds } from "../lists/direct-order";
 import { archivedDirectIds, messageRequestIds, sameIds } from "../lists/shown-conversations";
 import { toggleCollapsedHere } from "./collapsible-section";
-import { ConversationRow } from "./conversation-row";
-import { LongList } from "./long-list";
+import { ConversationList } from "./conversation-list";
 
 const ARCHIVE_OPEN_KEY = "::archived-open";
-const drawTwoLines = (id: string) => <ConversationRow key={id} id={id} twoLine />;
 
 interface DirectMessageHubProps {
   /** Also where no conversation is open beside the list. */
@@ -103,14 +101,15 @@ export function DialogRow({ dialog, icon, label }: DialogRowProps) {
 interface DirectMessageListProps {
   /** What stands elsewhere in the list. */
   without?: ReadonlySet<string>;
-  row?: (id: string) => ReactNode;
+  twoLine?: boolean;
 }
 
-export function DirectMessageList({ without, row = drawTwoLines }: DirectMessageListProps) {
+export function DirectMessageList({ without, twoLine }: DirectMessageListProps) {
+  const text = useText();
   const all = useAppState(activeDirectIds, sameIds);
   const ids = without?.size ? all.filter((id) => !without.has(id)) : all;
   if (ids.length === 0) return <p className="sidebar-note">No direct messages yet.</p>;
-  return <LongList ids={ids} row={row} />;
+  return <ConversationList label={text("side_direct_messages")} ids={ids} twoLine={twoLine} />;
 }
 
 export function ArchivedConversations() {
@@ -135,7 +134,7 @@ export function ArchivedConversations() {
       {isOpen && (
         <>
           <p className="sidebar-note">Archived here only. They still notify unless muted.</p>
-          <LongList ids={ids} row={drawTwoLines} />
+          <ConversationList label="Archived" ids={ids} twoLine />
         </>
       )}
     </>

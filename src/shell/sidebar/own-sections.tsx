@@ -50,7 +50,9 @@ function Rows({ ids, unreadOnly }: { ids: readonly string[]; unreadOnly: boolean
   return (
     <ul className="plain-list">
       {ids.map((id) => (
-        <ConversationRow key={id} id={id} hideRead={unreadOnly} inPlace />
+        <li key={id}>
+          <ConversationRow id={id} hideRead={unreadOnly} inPlace />
+        </li>
       ))}
     </ul>
   );

@@ -3,13 +3,13 @@ import { Compass, LogIn, PenSquare, Plus, Search } from "lucide-react";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
 import { type RouteSection, routePath } from "../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
+import { useCommunityThemes } from "../../application/preferences/community-themes";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
 import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { accentTintStyle, computeAccentStyle } from "../../community/settings/accent";
 import { useText } from "../../i18n/text";
-import { useCommunityThemes } from "../community-themes";
 import { useKeptFocus } from "../lists/kept-focus";
 import { useCommunityMenu } from "../menus/community-menu";
 import { useShownRoute } from "../shown-route";
@@ -72,7 +72,7 @@ function PeopleSidebar({ section, isPhone }: Pick<SidebarProps, "section" | "isP
       </header>
       <ScrolledList place="dms" isLoading={isLoading} onMenu={menu.openAt}>
         <DirectMessageHub showsFriends={showsFriends} />
-        <DirectMessageList />
+        <DirectMessageList twoLine />
         <ArchivedConversations />
       </ScrolledList>
       {menu.ui}
@@ -209,6 +209,11 @@ function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListP
   useLayoutEffect(() => {
     if (list.current && !isLoading) list.current.scrollTop = scrollPositionOf(place);
   }, [place, isLoading]);
+  const { conversationId } = useShownRoute();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each of them another row may be the open one
+  useLayoutEffect(() => {
+    if (list.current) showOpenRow(list.current);
+  }, [place, isLoading, conversationId]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the same menu opens from the head
     <div
@@ -226,4 +231,13 @@ function ScrolledList({ place, top, isLoading, onMenu, children }: ScrolledListP
       {isLoading ? <SkeletonRows count={8} /> : children}
     </div>
   );
+}
+
+/** One sees where one is, also after a jump from elsewhere. Far away, with what is around it. */
+function showOpenRow(list: HTMLElement): void {
+  const row = list.querySelector("[aria-current]");
+  if (!row) return;
+  const [outer, inner] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
+  const isNear = inner.bottom > outer.top && inner.top < outer.bottom;
+  row.scrollIntoView({ block: isNear ? "nearest" : "center" });
 }

@@ -26,7 +26,7 @@ export function UnreadMarker(props: UnreadMarkerProps) {
 
 /** The same for who listens: what is put behind a row's name. */
 export function unreadAriaSuffix({ unread, mentions, muted }: UnreadMarkerProps): string {
-  const parts = [unread > 0 && `${unread} unread`, mentions > 0 && `${mentions} mentions`, muted && "muted"];
+  const parts = [unread > 0 && `${unread} unread`, mentions > 0 && `${mentions} ${mentions === 1 ? "mention" : "mentions"}`, muted && "muted"];
   return parts
     .filter(Boolean)
     .map((part) => `, ${part}`)

@@ -30,7 +30,7 @@ interface DrawnIndices {
 export function useDrawnIndices(
   place: RefObject<HTMLElement | null>,
   keys: readonly string[],
-  held: string | null,
+  kept: readonly (string | null)[],
 ): DrawnIndices {
   const [heights] = useState(() => new RowHeights());
   const [drawn, setDrawn] = useState<Drawn | null>(null);
@@ -38,7 +38,7 @@ export function useDrawnIndices(
   const scroller = useRef<HTMLElement | null>(null);
   const isScrolled = drawn?.isScrolled ?? false;
   const stretch = drawn && isScrolled && drawn.keys !== keys ? movedStretch(drawn, drawn.keys, keys) : drawn;
-  const indices = indicesOf(stretch, keys, [held, focused]);
+  const indices = indicesOf(stretch, keys, [...kept, focused]);
   const rows = () => rowsIn(place.current, indices, keys);
 
   const look = useEffectEvent((isScrolling = false) => {

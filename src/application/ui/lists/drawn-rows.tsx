@@ -13,15 +13,17 @@ interface DrawnRowsProps<Item> extends Omit<HTMLAttributes<HTMLUListElement>, "c
   rowHeight: string;
   /** The key of the row that the keyboard goes to. It is drawn wherever the list is scrolled to. */
   held?: string | null;
+  /** The same for the one that is open. */
+  open?: string | null;
   /** Answers an `<li>` with this key. */
   children: (item: Item, key: string, index: number) => ReactNode;
 }
 
 export function DrawnRows<Item>(props: DrawnRowsProps<Item>) {
-  const { items, keyOf, rowHeight, held = null, children, ...list } = props;
+  const { items, keyOf, rowHeight, held = null, open = null, children, ...list } = props;
   const keys = useMemo(() => items.map(keyOf), [items, keyOf]);
   const place = useRef<HTMLUListElement>(null);
-  const { indices, roomFor } = useDrawnIndices(place, keys, held);
+  const { indices, roomFor } = useDrawnIndices(place, keys, [held, open]);
 
   const pieces: ReactNode[] = [];
   let next = 0;

@@ -13,6 +13,8 @@ interface RowsOf<Item> {
   row: (item: Item) => ReactNode;
   /** Of most rows, as a CSS length. */
   rowHeight?: string;
+  /** The key of the row whose page is open. It can be scrolled to from anywhere. */
+  open?: string | null;
 }
 
 export interface LongListProps<Item> extends RowsOf<Item> {
@@ -63,10 +65,10 @@ interface RowsProps<Item>
 }
 
 function Rows<Item>(props: RowsProps<Item>) {
-  const { items, keyOf, row, rowHeight = "var(--row-person)", isPart = false, held, list } = props;
+  const { items, keyOf, row, rowHeight = "var(--row-person)", open, isPart = false, held, list } = props;
   const count = isPart ? UNKNOWN : items.length;
   return (
-    <DrawnRows {...list} {...{ items, keyOf, rowHeight, held }}>
+    <DrawnRows {...list} {...{ items, keyOf, rowHeight, held, open }}>
       {(item, key, index) => (
         <Row key={key} id={key} item={item} draw={row} place={index + 1} count={count} />
       )}

@@ -1,9 +1,9 @@
+import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "../../../application/preferences/notify-levels";
 import { communityNotifyLevel, type NotifyLevel } from "../../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ChoiceCards } from "../../../application/ui/choice-cards";
 import { ModalDialog } from "../../../application/ui/dialog";
-import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "./notify-levels";
 
 interface CategoryNotificationsDialogProps {
   orgId: string;

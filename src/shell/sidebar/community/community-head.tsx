@@ -45,15 +45,18 @@ interface CommunityTopProps {
 /** What stands over the channels and scrolls with them. */
 export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
   const dialogs = useShellDialogs();
-  const { perms } = useOrgDetail(org.id);
+  const { canInvite, canManageOrg } = useTopRights(org);
   // The lobby shows it larger.
   const hasBanner = hasLook && section !== "lobby";
-  const banner = usePhotoUrl("banner", org.id, hasBanner ? org.bannerRev : null);
+  const bannerRev = hasBanner ? org.bannerRev : null;
+  const banner = usePhotoUrl("banner", org.id, bannerRev);
   const features = useAppState(({ server }) => server?.features) ?? [];
   return (
     <>
-      {banner && <img className="sidebar-banner" src={banner} alt={`${org.name} banner`} />}
-      {lobbyEntryVisible(org, features, perms.canManageOrg) && (
+      {bannerRev !== null && (
+        <div className="sidebar-banner">{banner && <img src={banner} alt={`${org.name} banner`} />}</div>
+      )}
+      {lobbyEntryVisible(org, features, canManageOrg) && (
         <button
           type="button"
           className="list-row"
@@ -65,7 +68,7 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
           {!org.lobby?.enabled && <small>Hidden</small>}
         </button>
       )}
-      {hasLook && perms.canInvite && (
+      {hasLook && canInvite && (
         <button
           type="button"
           className="list-row"
@@ -77,4 +80,11 @@ export function CommunityTop({ org, section, hasLook }: CommunityTopProps) {
       )}
     </>
   );
+}
+
+/** Until the service has said it, what nearly everybody in this role may do: nothing below has to move then. */
+function useTopRights({ id, myRole }: Org) {
+  const { detail, perms } = useOrgDetail(id);
+  if (detail) return perms;
+  return { canInvite: myRole !== "GUEST", canManageOrg: myRole === "OWNER" || myRole === "ADMIN" };
 }

@@ -1,10 +1,10 @@
+import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "../../../application/preferences/notify-levels";
 import { everyoneMentionsAllowed } from "../../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ChoiceCards } from "../../../application/ui/choice-cards";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
-import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "./notify-levels";
 
 interface CommunityNotificationsDialogProps {
   orgId: string;

@@ -77,7 +77,9 @@ function SidebarChannelList({ orgId, placed, unreadOnly }: SidebarChannelListPro
           {ids
             .filter((id) => !placed.has(id))
             .map((id) => (
-              <ConversationRow key={id} id={id} hideRead={unreadOnly} />
+              <li key={id}>
+                <ConversationRow id={id} hideRead={unreadOnly} />
+              </li>
             ))}
         </ul>
       </CollapsibleSection>
@@ -86,15 +88,13 @@ function SidebarChannelList({ orgId, placed, unreadOnly }: SidebarChannelListPro
   ));
 }
 
-const drawOneLine = (id: string) => <ConversationRow key={id} id={id} />;
-
 function PeopleSection({ placed }: { placed: ReadonlySet<string> }) {
   const text = useText();
   return (
     <CollapsibleSection id="people" title={text("side_direct_messages")}>
       <MessageRequestsRow />
       <ConnectionRequestsRow />
-      <DirectMessageList without={placed} row={drawOneLine} />
+      <DirectMessageList without={placed} />
       <DialogRow
         dialog={{ kind: "new" }}
         icon={<PenSquare size={18} aria-hidden />}

@@ -1,0 +1,13 @@
+/** People who have a channel elsewhere: proving that it is theirs, and the programme for what they make there. */
+import type { Area } from "../service";
+import { channelRoutes } from "./channels";
+import { removeCreator } from "./creator-records";
+import { programmeRoutes } from "./programme";
+import { reviewRoutes } from "./review";
+import { verificationRoutes } from "./verification";
+
+export const creatorArea: Area = {
+  routes: [verificationRoutes, programmeRoutes, reviewRoutes, channelRoutes],
+  features: ["creator-verification", "creator-program"],
+  forgetUser: removeCreator,
+};

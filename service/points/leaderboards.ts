@@ -1,0 +1,159 @@
+/** Who has done the most of something. Each viewer has their own boards, made of what and whom they may see. */
+import { signedInUser } from "../accounts/sessions";
+import { ApiFailure } from "../failure";
+import { saidThisWeek } from "../lobby/activity";
+import { blockedBy } from "../people/block-records";
+import { contactsOf } from "../people/contacts";
+import { describePerson } from "../people/describe";
+import { profileOf } from "../people/records";
+import { membershipOf } from "../rights/access";
+import { channelsIn } from "../rights/org-members";
+import { orgMemberId, Standings } from "../rights/standing";
+import { orgTables } from "../rights/tables";
+import type { Routes } from "../router";
+import type { Service } from "../service";
+import { minutesOf, staysThisWeek } from "./voice-time";
+import { type WalletRecord, walletTables } from "./wallets";
+
+const MOST_SHOWN = 100;
+const FIRST_RANKED_LEVEL = 2;
+
+type Scores = ReadonlyMap<string, number>;
+
+interface Board {
+  period: "week" | "all";
+  scope: "visible_communities" | "vantro";
+  count(service: Service, viewerId: string): Scores;
+}
+
+const BOARDS = new Map<string, Board>([
+  ["level", everybodys(({ level }) => (level >= FIRST_RANKED_LEVEL ? level : 0))],
+  ["embers", everybodys(({ earned }) => earned)],
+  ["invites", everybodys(({ invited }) => invited)],
+  ["messages", ofCommunities(countMessages)],
+  ["voice", ofCommunities(countMinutes)],
+]);
+
+function everybodys(read: (wallet: WalletRecord) => number): Board {
+  const count = (service: Service) =>
+    new Map(
+      walletTables(service)
+        .wallets.filter(() => true)
+        .map((wallet) => [wallet.id, read(wallet)]),
+    );
+  return { period: "all", scope: "vantro", count };
+}
+
+function ofCommunities(count: Board["count"]): Board {
+  return { period: "week", scope: "visible_communities", count };
+}
+
+interface Place {
+  conversationId: string;
+  /** Whoever has left the community isn't held up to those who stayed. */
+  isMember: (userId: string) => boolean;
+}
+
+/** The channels that somebody can open. */
+function placesOf(service: Service, viewerId: string): Place[] {
+  const { members, orgsOf } = orgTables(service);
+  const standings = new Standings(service, viewerId);
+  return orgsOf.list({ userId: viewerId }).flatMap(({ orgId }) => {
+    const isMember = remembered((userId) => members.get(orgMemberId(orgId, userId)) !== undefined);
+    return channelsIn(service, orgId)
+      .filter((channel) => standings.sees(channel, membershipOf(service, channel.id, viewerId) !== undefined))
+      .map(({ id: conversationId }) => ({ conversationId, isMember }));
+  });
+}
+
+function remembered(find: (userId: string) => boolean): (userId: string) => boolean {
+  const known = new Map<string, boolean>();
+  return (userId) => {
+    const answer = known.get(userId) ?? find(userId);
+    known.set(userId, answer);
+    return answer;
+  };
+}
+
+function countMessages(service: Service, viewerId: string): Scores {
+  const counts = new Map<string, number>();
+  for (const { conversationId, isMember } of placesOf(service, viewerId)) {
+    for (const { senderUserId } of saidThisWeek(service, conversationId)) {
+      if (isMember(senderUserId)) counts.set(senderUserId, (counts.get(senderUserId) ?? 0) + 1);
+    }
+  }
+  return counts;
+}
+
+function countMinutes(service: Service, viewerId: string): Scores {
+  const stays = placesOf(service, viewerId).flatMap(({ conversationId, isMember }) =>
+    staysThisWeek(service, conversationId).filter(({ userId }) => isMember(userId)),
+  );
+  return minutesOf(service, stays);
+}
+
+export function leaderboardRoutes(service: Service): Routes {
+  return {
+    "GET /v2/leaderboards": (call) => {
+      const { user } = signedInUser(service, call);
+      const metric = call.url.searchParams.get("metric") ?? "";
+      const board = BOARDS.get(metric);
+      if (!board) throw new ApiFailure(400, "invalid_request", "There is no such leaderboard.");
+      const ranked = rank(service, user.id, board.count(service, user.id));
+      const blocked = blockedBy(service, user.id);
+      const shown = ranked.filter(({ userId }) => !blocked.has(userId)).slice(0, MOST_SHOWN);
+      const own = ranked.find(({ userId }) => userId === user.id);
+      return {
+        metric,
+        period: board.period,
+        scope: board.scope,
+        generatedAt: service.now(),
+        total: ranked.length,
+        entries: shown.flatMap((entry) => describe(service, entry, user.id)),
+        me: (own && describe(service, own, user.id)[0]) ?? null,
+      };
+    },
+  };
+}
+
+interface Ranked {
+  userId: string;
+  rank: number;
+  value: number;
+}
+
+function rank(service: Service, viewerId: string, scores: Scores): Ranked[] {
+  const isListed = listedFor(service, viewerId);
+  const listed = [...scores].filter(([userId, value]) => value >= 1 && isListed(userId));
+  listed.sort(([one, most], [other, more]) => more - most || (one < other ? -1 : 1));
+  const ranked: Ranked[] = [];
+  for (const [index, [userId, value]] of listed.entries()) {
+    const before = ranked.at(-1);
+    ranked.push({ userId, value, rank: before?.value === value ? before.rank : index + 1 });
+  }
+  return ranked;
+}
+
+/** Who doesn't want to be found by their name isn't led before everybody's eyes either, and sees that it is so. */
+function listedFor(service: Service, viewerId: string): (userId: string) => boolean {
+  const isContact = contactsOf(service, viewerId);
+  return (userId) => {
+    const user = service.users.get(userId);
+    if (!user || user.isBot) return false;
+    const { findByUsername } = profileOf(service, userId).privacy;
+    return findByUsername === "everyone" || (findByUsername === "contacts" && isContact(userId));
+  };
+}
+
+function describe(service: Service, { userId, rank: place, value }: Ranked, viewerId: string) {
+  const person = service.users.get(userId);
+  if (!person) return [];
+  const { id, username, displayName, avatarColor, photoRev, avatarMedia, profileStyle } = describePerson(
+    service,
+    person,
+    viewerId,
+  );
+  const decoration = profileStyle?.decoration ?? null;
+  const user = { id, username, displayName, avatarColor, photoRev, avatarMedia, decoration };
+  return [{ rank: place, user, value }];
+}

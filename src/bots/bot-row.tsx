@@ -1,0 +1,42 @@
+/** A bot that people have made, in a list of them. */
+import { Bot } from "lucide-react";
+import type { ReactNode } from "react";
+import { BotTag } from "../people/look/badges";
+import "./bot-row.css";
+
+interface BotRowProps {
+  name: string;
+  /** Beside its name. */
+  mark?: string;
+  /** What it says of itself. */
+  words?: string;
+  /** The small line below. */
+  facts: string;
+  children?: ReactNode;
+}
+
+export function BotRow({ name, mark, words, facts, children }: BotRowProps) {
+  return (
+    <div className="bot-row">
+      <span className="bot-row-picture">
+        <Bot size={20} aria-hidden />
+      </span>
+      <span className="two-lines">
+        <span className="bot-row-name">
+          <strong dir="auto">{name}</strong> <BotTag /> {mark && <span className="tag">{mark}</span>}
+        </span>
+        {words && <span dir="auto">{words}</span>}
+        <small>{facts}</small>
+      </span>
+      {children}
+    </div>
+  );
+}
+
+export function commandsText(count: number): string {
+  return `${count} ${count === 1 ? "command" : "commands"}`;
+}
+
+export function communitiesText(count: number): string {
+  return `${count} ${count === 1 ? "community" : "communities"}`;
+}

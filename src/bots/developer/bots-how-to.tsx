@@ -1,0 +1,52 @@
+/** All that somebody needs to write a bot in an evening. */
+
+const COMMANDS = `{"commands": [{
+  "name": "roll",
+  "description": "Rolls a die",
+  "options": [{"name": "sides", "description": "How many", "type": "number", "required": false}]
+}]}`;
+
+const INTERACTIONS = `{"interactions": [{
+  "id": "int_…",
+  "command": "roll",
+  "options": {"sides": 6},
+  "channelId": "cnv_…",
+  "user": {"id": "usr_…", "username": "mira", "displayName": "Mira"}
+}]}`;
+
+const REPLY = `{"content": "You rolled a 4.", "private": true}`;
+
+export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
+  return (
+    <details className="developer-more">
+      <summary>How bots work</summary>
+      <ol className="developer-steps">
+        <li>Make a bot above and copy its token. Treat it like a password: whoever has it is the bot.</li>
+        <li>
+          Your program sends it in the header <code>Authorization: Bot YOUR_TOKEN</code>, to addresses that
+          begin with <code>{apiOrigin}/v2/bot/</code>. What it sends and gets is JSON.
+        </li>
+        <li>
+          It registers its slash commands with <code>PUT /v2/bot/commands</code>. An option takes a{" "}
+          <code>string</code>, a <code>number</code>, a <code>boolean</code> or a <code>user</code>.
+          <pre>{COMMANDS}</pre>
+        </li>
+        <li>
+          It waits for people to run them with <code>GET /v2/bot/interactions?wait=25</code>. The answer comes
+          as soon as somebody does, or empty after 25 seconds. Then it asks again.
+          <pre>{INTERACTIONS}</pre>
+        </li>
+        <li>
+          It answers each within three minutes with <code>POST /v2/bot/interactions/ID/reply</code>. With{" "}
+          <code>private</code> only the person who asked sees it, without it everybody in the channel does.
+          <pre>{REPLY}</pre>
+          Nothing needs hosting: your computer asks, and the server answers.
+        </li>
+        <li>Add the bot to a community in Community settings › Bots, with its ID.</li>
+      </ol>
+      <p className="faint">
+        The full reference is the “Bots” section of docs/SETTINGS_PARITY_API.md in the server's repository.
+      </p>
+    </details>
+  );
+}

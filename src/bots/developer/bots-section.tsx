@@ -1,0 +1,90 @@
+import { Plus } from "lucide-react";
+import { type FormEvent, useState } from "react";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { OneTimeSecretBox } from "../../application/ui/copy";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/online-data";
+import { Card } from "../../application/ui/settings/settings-card";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import { BotItem, LONGEST_BOT_NAME } from "./bot-item";
+import { BotsHowTo } from "./bots-how-to";
+import { botCreateErrorText, createDeveloperBot, listDeveloperBots } from "./developer-api";
+import "./developer.css";
+
+export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
+  const engine = useEngine();
+  const own = useOnlineData(() => listDeveloperBots(engine), [engine]);
+  const making = useAction(botCreateErrorText);
+  const [isMaking, setMaking] = useState(false);
+  const [name, setName] = useState("");
+  /** Only the latest: an older one may have stopped working. */
+  const [secret, setSecret] = useState<{ title: string; token: string } | null>(null);
+  const { bots = [], limit = 0 } = own.data ?? {};
+  const make = (event: FormEvent) => {
+    event.preventDefault();
+    if (!name.trim()) return;
+    void making.run(async () => {
+      const { bot, token } = await createDeveloperBot(engine, name);
+      setSecret({ title: `${bot.displayName}'s token`, token });
+      setName("");
+      setMaking(false);
+      own.reload();
+    });
+  };
+  const openForm = (
+    <button
+      type="button"
+      className="button small"
+      disabled={!own.data || bots.length >= limit}
+      onClick={() => setMaking(true)}
+    >
+      <Plus size={14} aria-hidden /> New bot
+    </button>
+  );
+  return (
+    <Card
+      title={own.data ? `Bots · ${bots.length}/${limit}` : "Bots"}
+      sub="A bot is an account of its own that your code runs: it posts in channels and answers slash commands. It can't sign in to the app."
+      actions={openForm}
+    >
+      {secret && (
+        <OneTimeSecretBox title={secret.title} secret={secret.token} onDone={() => setSecret(null)} />
+      )}
+      {isMaking && (
+        <form className="developer-form" aria-label="New bot" noValidate onSubmit={make}>
+          <TextField
+            label="Bot name"
+            first
+            dir="auto"
+            maxLength={LONGEST_BOT_NAME}
+            value={name}
+            onValue={setName}
+          />
+          <div className="developer-form-buttons">
+            <button type="button" className="button plain small" onClick={() => setMaking(false)}>
+              Cancel
+            </button>
+            <button type="submit" className="button small" disabled={making.busy || !name.trim()}>
+              {making.busy ? "Making…" : "Make bot"}
+            </button>
+          </div>
+        </form>
+      )}
+      <ErrorBanner text={making.error ?? own.error} />
+      {own.loading && !own.data && <SkeletonRows of="people" />}
+      {own.data && bots.length === 0 && !isMaking && (
+        <p className="faint">No bots yet. Make one to try the bot API.</p>
+      )}
+      {bots.map((bot) => (
+        <BotItem
+          key={bot.id}
+          bot={bot}
+          onChanged={own.reload}
+          onSecret={(token) => setSecret({ title: `${bot.displayName}'s new token`, token })}
+        />
+      ))}
+      <BotsHowTo apiOrigin={apiOrigin} />
+    </Card>
+  );
+}

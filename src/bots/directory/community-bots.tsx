@@ -1,0 +1,77 @@
+/** The bots in a community that somebody else has made, and the ways to get more. */
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { useOnlineData } from "../../application/ui/online-data";
+import { Card } from "../../application/ui/settings/settings-card";
+import { SkeletonRows } from "../../application/ui/skeleton";
+import { fetchCommunityMembers } from "../../community/members/members-api";
+import type { OrgDetail } from "../../community/org-records";
+import { BotRow } from "../bot-row";
+import { useQuestion } from "../question";
+import { AddBotCard } from "./add-bot-card";
+import { BotDirectoryCard } from "./bot-directory-card";
+import { uninstallBot } from "./bots-api";
+
+export function CommunityBots({ detail: { org } }: { detail: OrgDetail }) {
+  const engine = useEngine();
+  const hasDirectory = useServerFeature("bot-directory");
+  const action = useAction();
+  const { ask, ui } = useQuestion();
+  const here = useOnlineData(async () => {
+    const members = await fetchCommunityMembers(engine, org.id);
+    return members.filter(({ bot }) => bot);
+  }, [engine, org.id]);
+  const bots = here.data ?? [];
+  const remove = (id: string, name: string) =>
+    ask({ title: `Remove ${name} from ${org.name}?`, confirm: "Remove", danger: true }, () => {
+      void action.run(async () => {
+        await uninstallBot(engine, org.id, id);
+        here.reload();
+      });
+    });
+  return (
+    <>
+      <AddBotCard orgId={org.id} onAdded={here.reload} />
+      {hasDirectory && (
+        <BotDirectoryCard
+          orgId={org.id}
+          installed={new Set(bots.map(({ id }) => id))}
+          onAdded={here.reload}
+        />
+      )}
+      <Card
+        title={`Bots here · ${bots.length}`}
+        sub="Bots are members: give them roles to choose which channels they see and where they can post."
+      >
+        <ErrorBanner text={here.data ? (here.error ?? action.error) : null} />
+        <Loaded from={here} shape={<SkeletonRows of="people" />}>
+          {(list) =>
+            list.length === 0 ? (
+              <p className="faint">No bots in this community yet.</p>
+            ) : (
+              <ul className="bot-row-list">
+                {list.map(({ id, displayName, username }) => (
+                  <li key={id}>
+                    <BotRow name={displayName} facts={`@${username}`}>
+                      <button
+                        type="button"
+                        className="button plain small quiet-danger"
+                        disabled={action.busy}
+                        onClick={() => remove(id, displayName)}
+                      >
+                        Remove
+                      </button>
+                    </BotRow>
+                  </li>
+                ))}
+              </ul>
+            )
+          }
+        </Loaded>
+      </Card>
+      {ui}
+    </>
+  );
+}

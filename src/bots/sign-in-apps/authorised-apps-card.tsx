@@ -1,0 +1,89 @@
+/** What the user has signed in to with their account. */
+import { AppWindow } from "lucide-react";
+import { describeWith } from "../../application/readable-error";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { useOnlineData } from "../../application/ui/online-data";
+import { PageSection } from "../../application/ui/settings/page-frame";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { formatTimeAgo } from "../../i18n/dates";
+import { useQuestion } from "../question";
+import { SCOPE_TEXTS } from "./authorize-request";
+import { fetchOAuthGrants, type OAuthGrant, revokeOAuthGrant } from "./oauth-api";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+export function AuthorisedAppsCard() {
+  return useServerFeature("oauth-apps") && <AuthorisedApps />;
+}
+
+function AuthorisedApps() {
+  const engine = useEngine();
+  const grants = useOnlineData(() => fetchOAuthGrants(engine), [engine]);
+  const { busy, error, run } = useAction(describeFailure);
+  const { ask, ui } = useQuestion();
+  const revoke = ({ app }: OAuthGrant) =>
+    ask(
+      {
+        title: `Revoke ${app.name}'s access?`,
+        text: "It's signed out at once.",
+        confirm: "Revoke",
+        danger: true,
+      },
+      () =>
+        void run(async () => {
+          await revokeOAuthGrant(engine, app.id);
+          grants.reload();
+        }),
+    );
+  return (
+    <PageSection
+      title="Authorised apps"
+      text="Apps and websites you signed in to with your Vantro account. Revoking one signs you out of it; it can ask again next time."
+    >
+      <ErrorBanner text={error} />
+      <Loaded from={grants}>
+        {(list) =>
+          list.length === 0 ? (
+            <p className="faint">You haven't signed in to any apps with Vantro.</p>
+          ) : (
+            <Card>
+              <SettingList>
+                {list.map((grant) => (
+                  <Setting
+                    key={grant.app.id}
+                    icon={<AppWindow size={20} aria-hidden />}
+                    title={titleOf(grant)}
+                    hint={hintOf(grant)}
+                  >
+                    <button
+                      type="button"
+                      className="button secondary small"
+                      disabled={busy}
+                      onClick={() => revoke(grant)}
+                    >
+                      Revoke
+                    </button>
+                  </Setting>
+                ))}
+              </SettingList>
+            </Card>
+          )
+        }
+      </Loaded>
+      {ui}
+    </PageSection>
+  );
+}
+
+function titleOf({ app }: OAuthGrant): string {
+  return app.ownerUsername ? `${app.name} · by @${app.ownerUsername}` : app.name;
+}
+
+function hintOf({ scopes, createdAt }: OAuthGrant): string {
+  const allowed = scopes.map((scope) => SCOPE_TEXTS.get(scope) ?? scope).join("; ");
+  return `${allowed} · since ${formatTimeAgo(createdAt)}`;
+}

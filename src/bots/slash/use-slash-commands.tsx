@@ -1,0 +1,86 @@
+/** Among the commands of the composer: those of the bots in a community's channel. */
+import { type KeyboardEvent, useId, useState } from "react";
+import { errorMessageOr } from "../../application/readable-error";
+import type { Conversation } from "../../application/records/conversations";
+import type { UserSummary } from "../../application/records/people";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAsyncData } from "../../application/ui/async-data";
+import type { SlashCommand } from "./command-records";
+import { SlashCommandList } from "./slash-command-list";
+import {
+  fetchSlashCommands,
+  matchSlashCommands,
+  parseSlashCommand,
+  postInteraction,
+  slashCommandTemplate,
+} from "./slash-commands";
+
+interface Place {
+  conversation: Conversation;
+  text: string;
+  setText: (text: string) => void;
+  members: readonly UserSummary[];
+}
+
+export function useSlashCommands({ conversation, text, setText, members }: Place) {
+  const engine = useEngine();
+  const listId = useId();
+  const hasBots = useServerFeature("bots");
+  const { id: channelId, type } = conversation;
+  const orgId = hasBots && type === "CHANNEL" ? conversation.orgId : null;
+  const isOpen = orgId !== null && text.startsWith("/");
+  const load = async () =>
+    orgId === null ? [] : fetchSlashCommands(engine, orgId, channelId).catch(() => []);
+  const loaded = useAsyncData(async () => (isOpen ? load() : []), [engine, orgId, channelId, isOpen]);
+  const commands = loaded.data ?? [];
+  const [highlighted, highlight] = useState(0);
+  const [dismissed, dismiss] = useState<string | null>(null);
+  /** The bot of the command that was picked last, for another may have one of the same name. */
+  const [preferredBotId, prefer] = useState<string | null>(null);
+  const items = isOpen && text !== dismissed ? matchSlashCommands(commands, text) : [];
+  const index = Math.max(0, Math.min(highlighted, items.length - 1));
+
+  const pick = (command: SlashCommand) => {
+    prefer(command.botId);
+    highlight(0);
+    setText(slashCommandTemplate(command));
+  };
+  const takeKey = (event: KeyboardEvent): boolean => {
+    const command = items[index];
+    if (!command) return false;
+    if (event.key === "Enter" || event.key === "Tab") pick(command);
+    else if (event.key === "ArrowDown") highlight((index + 1) % items.length);
+    else if (event.key === "ArrowUp") highlight((index + items.length - 1) % items.length);
+    else if (event.key === "Escape") dismiss(text);
+    else return false;
+    event.preventDefault();
+    return true;
+  };
+  const findUser = (username: string) =>
+    members.find((member) => member.username.toLowerCase() === username.toLowerCase())?.id ?? null;
+  const run = async (typed: string): Promise<"message" | "kept" | "sent"> => {
+    if (orgId === null || !typed.startsWith("/")) return "message";
+    const known = commands.length > 0 ? commands : await load();
+    const parsed = parseSlashCommand(typed, known, preferredBotId, findUser);
+    if (!parsed) return "message";
+    if ("problem" in parsed) {
+      engine.notice("error", parsed.problem);
+      return "kept";
+    }
+    const { command, options } = parsed;
+    try {
+      await postInteraction(engine, { channelId, botId: command.botId, command: command.name, options });
+      return "sent";
+    } catch (error) {
+      engine.notice("error", errorMessageOr(error, `Couldn't run /${command.name}.`));
+      return "kept";
+    }
+  };
+  const optionId = (at: number) => `${listId}-${at}`;
+  return {
+    list: <SlashCommandList {...{ items, index, listId, optionId }} onPick={pick} />,
+    highlighted: items.length > 0 ? { listId, optionId: optionId(index) } : null,
+    takeKey,
+    run,
+  };
+}

@@ -1,0 +1,110 @@
+/** The end of the account, at the service and in this browser. */
+import { useState } from "react";
+import { useAccountActions } from "../../application/account/account-actions";
+import { LeftoverError } from "../../application/account/errors";
+import { deleteAccountAndErase, eraseLeftover } from "../../application/account/sign-out";
+import { normalizeEmail } from "../../application/api/account-rules";
+import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { Card } from "../../application/ui/settings/settings-card";
+import { CardForm } from "./card-form";
+import { deleteAccountErrorText } from "./delete-errors";
+
+export function DeleteAccountCard({ email }: { email: string }) {
+  const isOffered = useServerFeature("account-delete");
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <Card
+      danger
+      title="Delete account"
+      sub={
+        <>
+          Deletes the Vantro account <bdi>{email}</bdi> for good. You leave every community, group and
+          channel, every device is signed out and your profile is erased. It can't be undone.
+        </>
+      }
+    >
+      <p className="faint">
+        People you messaged keep the conversation, shown as "Deleted account", and messages that have been
+        delivered stay on their devices. This browser erases its copy once the server confirms.
+      </p>
+      {!isOffered && <p className="banner warning">This server can't delete accounts yet.</p>}
+      {isOffered && !isOpen && (
+        <div className="card-form-buttons">
+          <button type="button" className="button secondary small quiet-danger" onClick={() => setOpen(true)}>
+            Delete my account…
+          </button>
+        </div>
+      )}
+      {isOffered && isOpen && <DeleteForm email={email} onCancel={() => setOpen(false)} />}
+    </Card>
+  );
+}
+
+function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }) {
+  const engine = useEngine();
+  const { finishSignOut } = useAccountActions();
+  const action = useAction(deleteAccountErrorText);
+  const [typed, setTyped] = useState("");
+  const [password, setPassword] = useState("");
+  /** The account is gone, and only this browser's copy is left. */
+  const [isLeftover, setLeftover] = useState(false);
+  const isConfirmed = deleteConfirmationMatches(typed, email, password);
+
+  const deleteAccount = () =>
+    action.run(async () => {
+      try {
+        await (isLeftover ? eraseLeftover(engine) : deleteAccountAndErase(engine, password, typed));
+      } catch (error) {
+        setLeftover(error instanceof LeftoverError);
+        throw error;
+      }
+      await finishSignOut();
+    });
+  if (isLeftover) {
+    return (
+      <ErrorBanner text={action.error}>
+        <button type="button" className="button danger small" disabled={action.busy} onClick={deleteAccount}>
+          Erase it now
+        </button>
+      </ErrorBanner>
+    );
+  }
+  return (
+    <CardForm onSubmit={() => isConfirmed && void deleteAccount()}>
+      <TextField
+        first
+        type="email"
+        label="Type your email to confirm"
+        placeholder={email}
+        autoComplete="off"
+        disabled={action.busy}
+        value={typed}
+        onValue={setTyped}
+      />
+      <TextField
+        type="password"
+        label="Current password"
+        autoComplete="current-password"
+        disabled={action.busy}
+        value={password}
+        onValue={setPassword}
+      />
+      <ErrorBanner text={action.error} />
+      <div className="card-form-buttons">
+        <button type="button" className="button secondary small" disabled={action.busy} onClick={onCancel}>
+          Keep my account
+        </button>
+        <button type="submit" className="button danger small" disabled={!isConfirmed || action.busy}>
+          {action.busy ? "Deleting…" : "Delete my account"}
+        </button>
+      </div>
+    </CardForm>
+  );
+}
+
+export function deleteConfirmationMatches(typed: string, accountEmail: string, password: string): boolean {
+  const email = normalizeEmail(accountEmail);
+  return email !== "" && password !== "" && normalizeEmail(typed) === email;
+}

@@ -1,0 +1,15 @@
+import type { LucideIcon } from "lucide-react";
+import "./device-marks.css";
+
+/** What kind of device it is. */
+export function DevicePicture({ Icon }: { Icon: LucideIcon }) {
+  return (
+    <span className="device-marks-picture">
+      <Icon size={18} aria-hidden />
+    </span>
+  );
+}
+
+export function ThisBrowser() {
+  return <span className="tag live">This browser</span>;
+}

@@ -1,0 +1,114 @@
+/** The phones and browsers that hold keys of the account. */
+import { Globe, Smartphone } from "lucide-react";
+import { listAccountDevices, removeDevice } from "../../application/api/devices-api";
+import { describeWith } from "../../application/readable-error";
+import type { AccountDevice } from "../../application/records/devices";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { useOnlineData } from "../../application/ui/online-data";
+import { useOwnDialog } from "../../application/ui/own-dialog";
+import { PageFrame } from "../../application/ui/settings/page-frame";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { formatTimeAgo } from "../../i18n/dates";
+import { DevicePicture, ThisBrowser } from "./device-marks";
+
+const describeFailure = describeWith("Couldn't remove the device");
+
+export default function DevicesPage({ title }: { title: string }) {
+  const engine = useEngine();
+  const loaded = useOnlineData(() => listAccountDevices(engine), [engine]);
+  const action = useAction(describeFailure);
+  const { show, ui } = useOwnDialog();
+  const remove = async ({ id }: AccountDevice) => {
+    await action.run(() => removeDevice(engine, id));
+    loaded.reload();
+  };
+  const ask = (device: AccountDevice) =>
+    show((onClose) => (
+      <RemoveDialog
+        name={device.name}
+        onClose={onClose}
+        onRemove={() => {
+          onClose();
+          void remove(device);
+        }}
+      />
+    ));
+  return (
+    <PageFrame
+      title={title}
+      lead="Every phone and browser signed in to your account. Each shows the same chats: they're kept on Vantro's servers. Remove one to sign it out at once."
+    >
+      <ErrorBanner text={action.error} />
+      <Loaded from={loaded}>
+        {(devices) => (
+          <Card>
+            <SettingList>
+              {devices
+                .filter(({ revokedAt }) => revokedAt === null)
+                .map((device) => (
+                  <Setting
+                    key={device.id}
+                    icon={<DevicePicture Icon={isBrowser(device) ? Globe : Smartphone} />}
+                    title={device.name}
+                    hint={describeUse(device)}
+                  >
+                    {device.current ? (
+                      <ThisBrowser />
+                    ) : (
+                      <button
+                        type="button"
+                        className="button secondary small quiet-danger"
+                        disabled={action.busy}
+                        onClick={() => ask(device)}
+                      >
+                        Remove
+                      </button>
+                    )}
+                  </Setting>
+                ))}
+            </SettingList>
+          </Card>
+        )}
+      </Loaded>
+      {ui}
+    </PageFrame>
+  );
+}
+
+function isBrowser({ name }: AccountDevice): boolean {
+  return /^(?:Vantro|Lyrax) Web/.test(name);
+}
+
+function describeUse({ current, lastSeenAt, createdAt }: AccountDevice): string {
+  const seen = lastSeenAt === null ? "Never connected" : `Last active ${formatTimeAgo(lastSeenAt)}`;
+  return `${current ? "This browser" : seen} · linked ${formatTimeAgo(createdAt)}`;
+}
+
+interface RemoveDialogProps {
+  name: string;
+  onClose: () => void;
+  onRemove: () => void;
+}
+
+function RemoveDialog({ name, onClose, onRemove }: RemoveDialogProps) {
+  const footer = (
+    <>
+      <button type="button" className="button secondary" data-autofocus onClick={onClose}>
+        Cancel
+      </button>
+      <button type="button" className="button danger" onClick={onRemove}>
+        Remove device
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title={`Remove ${name}?`} onClose={onClose} footer={footer}>
+      <p>It's signed out at once and can't open your chats any more. Sign in there again to use it.</p>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,184 @@
+/** The outside providers that lead into this account as well. */
+import { useState } from "react";
+import {
+  SocialProvider,
+  signInErrorText,
+  socialProviderLabel,
+} from "../../application/account/social-sign-in";
+import { SocialSignInButtons } from "../../application/account/social-sign-in-buttons";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { ModalDialog } from "../../application/ui/dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { Loaded } from "../../application/ui/loaded";
+import { useOnlineData } from "../../application/ui/online-data";
+import { useOwnDialog } from "../../application/ui/own-dialog";
+import { Setting, SettingList } from "../../application/ui/settings/setting";
+import { Card } from "../../application/ui/settings/settings-card";
+import { getDateFormatters } from "../../i18n/dates";
+import { disconnectProvider, type SignInIdentities, signInIdentities } from "./account-settings-api";
+import { Done } from "./card-form";
+import { CodeField } from "./code-field";
+
+type Identity = SignInIdentities["identities"][number];
+
+export function SignInProvidersCard() {
+  const engine = useEngine();
+  const loaded = useOnlineData(() => signInIdentities(engine), [engine]);
+  const { show, ui } = useOwnDialog();
+  const [done, setDone] = useState<string | null>(null);
+  const finish = (text: string) => {
+    setDone(text);
+    loaded.reload();
+  };
+  const connect = () => show((onClose) => <ConnectDialog onClose={onClose} onDone={finish} />);
+  const disconnect = (provider: SocialProvider) =>
+    show((onClose) => <DisconnectDialog provider={provider} onClose={onClose} onDone={finish} />);
+  return (
+    <Card
+      title="Connected Accounts"
+      sub="Connect Google, Apple or Discord to sign in to this same Vantro account."
+    >
+      {done && <Done text={done} />}
+      <Loaded from={loaded}>
+        {({ password, identities, providers }) => (
+          <>
+            <SettingList>
+              {SocialProvider.options.map((provider) => {
+                const identity = identities.find((known) => known.provider === provider);
+                const isLast = !password && identities.length < 2;
+                return (
+                  <Setting key={provider} title={socialProviderLabel(provider)} hint={describe(identity)}>
+                    {identity ? (
+                      <button
+                        type="button"
+                        className="button secondary small quiet-danger"
+                        disabled={isLast}
+                        title={
+                          isLast
+                            ? "Connect another provider or use Forgot password to set a password first."
+                            : undefined
+                        }
+                        onClick={() => disconnect(provider)}
+                      >
+                        Disconnect
+                      </button>
+                    ) : (
+                      <button
+                        type="button"
+                        className="button secondary small"
+                        disabled={!providers.includes(provider)}
+                        onClick={connect}
+                      >
+                        Connect
+                      </button>
+                    )}
+                  </Setting>
+                );
+              })}
+            </SettingList>
+            {!password && (
+              <p className="faint">
+                To add an email password, sign out and choose Forgot password with your account email. Keep a
+                connected provider until the password is set.
+              </p>
+            )}
+          </>
+        )}
+      </Loaded>
+      {ui}
+    </Card>
+  );
+}
+
+function describe(identity: Identity | undefined): string {
+  if (!identity) return "Not connected";
+  const since = getDateFormatters().fullDate.format(identity.connectedAt);
+  return `${identity.email ?? "Connected"} · Connected ${since}`;
+}
+
+interface ProviderDialogProps {
+  onClose: () => void;
+  onDone: (text: string) => void;
+}
+
+/** What shows that it is the owner who asks. */
+function useOwnersProof(busy: boolean) {
+  const [password, setPassword] = useState("");
+  const [totpCode, setTotpCode] = useState("");
+  const fields = (
+    <>
+      <TextField
+        first
+        type="password"
+        label="Current password (if you have one)"
+        autoComplete="current-password"
+        disabled={busy}
+        value={password}
+        onValue={setPassword}
+      />
+      <CodeField
+        label="Authenticator code (if enabled)"
+        maxLength={20}
+        disabled={busy}
+        value={totpCode}
+        onValue={setTotpCode}
+      />
+    </>
+  );
+  return { password, totpCode: totpCode.trim(), fields };
+}
+
+function ConnectDialog({ onClose, onDone }: ProviderDialogProps) {
+  const { api } = useEngine();
+  const { password, totpCode, fields } = useOwnersProof(false);
+  const finish = () => {
+    onClose();
+    onDone("Sign-in method connected to your Vantro account.");
+  };
+  const cancel = (
+    <button type="button" className="button secondary" onClick={onClose}>
+      Cancel
+    </button>
+  );
+  return (
+    <ModalDialog title="Connect a sign-in method" onClose={onClose} footer={cancel}>
+      <div className="forms-step">
+        <p>Confirm your password, or use a session you signed in to in the last five minutes.</p>
+        {fields}
+        <SocialSignInButtons mode="link" {...{ api, password, totpCode }} onLinked={finish} />
+      </div>
+    </ModalDialog>
+  );
+}
+
+function DisconnectDialog({ provider, onClose, onDone }: ProviderDialogProps & { provider: SocialProvider }) {
+  const engine = useEngine();
+  const action = useAction(signInErrorText);
+  const { password, totpCode, fields } = useOwnersProof(action.busy);
+  const disconnect = () =>
+    action.run(async () => {
+      await disconnectProvider(engine, provider, password, totpCode);
+      onClose();
+      onDone("Provider disconnected. Other sessions were signed out.");
+    });
+  const footer = (
+    <>
+      <button type="button" className="button secondary" disabled={action.busy} onClick={onClose}>
+        Cancel
+      </button>
+      <button type="button" className="button danger" disabled={action.busy} onClick={disconnect}>
+        {action.busy ? "Disconnecting…" : "Disconnect provider"}
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title={`Disconnect ${socialProviderLabel(provider)}?`} onClose={onClose} footer={footer}>
+      <div className="forms-step">
+        <p>Another login method must remain. Disconnecting also signs out your other sessions.</p>
+        {fields}
+        <ErrorBanner text={action.error} />
+      </div>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,19 @@
+import {
+  communityMutedUntil,
+  conversationMutedUntil,
+  type WorkspacePrefs,
+} from "../../application/preferences/workspace-prefs";
+import type { Conversation } from "../../application/records/conversations";
+
+/** Which of the user's rules decides how loudly a conversation calls. `prefs` are those of its workspace. */
+export function ruleSource(
+  prefs: WorkspacePrefs | undefined,
+  { id, orgId, categoryId }: Pick<Conversation, "id" | "orgId" | "categoryId">,
+  now = Date.now(),
+): string {
+  if (conversationMutedUntil(prefs, id, now) !== null) return "Conversation pause";
+  if (communityMutedUntil(prefs, now) !== null) return "Community pause";
+  if (prefs?.notify[id]) return "Conversation override";
+  if (categoryId && prefs?.categoryNotify?.[categoryId]) return "Category default";
+  return orgId ? "Community default" : "Default";
+}

@@ -1,0 +1,78 @@
+/** What one community uses, and the limits that it alone has. */
+import { useState } from "react";
+import { describeWith } from "../../application/readable-error";
+import { useEngine } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/action";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { Fields } from "../../application/ui/settings/settings-card";
+import { type PlatformUsage, savePlatformLimits } from "../../community/audit/usage-api";
+import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
+import { formatUsageValue, isByteMetric } from "../../community/audit/usage-values";
+import { LIMIT_KEYS, limitChanges, limitTexts } from "./limit-changes";
+import "./health-page.css";
+
+const describeFailure = describeWith("That didn't work. Try again.");
+
+interface LimitsDialogProps {
+  workspace: PlatformUsage["workspaces"][number];
+  days: number;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+export function LimitsDialog({ workspace, days, onClose, onSaved }: LimitsDialogProps) {
+  const { id, name, usage, limits } = workspace;
+  const engine = useEngine();
+  const action = useAction(describeFailure);
+  const [texts, setTexts] = useState(() => limitTexts(limits));
+  const changes = limitChanges(limits, texts);
+  const save = () =>
+    void action.run(async () => {
+      await savePlatformLimits(engine, id, changes ?? {});
+      onSaved();
+    });
+  const hasChanges = changes !== null && Object.keys(changes).length > 0;
+  return (
+    <FormDialog
+      title={name}
+      wide
+      action={action}
+      submit={{ label: "Save limits", busyLabel: "Save limits", disabled: !hasChanges }}
+      onSubmit={() => hasChanges && save()}
+      onClose={onClose}
+    >
+      <section className="health-page-section">
+        <h3>Measured over {days} days</h3>
+        <dl className="health-page-pairs">
+          {Object.entries(usage).map(([key, value]) => (
+            <div key={key}>
+              <dt>{key}</dt>
+              <dd>{formatUsageValue(key, value)}</dd>
+            </div>
+          ))}
+        </dl>
+      </section>
+      <section className="health-page-section">
+        <h3>This community's own limits</h3>
+        <p className="faint">
+          Leave a field empty for the server-wide limit, if any. Lowering a limit never removes anything; only
+          adding more is refused.
+        </p>
+        <Fields>
+          {LIMIT_KEYS.map((key) => (
+            <TextField
+              key={key}
+              label={USAGE_METRIC_LABELS[key] + (isByteMetric(key) ? " (MB)" : "")}
+              inputMode="numeric"
+              placeholder="No own limit"
+              value={texts[key] ?? ""}
+              onValue={(text) => setTexts({ ...texts, [key]: text })}
+            />
+          ))}
+        </Fields>
+        <ErrorBanner text={changes === null ? "Limits are whole numbers, 0 or more." : null} />
+      </section>
+    </FormDialog>
+  );
+}

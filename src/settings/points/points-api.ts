@@ -1,0 +1,83 @@
+/** What the service says of somebody's Embers: it counts, pays and decides; the app shows it. */
+import * as v from "valibot";
+import { ApiError, type ApiOwner } from "../../application/api/api";
+import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
+
+const positive = v.pipe(v.number(), v.gtValue(0));
+
+const PointsQuest = record({
+  id: v.string(),
+  kind: enumOrUnknown(["daily", "once"]),
+  reward: integer,
+  progress: integer,
+  goal: positive,
+  state: enumOrUnknown(["open", "claimed"]),
+});
+export type PointsQuest = v.InferOutput<typeof PointsQuest>;
+
+const PointsHistoryEntry = record({
+  kind: enumOrUnknown(["visit", "streak", "chat", "invite", "quest", "level"]),
+  /** Less than nothing where it was spent. */
+  amount: integer,
+  /** The quest, or the level that was reached. */
+  detail: orNull(v.string()),
+  at: v.number(),
+});
+export type PointsHistoryEntry = v.InferOutput<typeof PointsHistoryEntry>;
+
+const Achievement = record({
+  id: v.string(),
+  name: v.string(),
+  description: v.string(),
+  tier: v.picklist(["bronze", "silver", "gold", "mythic"]),
+  goal: positive,
+  progress: v.pipe(v.number(), v.minValue(0)),
+  earnedAt: orNull(v.number()),
+});
+export type Achievement = v.InferOutput<typeof Achievement>;
+
+export const PointsRecord = record({
+  balance: integer,
+  earnedToday: integer,
+  /** Ever; spending doesn't lower it. */
+  earnedTotal: integer,
+  level: v.pipe(integer, v.minValue(1)),
+  nextLevelCost: positive,
+  streak: integer,
+  chatMinutesToday: integer,
+  chatPointsToday: integer,
+  chatDailyCap: integer,
+  /** Not before the account's second day. */
+  earning: v.boolean(),
+  /** When the day ends, and its quests with it. */
+  resetsAt: v.number(),
+  quests: v.array(PointsQuest),
+  invites: record({
+    pending: integer,
+    credited: integer,
+    creditedThisMonth: integer,
+    monthlyLimit: integer,
+  }),
+  history: v.array(PointsHistoryEntry),
+  achievements: v.optional(v.array(Achievement), []),
+});
+export type PointsRecord = v.InferOutput<typeof PointsRecord>;
+
+const LevelUpResult = record({ level: integer });
+
+export function fetchPoints({ api }: ApiOwner): Promise<PointsRecord> {
+  return api.json("GET", "/v2/points", PointsRecord);
+}
+
+/** Answers the level that was reached from `level`. */
+export async function levelUpAccount(owner: ApiOwner, level: number): Promise<number> {
+  try {
+    return (await owner.api.json("POST", "/v2/points/level-up", LevelUpResult)).level;
+  } catch (error) {
+    if (!(error instanceof ApiError && error.isTransient)) throw error;
+    // Only the answer may have been lost, and whoever is told that it failed would pay twice.
+    const latest = await fetchPoints(owner).catch(() => null);
+    if (latest && latest.level > level) return latest.level;
+    throw error;
+  }
+}

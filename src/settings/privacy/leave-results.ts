@@ -1,0 +1,22 @@
+/** What came of leaving several communities at once, in words. */
+import type { LeaveResult } from "../../community/org-api";
+
+export function countCommunities(count: number): string {
+  return `${count} ${count === 1 ? "community" : "communities"}`;
+}
+
+/** `names` is what the communities were called when the user chose them. */
+export function leaveManyResultLines(
+  { left, skippedOwned, notMember }: LeaveResult,
+  names: ReadonlyMap<string, string>,
+): string[] {
+  const named = (ids: readonly string[]) => ids.map((id) => names.get(id) ?? "a community").join(", ");
+  const stay = skippedOwned.length === 1 ? "it stays" : "they stay";
+  return [
+    left.length > 0
+      ? `You left ${countCommunities(left.length)}: ${named(left)}.`
+      : "You didn't leave any community.",
+    ...(skippedOwned.length > 0 ? [`You own ${named(skippedOwned)}, so ${stay}.`] : []),
+    ...(notMember.length > 0 ? [`You weren't in ${named(notMember)} any more.`] : []),
+  ];
+}

@@ -1,0 +1,41 @@
+import { X } from "lucide-react";
+import type { KeyboardEvent } from "react";
+import { SearchField } from "../../application/ui/search-field";
+import "./settings-search-field.css";
+
+interface SettingsSearchFieldProps {
+  query: string;
+  onQuery: (query: string) => void;
+}
+
+export function SettingsSearchField({ query, onQuery }: SettingsSearchFieldProps) {
+  const clearOnEscape = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || query === "") return;
+    // The next one closes the settings.
+    event.preventDefault();
+    event.stopPropagation();
+    onQuery("");
+  };
+  return (
+    <div className="settings-search-field">
+      <SearchField
+        small
+        label="Search settings"
+        autoComplete="off"
+        value={query}
+        onValue={onQuery}
+        onKeyDown={clearOnEscape}
+      />
+      {query !== "" && (
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Clear settings search"
+          onClick={() => onQuery("")}
+        >
+          <X size={14} aria-hidden />
+        </button>
+      )}
+    </div>
+  );
+}
