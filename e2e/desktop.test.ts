@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { startTestService, type TestService } from "../service/testing/running";
+import { signUp } from "./sign-up";
 import { type RunningApp, startApp } from "./start-app";
 
 let service: TestService;
@@ -19,8 +20,8 @@ afterAll(async () => {
 function looks(page: Page) {
   return page.evaluate(() => {
     const { lang, dir, dataset } = document.documentElement;
-    const heading = document.querySelector(".landing-card h2")?.textContent;
-    return { lang, dir, theme: dataset.theme, palette: dataset.palette, heading };
+    const { theme, palette, textSize } = dataset;
+    return { lang, dir, theme, palette, textSize };
   });
 }
 
@@ -62,15 +63,17 @@ it("the look, the language and the desktop's settings follow at once and survive
   await page.getByText("Development build: automatic updates are disabled.").waitFor();
   await page.keyboard.press("Escape");
 
-  const choose = async (name: string) => {
-    await page.getByRole("button", { name: "Appearance" }).click();
-    await page.getByRole("menuitemradio", { name }).click();
-  };
-  await choose("Light");
-  await choose("Midnight");
   await page.getByLabel("Language", { exact: true }).selectOption("ar");
-  const heading = expect.stringMatching(/\p{Script=Arabic}/u);
-  const chosen = { lang: "ar", dir: "rtl", theme: "light", palette: "midnight", heading };
+  await expect.poll(() => looks(page)).toMatchObject({ lang: "ar", dir: "rtl" });
+  await page.getByLabel("اللغة", { exact: true }).selectOption("en");
+
+  await signUp(page, service, "Ada", "ada@example.test");
+  await page.getByRole("region", { name: "You" }).getByRole("button", { name: "Settings", exact: true }).click();
+  const settings = page.getByRole("dialog", { name: "Settings" });
+  await settings.getByRole("searchbox").fill("dark colour");
+  await settings.getByRole("button", { name: /^Appearance/ }).click();
+  for (const name of ["Light", "Midnight", "Large"]) await settings.getByRole("radio", { name }).check();
+  const chosen = { lang: "en", dir: "ltr", theme: "light", palette: "midnight", textSize: "large" };
   await expect.poll(() => looks(page)).toEqual(chosen);
 
   await app.restart();

@@ -24,8 +24,8 @@ export interface RunningApp {
   readonly ended: Promise<number | null>;
   /** Finds the main window's page anew. */
   reconnect(): Promise<Page>;
-  /** Ends the app and opens it again on the same profile. */
-  restart(): Promise<void>;
+  /** Ends the app and opens it again on the same profile, once what happens in between is over. */
+  restart(meanwhile?: () => Promise<void>): Promise<void>;
   /** Ends the app and removes its profile. */
   stop(): Promise<void>;
 }
@@ -52,8 +52,9 @@ export async function startApp({ service, prepare }: AppOptions): Promise<Runnin
       run.page = await mainPage(profile, run.ended);
       return run.page;
     },
-    async restart() {
+    async restart(meanwhile) {
       await run.end();
+      await meanwhile?.();
       run = await open(service, profile);
     },
     async stop() {

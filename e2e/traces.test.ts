@@ -1,10 +1,11 @@
 /** What the app leaves behind while it is used: on the disk, in the memory, and at a proxy of the desktop. */
 import { once } from "node:events";
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, writeFile } from "node:fs/promises";
 import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startTestService, type TestService } from "../service/testing/running";
+import { filesWith } from "./files-with";
 import { press, signUp } from "./sign-up";
 import { type RunningApp, startApp } from "./start-app";
 
@@ -33,20 +34,6 @@ async function moveIn(profile: string): Promise<void> {
   const home = { HOME: profile, XDG_CONFIG_HOME: undefined };
   const desktop = { XDG_CURRENT_DESKTOP: "KDE", KDE_SESSION_VERSION: "5" };
   for (const [name, value] of Object.entries({ ...home, ...desktop })) vi.stubEnv(name, value);
-}
-
-/** The files that hold one of the words, in either of the ways in which a browser writes text. */
-async function filesWith(folder: string, words: readonly string[]): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const found = entries
-    .filter((entry) => entry.isFile())
-    .map(async ({ parentPath, name }) => {
-      const content = await readFile(join(parentPath, name));
-      return words
-        .filter((word) => content.includes(word) || content.includes(Buffer.from(word, "utf16le")))
-        .map((word) => `${word} in ${name}`);
-    });
-  return (await Promise.all(found)).flat();
 }
 
 let service: TestService;

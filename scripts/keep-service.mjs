@@ -27,9 +27,15 @@ const RECORDS_IN_USE = 75;
 
 /** @typedef {import("node:child_process").ChildProcess} ChildProcess */
 
-/** @param {string} data the folder that holds the service's records */
-export async function keepService(data) {
-  let { origin, own } = await settle(data);
+/**
+ * @param {string} data the folder that holds the service's records
+ * @param {readonly string[]} administrators the e-mail addresses of those who look after the service
+ */
+export async function keepService(data, administrators = []) {
+  let { origin, own } = await settle(data, administrators);
+  if (!own && administrators.length > 0) {
+    console.error("The service runs already, with the administrators that it was started with.");
+  }
   const watch = new AbortController();
 
   const look = async () => {
@@ -38,7 +44,7 @@ export async function keepService(data) {
     if (answerer === "stranger") leave();
     if (answerer !== "nobody") return;
     const { port } = new URL(origin);
-    if (await isFree(port)) own = (await startService(data, port))?.own ?? null;
+    if (await isFree(port)) own = (await startService(data, port, administrators))?.own ?? null;
   };
   const watching = (async () => {
     for await (const _ of setInterval(LOOK_EVERY, null, { signal: watch.signal })) {
@@ -67,15 +73,16 @@ function leave() {
 
 /**
  * @param {string} data
+ * @param {readonly string[]} administrators
  * @returns {Promise<{ origin: string; own: ChildProcess | null }>}
  */
-async function settle(data) {
+async function settle(data, administrators) {
   const deadline = Date.now() + PATIENCE;
   while (Date.now() < deadline) {
     const known = readAddress(data);
     if (known && (await ask(known, data)) === "service") return { origin: known, own: null };
     const port = known ? new URL(known).port : "0";
-    const started = await startService(data, (await isFree(port)) ? port : "0");
+    const started = await startService(data, (await isFree(port)) ? port : "0", administrators);
     if (started) {
       replaceFile(join(data, ADDRESS), started.origin);
       return started;
@@ -131,10 +138,12 @@ function unseal(sealed, key) {
  *
  * @param {string} data
  * @param {string} port
+ * @param {readonly string[]} administrators
  * @returns {Promise<{ origin: string; own: ChildProcess } | null>}
  */
-function startService(data, port) {
-  const options = ["--port", port, "--data", data, "--with-parent"];
+function startService(data, port, administrators) {
+  const staff = administrators.flatMap((email) => ["--administrator", email]);
+  const options = ["--port", port, "--data", data, "--with-parent", ...staff];
   const own = spawn(process.execPath, [join(DIST, "service/main.js"), ...options], {
     stdio: ["pipe", "pipe", "pipe"],
     // Ctrl+C in the terminal must not reach the service before the app has ended.

@@ -4,6 +4,7 @@
  *   --as NAME    another profile beside the usual one, so that two people can talk
  *   --inspect    opens the browser's debugging port for Playwright
  *   --pretend-devices   calls get a made-up microphone and camera in place of the machine's
+ *   --administrator EMAIL   the account with this address looks after the service
  *   --electron   runs the host on Electron, where its binary is installed
  */
 import { accessSync, constants, existsSync, mkdirSync } from "node:fs";
@@ -42,7 +43,8 @@ await runCommand(async () => {
   const profiles = join(ROOT, ".profiles");
   const profile = resolve(VANTRO_TEST_USER_DATA || join(profiles, options.as));
   prepareProfile(profile);
-  const service = await keepService(join(VANTRO_TEST_USER_DATA ? profile : profiles, "service"));
+  const records = join(VANTRO_TEST_USER_DATA ? profile : profiles, "service");
+  const service = await keepService(records, options.administrator);
 
   console.log("Vantro opens. E-mails that the service would send appear here; Ctrl+C ends everything.");
   const [command = "", ...words] = program;
@@ -89,6 +91,7 @@ function readArguments() {
         as: { type: "string", default: "me" },
         inspect: { type: "boolean" },
         "pretend-devices": { type: "boolean" },
+        administrator: { type: "string", multiple: true },
         electron: { type: "boolean" },
       },
     });
@@ -97,7 +100,7 @@ function readArguments() {
     // An unknown option gets the same answer as an unusable name.
   }
   throw new SetupError(
-    "Usage: npm start -- [--as NAME] [--inspect] [--pretend-devices]   (NAME: letters, digits, _ and -)",
+    "Usage: npm start -- [--as NAME] [--inspect] [--pretend-devices] [--administrator EMAIL]   (NAME: letters, digits, _ and -)",
   );
 }
 

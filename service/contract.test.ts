@@ -5,6 +5,12 @@ import { Account, AccountSessionInfo, SessionGrant, Workspace } from "../src/app
 import { AccountDevice, PairingStart, PairingStatus } from "../src/application/records/devices";
 import { UserProfile } from "../src/application/records/people";
 import { ServerInfo } from "../src/application/records/server";
+import {
+  accountStanding,
+  bugReports,
+  signInIdentities,
+  totpStatus,
+} from "../src/settings/account/account-settings-api";
 import { request } from "./testing/client";
 import { expectOk, newPerson, type Person, signIn } from "./testing/people";
 import { startTestService, type TestService } from "./testing/running";
@@ -28,6 +34,12 @@ test.each([
 ])("%s answers what the client expects", async (path, schema) => {
   const answer = await expectOk(request(service.origin, `GET ${path}`, null, person.token));
   expect(v.safeParse(schema, answer).issues).toBeUndefined();
+});
+
+test.each([accountStanding, bugReports, signInIdentities, totpStatus])("%o reads its answer", async (ask) => {
+  const json = async (method: "GET", path: string, schema: v.GenericSchema) =>
+    v.parse(schema, await expectOk(request(service.origin, `${method} ${path}`, null, person.token)));
+  await ask({ api: { json } } as never);
 });
 
 test("a sign-in and a pairing answer what the client expects", async () => {

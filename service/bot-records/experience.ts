@@ -1,7 +1,7 @@
 /** How much members have taken part, where a bot counts it. */
 import type { Service } from "../service";
 
-export interface ExperienceRecord {
+interface ExperienceRecord {
   /** The community's and the user's. */
   id: string;
   orgId: string;

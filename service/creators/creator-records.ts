@@ -55,15 +55,6 @@ export function isVerifiedCreator(service: Service, userId: string): boolean {
   return channelsOf.list({ userId }).some(({ status }) => status === "approved");
 }
 
-/** As profiles show it, beside the pins that communities give. */
-export function creatorPin(service: Service, userId: string) {
-  const { channelsOf } = creatorTables(service);
-  const since = channelsOf.list({ userId }).find(({ status }) => status === "approved")?.reviewedAt;
-  if (!since) return [];
-  const shown = { id: "creator", kind: "vantro", name: "Creator", animated: false, community: null };
-  return [{ ...shown, description: "Runs a channel that Vantro has verified.", since }];
-}
-
 /** For an account that ends. */
 export function removeCreator(service: Service, userId: string): void {
   const { channelsOf, programmeOf, postsOf } = creatorTables(service);

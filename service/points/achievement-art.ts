@@ -1,4 +1,4 @@
-/** The pictures of the badges: what it is for, on a shield in the metal of its tier. */
+/** The pictures of Vantro's own badges: what each is for, on a shield of a metal. */
 import { answerDrawing } from "../people/answer-drawing";
 import type { Routes } from "../router";
 import { ACHIEVEMENTS, type Achievement } from "./achievements";
@@ -19,21 +19,22 @@ const SIGNS: Readonly<Record<Achievement["icon"], string>> = {
   door: '<path d="M22 17h16v30H22Z"/><path d="m38 17 6 4v28l-6-2Z" opacity=".6"/>',
 };
 
-function draw({ tier, icon }: Achievement): string {
+/** The sign stands in the middle of a square of 64 units. */
+export function drawBadge(tier: Achievement["tier"], sign: string): string {
   const [light, full, deep] = METALS[tier];
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 64 64">
     <linearGradient id="metal" x2="0" y2="1"><stop stop-color="${light}"/><stop offset="1" stop-color="${full}"/></linearGradient>
     <path d="M32 3 57 16v27c0 3-2 5-4 6L32 61 11 49c-2-1-4-3-4-6V16Z" fill="url(#metal)" stroke="${deep}" stroke-width="2.5" stroke-linejoin="round"/>
-    <g fill="${deep}">${SIGNS[icon]}</g>
+    <g fill="${deep}">${sign}</g>
   </svg>`;
 }
 
 /** Beside the pictures of the communities' pins. */
 export function achievementArtRoutes(): Routes {
   return Object.fromEntries(
-    ACHIEVEMENTS.map((achievement) => [
-      `GET /v2/pins/${achievement.id}/image`,
-      () => answerDrawing(draw(achievement)),
+    ACHIEVEMENTS.map(({ id, tier, icon }) => [
+      `GET /v2/pins/${id}/image`,
+      () => answerDrawing(drawBadge(tier, SIGNS[icon])),
     ]),
   );
 }

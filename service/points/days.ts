@@ -19,7 +19,7 @@ export interface DayRecord {
 const MOST_NOTED = 10;
 
 function dayTable({ store }: Pick<Service, "store">) {
-  return store.largeTable<DayRecord>("days");
+  return store.largeTable<DayRecord>("active_days");
 }
 
 /** A day that is over counts for nothing any more. */

@@ -1,4 +1,5 @@
 /** Who has done the most of something. Each viewer has their own boards, made of what and whom they may see. */
+import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { saidThisWeek } from "../lobby/activity";
@@ -95,65 +96,63 @@ function countMinutes(service: Service, viewerId: string): Scores {
 export function leaderboardRoutes(service: Service): Routes {
   return {
     "GET /v2/leaderboards": (call) => {
-      const { user } = signedInUser(service, call);
+      const { user: viewer } = signedInUser(service, call);
       const metric = call.url.searchParams.get("metric") ?? "";
       const board = BOARDS.get(metric);
       if (!board) throw new ApiFailure(400, "invalid_request", "There is no such leaderboard.");
-      const ranked = rank(service, user.id, board.count(service, user.id));
-      const blocked = blockedBy(service, user.id);
-      const shown = ranked.filter(({ userId }) => !blocked.has(userId)).slice(0, MOST_SHOWN);
-      const own = ranked.find(({ userId }) => userId === user.id);
+      const ranked = rank(service, viewer.id, board.count(service, viewer.id));
+      const blocked = blockedBy(service, viewer.id);
+      const shown = ranked.filter(({ user }) => !blocked.has(user.id)).slice(0, MOST_SHOWN);
+      const own = ranked.find(({ user }) => user.id === viewer.id);
+      const describe = ({ user, ...place }: Ranked) => {
+        return { ...place, user: describeRanked(service, user, viewer.id) };
+      };
       return {
         metric,
         period: board.period,
         scope: board.scope,
         generatedAt: service.now(),
         total: ranked.length,
-        entries: shown.flatMap((entry) => describe(service, entry, user.id)),
-        me: (own && describe(service, own, user.id)[0]) ?? null,
+        entries: shown.map(describe),
+        me: own ? describe(own) : null,
       };
     },
   };
 }
 
 interface Ranked {
-  userId: string;
+  user: UserRecord;
   rank: number;
   value: number;
 }
 
 function rank(service: Service, viewerId: string, scores: Scores): Ranked[] {
   const isListed = listedFor(service, viewerId);
-  const listed = [...scores].filter(([userId, value]) => value >= 1 && isListed(userId));
-  listed.sort(([one, most], [other, more]) => more - most || (one < other ? -1 : 1));
+  const listed = [...scores].flatMap(([userId, value]) => {
+    const user = service.users.get(userId);
+    return user && value >= 1 && isListed(user) ? [{ user, value }] : [];
+  });
+  listed.sort((one, other) => other.value - one.value || (one.user.id < other.user.id ? -1 : 1));
   const ranked: Ranked[] = [];
-  for (const [index, [userId, value]] of listed.entries()) {
+  for (const [index, { user, value }] of listed.entries()) {
     const before = ranked.at(-1);
-    ranked.push({ userId, value, rank: before?.value === value ? before.rank : index + 1 });
+    ranked.push({ user, value, rank: before?.value === value ? before.rank : index + 1 });
   }
   return ranked;
 }
 
-/** Who doesn't want to be found by their name isn't led before everybody's eyes either, and sees that it is so. */
-function listedFor(service: Service, viewerId: string): (userId: string) => boolean {
+/** Who doesn't want to be found by their name isn't held up to everybody either, and sees that it is so. */
+function listedFor(service: Service, viewerId: string): (user: UserRecord) => boolean {
   const isContact = contactsOf(service, viewerId);
-  return (userId) => {
-    const user = service.users.get(userId);
-    if (!user || user.isBot) return false;
-    const { findByUsername } = profileOf(service, userId).privacy;
-    return findByUsername === "everyone" || (findByUsername === "contacts" && isContact(userId));
+  return ({ id, isBot }) => {
+    const { findByUsername } = profileOf(service, id).privacy;
+    return !isBot && (findByUsername === "everyone" || (findByUsername === "contacts" && isContact(id)));
   };
 }
 
-function describe(service: Service, { userId, rank: place, value }: Ranked, viewerId: string) {
-  const person = service.users.get(userId);
-  if (!person) return [];
-  const { id, username, displayName, avatarColor, photoRev, avatarMedia, profileStyle } = describePerson(
-    service,
-    person,
-    viewerId,
-  );
+function describeRanked(service: Service, user: UserRecord, viewerId: string) {
+  const person = describePerson(service, user, viewerId);
+  const { id, username, displayName, avatarColor, photoRev, avatarMedia, profileStyle } = person;
   const decoration = profileStyle?.decoration ?? null;
-  const user = { id, username, displayName, avatarColor, photoRev, avatarMedia, decoration };
-  return [{ rank: place, user, value }];
+  return { id, username, displayName, avatarColor, photoRev, avatarMedia, decoration };
 }

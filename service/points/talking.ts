@@ -9,7 +9,7 @@ import { rewardQuests } from "./quests";
 import { visit } from "./visits";
 import { changeWallet, enter, isEarning, tellOwner, walletOf } from "./wallets";
 
-export const CHAT_DAILY_CAP = 50;
+const CHAT_DAILY_CAP = 50;
 const MINUTE_MS = 60_000;
 
 export function hearTalk(service: Service, event: EventRecord): void {

@@ -23,7 +23,7 @@ export interface WalletRecord {
   talkedMinutes: number;
 }
 
-export interface EntryRecord {
+interface EntryRecord {
   /** The user's, and what it is for. */
   id: string;
   userId: string;

@@ -5,6 +5,8 @@ import { join } from "node:path";
 import { type RunningService, type ServiceOptions, startService } from "../server";
 
 export interface TestService extends RunningService {
+  /** The folder in which it keeps everything. */
+  readonly data: string;
   /** Moves the service's clock on. */
   pass(milliseconds: number): void;
   /** Stops the service and starts it again on the same data. */
@@ -19,6 +21,7 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
   const start = () => startService({ passwordCost: 2, ...options, data, now: () => Date.now() + ahead });
   let running = await start();
   return {
+    data,
     get origin() {
       return running.origin;
     },

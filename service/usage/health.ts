@@ -12,6 +12,7 @@ import { Traffic } from "./traffic";
 
 const LATE_MS = 5 * 60_000;
 const SLOW_LOOP_MS = 200;
+const LOOP_STEP_MS = 50;
 
 interface Watch {
   traffic: Traffic;
@@ -82,9 +83,11 @@ function countDevices({ realtime }: Service, { online }: Watch): void {
 function describeProcess(watch: Watch) {
   const { rss: rssBytes, heapUsed: heapUsedBytes } = process.memoryUsage();
   if (watch.loop) {
-    return { rssBytes, heapUsedBytes, eventLoopDelayP99Ms: Math.round(watch.loop.percentile(99) / 1e6) };
+    // Between two looks at the clock lies a step of its own.
+    const delay = Math.round(watch.loop.percentile(99) / 1e6) - LOOP_STEP_MS;
+    return { rssBytes, heapUsedBytes, eventLoopDelayP99Ms: Math.max(0, delay) };
   }
-  watch.loop = monitorEventLoopDelay({ resolution: 50 });
+  watch.loop = monitorEventLoopDelay({ resolution: LOOP_STEP_MS });
   watch.loop.enable();
   return { rssBytes, heapUsedBytes, eventLoopDelayP99Ms: null };
 }

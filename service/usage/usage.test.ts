@@ -1,8 +1,11 @@
 import { createHash } from "node:crypto";
+import * as v from "valibot";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { ServiceHealth } from "../../src/settings/platform/health-api";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { startTestService, type TestService } from "../testing/running";
+import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, say, secondDevice } from "../testing/talk";
 
 let service: TestService;
@@ -76,4 +79,21 @@ test("a community's figures count what is there, by the days on which it came", 
   const messages = usage.metered.metrics.find(({ metric }: { metric: string }) => metric === "messages.sent");
   expect(messages).toMatchObject({ kind: "counter", total: 3 });
   expect(messages.daily.map(({ value }: { value: number }) => value)).toEqual([...Array(28).fill(0), 1, 2]);
+});
+
+test("the service's health is for who runs it, and counts what goes wrong", async () => {
+  const mo = await newPerson(service, "Mo");
+  const staff = await secondDevice(service, ada);
+  expect((await send(mo, "GET /v1/admin/health")).status).toBe(403);
+  const page = await listen(service, mo);
+  const look = async () => v.parse(ServiceHealth, (await ask(service, staff, "GET /v1/admin/health")).health);
+  const before = await look();
+  expect(before.realtime.onlineDevices).toBe(1);
+  expect(before.checks).toMatchObject({ database: { ok: true }, storage: { reachable: true } });
+  for (const _ of [1, 2]) await send(mo, "GET /v1/users/nobody");
+  await page.close();
+  await expect.poll(async () => (await look()).realtime.onlineDevices).toBe(0);
+  const { metrics } = await look();
+  expect(metrics.window.requests).toBeGreaterThan(before.metrics.window.requests + 2);
+  expect(metrics.routes).toContainEqual(expect.objectContaining({ route: "GET /v1/users", serverErrors: 0 }));
 });

@@ -1,5 +1,6 @@
 /** The way into a call's media, for the first time or again. */
 import { getPreferences } from "../application/preferences/prefs";
+import { presentMicrophone } from "../application/present-microphone";
 import type { CallJoin } from "../application/records/calls";
 import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
@@ -30,8 +31,14 @@ export async function prepareDevices(
   camera: boolean,
 ): Promise<DeviceIssues> {
   const { turn, call } = calls;
+  const preferences = getPreferences();
+  const microphoneId = await presentMicrophone(preferences.microphoneId);
+  turn.throwIfAborted();
   calls.patch({ askingPermission: true });
-  const devices = await session.prepare({ microphone: !call.listenOnly, camera }, getPreferences());
+  const devices = await session.prepare(
+    { microphone: !call.listenOnly, camera },
+    { ...preferences, microphoneId },
+  );
   turn.throwIfAborted();
   calls.patch({ askingPermission: false, devices });
   return devices;

@@ -6,7 +6,7 @@ export interface MicrophoneOptions {
   echoCancellation?: boolean;
   /** Goes with the noise reduction where nothing is said. */
   autoGain?: boolean;
-  /** Another one does as well where it is missing. */
+  /** One that is there. */
   microphoneId?: string | null;
 }
 
@@ -16,7 +16,7 @@ export function microphoneConstraints(options: MicrophoneOptions) {
     echoCancellation,
     noiseSuppression: noiseReduction,
     autoGainControl: autoGain,
-    deviceId: microphoneId ? { ideal: microphoneId } : undefined,
+    deviceId: microphoneId ? { exact: microphoneId } : undefined,
   };
 }
 

@@ -63,7 +63,6 @@ function Title({ conversation, route }: HeadProps) {
       type="button"
       className="conversation-head-title"
       aria-expanded={isOpen}
-      aria-label={`${isChannel ? "#" : ""}${title}: details`}
       onClick={() => togglePanel(route, id, "details")}
     >
       {isChannel && <ChannelTitle conversation={conversation} title={title} />}
@@ -77,6 +76,7 @@ function Title({ conversation, route }: HeadProps) {
         </>
       )}
       {type === "DM" && <PersonTitle conversation={conversation} title={title} />}
+      <span className="visually-hidden">Details</span>
     </button>
   );
 }

@@ -6,8 +6,8 @@ import { errorMessageOr } from "../application/readable-error";
 import type { Conversation } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
-import { ModalDialog } from "../application/ui/dialog";
-import { ErrorBanner, FormField, TextField } from "../application/ui/forms";
+import { FormDialog } from "../application/ui/form-dialog";
+import { FormField, TextField } from "../application/ui/forms";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
 
@@ -25,12 +25,12 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
   const [title, setTitle] = useState("");
   const [body, setBody] = useState("");
   const [tags, setTags] = useState<readonly string[]>([]);
-  const { busy, error, submit } = useAction(describeFailure);
+  const action = useAction(describeFailure);
   const { id, name, guidelines, forumTags } = conversation;
 
   const post = () => {
     const cleanTitle = cleanPostTitle(title) ?? "";
-    submit(cleanTitle ? null : "Give your post a title.", async () => {
+    action.submit(cleanTitle ? null : "Give your post a title.", async () => {
       const rich = { title: cleanTitle, ...(tags.length > 0 && { tags: [...tags] }) };
       const messageId = await sendText(engine, id, joinForumPost(cleanTitle, body), { rich });
       onClose();
@@ -38,56 +38,39 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
     });
   };
   return (
-    <ModalDialog title={`New post in #${name || "forum"}`} wide onClose={onClose}>
-      <form
-        className="forum-view-form"
-        noValidate
-        onSubmit={(event) => {
-          event.preventDefault();
-          post();
-        }}
-      >
-        {guidelines?.trim() && (
-          <section className="forum-view-guidelines" aria-label="Post guidelines">
-            <h3>Post guidelines</h3>
-            <p dir="auto">{guidelines.trim()}</p>
-          </section>
-        )}
-        <ErrorBanner text={error} />
-        <TextField
-          label="Title"
-          value={title}
-          onValue={setTitle}
-          maxLength={FORUM_TITLE_MAX}
-          data-autofocus
+    <FormDialog
+      title={`New post in #${name || "forum"}`}
+      wide
+      submit={{ label: "Post", busyLabel: "Posting…" }}
+      action={action}
+      onSubmit={post}
+      onClose={onClose}
+    >
+      {guidelines?.trim() && (
+        <section className="forum-view-guidelines" aria-label="Post guidelines">
+          <h3>Post guidelines</h3>
+          <p dir="auto">{guidelines.trim()}</p>
+        </section>
+      )}
+      <TextField label="Title" value={title} onValue={setTitle} maxLength={FORUM_TITLE_MAX} data-autofocus />
+      <FormField id={bodyId} label="Post">
+        <textarea
+          id={bodyId}
+          className="input"
+          rows={6}
+          dir="auto"
+          value={body}
+          onChange={(event) => setBody(event.target.value)}
         />
-        <FormField id={bodyId} label="Post">
-          <textarea
-            id={bodyId}
-            className="input"
-            rows={6}
-            dir="auto"
-            value={body}
-            onChange={(event) => setBody(event.target.value)}
-          />
-        </FormField>
-        {forumTags.length > 0 && (
-          <fieldset>
-            <legend className="field-label">Tags (up to {FORUM_TAGS_MAX})</legend>
-            <div className="forum-view-tags">
-              <TagChips tags={forumTags} chosen={tags} onChange={setTags} most={FORUM_TAGS_MAX} />
-            </div>
-          </fieldset>
-        )}
-        <div className="forum-view-form-foot">
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
-          <button type="submit" className="button" disabled={busy}>
-            {busy ? "Posting…" : "Post"}
-          </button>
-        </div>
-      </form>
-    </ModalDialog>
+      </FormField>
+      {forumTags.length > 0 && (
+        <fieldset>
+          <legend className="field-label">Tags (up to {FORUM_TAGS_MAX})</legend>
+          <div className="forum-view-tags">
+            <TagChips tags={forumTags} chosen={tags} onChange={setTags} most={FORUM_TAGS_MAX} />
+          </div>
+        </fieldset>
+      )}
+    </FormDialog>
   );
 }

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openDesktopSettings } from "../application/navigation/desktop-settings";
 import { takePendingInvite } from "../application/navigation/pending-links";
 import { DesktopRoot } from "./desktop-root";
 import { DESKTOP_STATE, installFakeDesktop } from "./testing/fake-desktop";
@@ -77,6 +78,14 @@ test("the settings show what the cache holds when they open", async () => {
   vi.mocked(desktop.state).mockResolvedValue({ ...DESKTOP_STATE, cacheBytes: 20 * 1024 * 1024 });
   fireEvent.click(screen.getByRole("button", { name: "Desktop settings" }));
   await screen.findByText(/^20\.0MB used\./);
+});
+
+test("the settings of the account lead to those of the computer", async () => {
+  installFakeDesktop();
+  render(<DesktopRoot />);
+  await screen.findByText("The app");
+  act(openDesktopSettings);
+  await screen.findByRole("dialog", { name: "Desktop settings" });
 });
 
 test("a ready update is offered until the settings are open", async () => {

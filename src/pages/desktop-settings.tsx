@@ -1,6 +1,7 @@
 /** The page's window onto the host: what it knows of this computer, its preferences, its cache, devices and updates. */
 import { useState } from "react";
 import type { Capability, DesktopPreferences, DesktopState } from "../../desktop/shared/bridge";
+import { navigateTo } from "../application/navigation/routes";
 import { clearMediaCache } from "../application/storage/media-cache";
 import { ModalDialog } from "../application/ui/dialog";
 import type { LabelKey } from "../i18n/catalog/keys";
@@ -66,6 +67,7 @@ export default function DesktopSettingsDialog({ state, onState, onClose }: Deskt
       }
       footer={(error || notice) && <Messages error={error} notice={notice} />}
     >
+      <OtherSettings onLeave={onClose} />
       <Performance {...section} />
       <Cache {...section} onClear={clearCache} />
       <Callbacks {...section} />
@@ -108,6 +110,23 @@ function Head({ title, close, onClose }: { title: string; close: string; onClose
         ×
       </button>
     </div>
+  );
+}
+
+/** Whoever looked for the look of the app, or for their account, finds the way. Only an open account has these. */
+function OtherSettings({ onLeave }: { onLeave: () => void }) {
+  const open = () => {
+    onLeave();
+    navigateTo({ section: "settings", settingsPage: "appearance" });
+  };
+  return (
+    <p className="faint desktop-settings-others">
+      These hold for this computer. Your account, the app's look, calls and notifications are in the{" "}
+      <button type="button" className="link-button" onClick={open}>
+        Vantro settings
+      </button>
+      .
+    </p>
   );
 }
 

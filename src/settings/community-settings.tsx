@@ -59,7 +59,8 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
           onClick={leave}
         />
       </nav>
-      <div className="settings-page scroll">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, also where nothing in it can be pressed */}
+      <div className="settings-page scroll" tabIndex={0}>
         <PageChoice name={name} groups={groups} current={current?.key} />
         {body()}
       </div>

@@ -1,8 +1,12 @@
 /** The pages of the user's settings, in the order in which they are listed. A page exists as soon as it has its row. */
 import {
+  Activity,
   Bell,
+  ChartColumn,
   CircleUserRound,
+  Clapperboard,
   Code,
+  Flame,
   Headphones,
   Keyboard,
   type LucideIcon,
@@ -10,21 +14,34 @@ import {
   ShieldCheck,
   SlidersHorizontal,
   Smartphone,
+  Trophy,
   UserRoundPen,
 } from "lucide-react";
 import type { ComponentType } from "react";
 import type { SettingsPage } from "../application/navigation/routes";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import type { LabelKey } from "../i18n/catalog/keys";
+import type { Translate } from "../i18n/text";
+
+/** What only the service's staff reads is in English alone. */
+type PageLabel = LabelKey | { english: string };
+
+export function pageText(text: Translate, label: PageLabel): string {
+  return typeof label === "string" ? text(label) : label.english;
+}
+
+const ADMINISTRATION = { english: "Administration" };
 
 interface UserSettingsPage {
   key: SettingsPage;
-  label: LabelKey;
-  group: LabelKey;
+  label: PageLabel;
+  group: PageLabel;
   Icon: LucideIcon;
   Page: ComponentType<{ title: string }>;
   /** It is listed where the service offers at least one of these. */
   needs?: readonly string[];
+  /** It is listed for those alone who look after the service. */
+  isForStaff?: true;
 }
 
 export const USER_SETTINGS_PAGES: readonly [UserSettingsPage, ...UserSettingsPage[]] = [
@@ -85,6 +102,21 @@ export const USER_SETTINGS_PAGES: readonly [UserSettingsPage, ...UserSettingsPag
     Page: lazyPiece(() => import("./shortcuts-page")),
   },
   {
+    key: "leaderboards",
+    label: "settings_leaderboards",
+    group: "settings_app_group",
+    Icon: Trophy,
+    Page: lazyPiece(() => import("./points/leaderboards-page")),
+  },
+  {
+    key: "points",
+    label: "settings_points",
+    group: "settings_app_group",
+    Icon: Flame,
+    Page: lazyPiece(() => import("./points/embers-page")),
+    needs: ["points"],
+  },
+  {
     key: "advanced",
     label: "settings_advanced",
     group: "settings_app_group",
@@ -98,5 +130,29 @@ export const USER_SETTINGS_PAGES: readonly [UserSettingsPage, ...UserSettingsPag
     Icon: Code,
     Page: lazyPiece(() => import("../bots/developer/developer-page")),
     needs: ["bots", "oauth-apps"],
+  },
+  {
+    key: "creators",
+    label: "settings_creators",
+    group: "settings_app_group",
+    Icon: Clapperboard,
+    Page: lazyPiece(() => import("./creators/creators-page")),
+    needs: ["creator-program"],
+  },
+  {
+    key: "health",
+    label: { english: "Service health" },
+    group: ADMINISTRATION,
+    Icon: Activity,
+    Page: lazyPiece(() => import("./platform/health-page")),
+    isForStaff: true,
+  },
+  {
+    key: "usage",
+    label: { english: "Community usage" },
+    group: ADMINISTRATION,
+    Icon: ChartColumn,
+    Page: lazyPiece(() => import("./platform/community-usage-page")),
+    isForStaff: true,
   },
 ];

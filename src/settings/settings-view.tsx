@@ -11,12 +11,13 @@ import { UserAvatar } from "../people/look/user-avatar";
 import { UserDisplayName } from "../people/look/user-name";
 import { useProfileMenu } from "../people/me/profile-menu";
 import { InstallButton } from "./install-button";
+import { useIsStaff } from "./platform/staff";
 import { SettingsScope } from "./search/settings-scope";
 import { type ListedSettings, matchesSettingsSearch, SETTINGS_SEARCH_INDEX } from "./search/settings-search";
 import { SettingsSearchField } from "./search/settings-search-field";
 import { type SoughtLine, useSoughtLine } from "./search/use-sought-line";
 import { groupPages, isOffered, type ListedPage, NavGroups, NavRow } from "./settings-nav";
-import { USER_SETTINGS_PAGES } from "./settings-pages";
+import { pageText, USER_SETTINGS_PAGES } from "./settings-pages";
 import "./settings-view.css";
 
 /** Old addresses, whose pages have become a part of the profile, and the list that stands beside it. */
@@ -38,14 +39,14 @@ export default function SettingsView({ route }: ScreenProps) {
         <button
           type="button"
           className="button plain small settings-back"
-          aria-label="Back to settings"
+          aria-label={`${text("nav_you")}: back to settings`}
           onClick={() => navigateTo({ section: "settings", settingsPage: "you" })}
         >
           <ArrowLeft className="turns" size={16} aria-hidden />
           {text("nav_you")}
         </button>
         <SettingsScope page={page.key} />
-        <Page key={page.key} title={text(page.label)} />
+        <Page key={page.key} title={pageText(text, page.label)} />
       </div>
     </section>
   );
@@ -55,9 +56,10 @@ export default function SettingsView({ route }: ScreenProps) {
 function useListedSettings(query: string): ListedPage<ListedSettings>[] {
   const text = useText();
   const features = useAppState(({ server }) => server?.features) ?? [];
-  const pages: ListedPage<ListedSettings>[] = USER_SETTINGS_PAGES.filter((page) =>
-    isOffered(page, features),
-  ).map((page) => ({ ...page, label: text(page.label), group: text(page.group) }));
+  const isStaff = useIsStaff();
+  const pages: ListedPage<ListedSettings>[] = USER_SETTINGS_PAGES.filter(
+    (page) => isOffered(page, features) && (isStaff || !page.isForStaff),
+  ).map((page) => ({ ...page, label: pageText(text, page.label), group: pageText(text, page.group) }));
   const desktop = {
     key: "desktop",
     label: text("desktop_desktop_settings"),

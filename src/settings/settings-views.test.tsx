@@ -1,6 +1,6 @@
 import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
 import { AccountActionsProvider } from "../application/account/account-actions";
 import { parseRoute } from "../application/navigation/routes";
 import { makeOrg } from "../testing/records";
@@ -23,6 +23,30 @@ it.each([
   await screen.findByRole("heading", { level: 1, name: title });
   const pages = within(screen.getByRole("navigation", { name: "Settings pages" }));
   expect(pages.queryByRole("button", { current: "page" })?.textContent).toBe(listed);
+});
+
+it("narrows the list to what is looked for", async () => {
+  await renderSignedIn(
+    <AccountActionsProvider onSignedOut={async () => {}}>
+      <SettingsView route={parseRoute("/settings/advanced")} community={null} />
+    </AccountActionsProvider>,
+  );
+  const pages = within(screen.getByRole("navigation", { name: "Settings pages" }));
+  const field = pages.getByRole<HTMLInputElement>("searchbox", { name: "Search settings" });
+  await userEvent.type(field, "ringtone");
+  pages.getByRole("button", { name: "Notifications Desktop alerts, sounds, read receipts and typing" });
+  expect(pages.queryByRole("group", { name: "User settings" })).toBeNull();
+  await userEvent.type(field, " zzz ");
+  pages.getByText("No settings found for “ringtone zzz ”. Try a different word.");
+
+  const heard = vi.fn();
+  window.addEventListener("keydown", heard);
+  await userEvent.keyboard("{Escape}");
+  expect([field.value, heard.mock.calls.length]).toEqual(["", 0]);
+  // Now it may close the settings.
+  await userEvent.keyboard("{Escape}");
+  expect(heard).toHaveBeenCalledOnce();
+  window.removeEventListener("keydown", heard);
 });
 
 it("lists the pages that the user may change, and leads phones to them by a choice", async () => {

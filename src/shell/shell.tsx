@@ -16,6 +16,7 @@ import {
 import type { Org } from "../application/records/conversations";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { useMediaQuery } from "../application/ui/media-query";
 import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { isInCall } from "../calls/call-state";
 import { hangUp } from "../calls/end-call";
@@ -39,7 +40,6 @@ import {
   useFocusReports,
   useGuideTicks,
   useLastPlace,
-  useMediaQuery,
   useMissingConversation,
   useOpenConversation,
   useOwnContextMenus,
@@ -98,7 +98,7 @@ function Frame() {
           <NewsLine />
         ) : (
           <>
-            <div className="shell-brand">
+            <div className="shell-brand" aria-hidden>
               <img src="/pipkin-96.webp" width={18} height={18} alt="" />
               Vantro
             </div>

@@ -1,5 +1,5 @@
 /** What the address stands for in the frame, and what follows from going somewhere. */
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { openConversation } from "../application/engine/messages/windows";
 import { setFocused } from "../application/engine/reading/reading";
 import {
@@ -144,19 +144,4 @@ export function useOwnContextMenus(): void {
     document.addEventListener("contextmenu", suppress);
     return () => document.removeEventListener("contextmenu", suppress);
   }, []);
-}
-
-/** Follows a media query. */
-export function useMediaQuery(query: string): boolean {
-  const [matches, setMatches] = useState(() => window.matchMedia(query).matches);
-  const latest = useRef(query);
-  latest.current = query;
-  useEffect(() => {
-    const list = window.matchMedia(query);
-    const follow = () => setMatches(list.matches);
-    follow();
-    list.addEventListener("change", follow);
-    return () => list.removeEventListener("change", follow);
-  }, [query]);
-  return matches;
 }

@@ -44,7 +44,7 @@ export function UserPanel() {
           <span className="two-lines">
             <strong dir="auto">
               <UserDisplayName userId={me.userId} name={me.displayName} hideBadge />
-            </strong>
+            </strong>{" "}
             <small className={lost ? "user-panel-warning" : undefined} dir="auto">
               {status}
             </small>

@@ -87,8 +87,8 @@ function reward(bot: BotAtWork, userId: string, level: number): void {
   const member = members.get(orgMemberId(orgId, userId));
   // Guests can't have roles.
   if (!org || !member || member.role === "GUEST") return;
-  const earned = settingsOf(bot).roleRewards.filter((reward) => reward.level <= level);
-  for (const { roleId } of earned.filter((reward) => !member.roleIds.includes(reward.roleId))) {
+  const earned = settingsOf(bot).roleRewards.filter((one) => one.level <= level);
+  for (const { roleId } of earned.filter((one) => !member.roleIds.includes(one.roleId))) {
     attempt(bot, "Role reward", () => {
       const role = givableRole(bot, roleId);
       if (!role) throw new ApiFailure(403, "bot_role_not_givable", "That role can't be given any more.");

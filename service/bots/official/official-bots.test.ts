@@ -100,7 +100,7 @@ test("its own check tells of a channel that is gone, closed or not to be posted 
   await ask(service, ada, `DELETE /v1/conversations/${channelId}`, { confirmName: "hello" });
   expect(await detail()).toMatchObject({ ok: false });
   const test = await request(service.origin, `POST ${place()}/official-bots/welcomer/test`, {}, ada.token);
-  expect(test.status).toBe(404);
+  expect(test.code).toBe("official_bot_channel_invalid");
   // What is left as it was isn't held against other changes.
   await ask(service, ada, `PUT ${place()}/official-bots/welcomer`, { settings: { goodbye: null } });
   await ask(service, ada, `PUT ${place()}/official-bots/welcomer`, { settings: { channelId: null } });

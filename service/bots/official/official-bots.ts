@@ -1,4 +1,4 @@
-/** Turning the service's own bots on and off in a community, and giving them a look and settings. */
+/** The service's own bots as communities look at them and change them. */
 import * as v from "valibot";
 import { validateLookName } from "../../../src/bots/official/settings-problems";
 import { signedInUser } from "../../accounts/sessions";
@@ -8,30 +8,21 @@ import {
   type OfficialBot,
   type OfficialBotRecord,
   officialBot,
-  officialBotTable,
 } from "../../bot-records/official-bots";
 import { ticketSettings } from "../../bot-records/tickets";
-import { joinOrg } from "../../communities/membership";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { nameOrBlank } from "../../names";
-import { demandRoom } from "../../org-limits";
 import { announcePerson } from "../../people/announce";
 import { changeProfile, profileOf } from "../../people/records";
 import { keepPicture, nextRevision, removePicture } from "../../pictures";
-import { log } from "../../rights/activity-log";
-import { announceOrg, leaveOrg } from "../../rights/org-members";
-import { isBanned } from "../../rights/sanctions";
-import { type Standing, standingIn } from "../../rights/standing";
-import { orgTables } from "../../rights/tables";
+import { standingIn } from "../../rights/standing";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import { addBotUser } from "../bot-users";
 import { botAtWork } from "./at-work";
-import { channelsOf, keepSettings } from "./bot-settings";
 import { CATALOGUE, describeCatalogue, unavailableReason } from "./catalogue";
-import { enterChannel, mayEdit } from "./setting-up";
-import { keepTicketSettings } from "./ticket-settings";
+import { changeOfficialBot, isOff, keep, newBot, turnedOn } from "./changing-bots";
+import { mayEdit } from "./setting-up";
 import { greet } from "./welcomer";
 
 const LARGEST_PICTURE = 512 * 1024;
@@ -72,13 +63,8 @@ export function officialBotRoutes(service: Service): Routes {
 
     [`PUT ${place}/:key`]: async (call) => {
       const changes = await call.json(changesBody);
-      return {
-        bot: describe(
-          service,
-          changeOfficialBot(service, mayEdit(service, call), keyIn(call), changes),
-          true,
-        ),
-      };
+      const changed = changeOfficialBot(service, mayEdit(service, call), keyIn(call), changes);
+      return { bot: describe(service, changed, true) };
     },
 
     [`PUT ${place}/:key/avatar`]: async (call) => {
@@ -98,7 +84,6 @@ export function officialBotRoutes(service: Service): Routes {
     [`POST ${place}/welcomer/test`]: (call) => {
       const standing = mayEdit(service, call);
       service.limits.attempt(`test welcomer ${standing.userId}`, TESTS);
-      turnedOn(service, standing, "welcomer");
       const bot = botAtWork(service, standing.org.id, "welcomer");
       if (!bot) throw isOff();
       const { id: messageId, conversationId: channelId } = greet(bot, standing.userId);
@@ -107,125 +92,10 @@ export function officialBotRoutes(service: Service): Routes {
   };
 }
 
-/** All of it, or nothing. Settings come first, so that a bot begins with them. */
-export function changeOfficialBot(
-  service: Service,
-  standing: Standing,
-  key: OfficialBot,
-  { enabled, settings, look }: v.InferOutput<typeof changesBody>,
-): OfficialBotRecord {
-  checkAvailable(service, key);
-  return service.store.together(() => {
-    if (settings) saveSettings(service, standing, key, settings);
-    if (enabled !== undefined) (enabled ? turnOn : turnOff)(service, standing, key);
-    if (look) rename(service, standing, key, look.name || null);
-    return keep(service, standing, key, {});
-  });
-}
-
-function isOff(): ApiFailure {
-  return new ApiFailure(409, "official_bot_off", "Turn the bot on first.");
-}
-
 export function keyIn(call: Call): OfficialBot {
   const key = OFFICIAL_BOTS.find((known) => known === call.param("key"));
   if (key) return key;
   throw new ApiFailure(404, "not_found", "There is no such bot.");
-}
-
-function newBot(orgId: string, key: OfficialBot): OfficialBotRecord {
-  return { id: `${orgId}:${key}`, orgId, key, userId: null, name: null, settings: null, updatedAt: 0 };
-}
-
-function keep(
-  service: Service,
-  { org }: Standing,
-  key: OfficialBot,
-  changes: Partial<OfficialBotRecord>,
-): OfficialBotRecord {
-  const known = officialBot(service, org.id, key) ?? newBot(org.id, key);
-  return officialBotTable(service).put({ ...known, ...changes, updatedAt: service.now() });
-}
-
-function turnedOn(service: Service, { org }: Standing, key: OfficialBot) {
-  const bot = officialBot(service, org.id, key);
-  if (isOn(service, bot)) return bot;
-  throw isOff();
-}
-
-function checkAvailable(service: Service, key: OfficialBot): void {
-  const reason = unavailableReason(service, key);
-  if (reason === null) return;
-  const message = `${CATALOGUE[key].name} isn't available here: ${reason}.`;
-  throw new ApiFailure(409, "official_bot_unavailable", message);
-}
-
-function note(service: Service, { org, userId }: Standing, key: OfficialBot, what: string): void {
-  log(service, org.id, userId, { action: "org.bot", detail: `${CATALOGUE[key].name} · ${what}` });
-}
-
-function saveSettings(service: Service, standing: Standing, key: OfficialBot, changes: object): void {
-  const before = officialBot(service, standing.org.id, key);
-  const kept =
-    key === "tickets"
-      ? { settings: keepTicketSettings(service, standing, changes) }
-      : keepSettings(service, standing, key, before ?? {}, changes);
-  const known = channelsOf(key, before?.settings ?? null);
-  const named = channelsOf(key, kept.settings).filter((id) => !known.includes(id));
-  service.store.together(() => {
-    const bot = keep(service, standing, key, kept);
-    if (isOn(service, bot)) for (const id of named) enterChannel(service, standing, bot.userId, id);
-    note(service, standing, key, "new settings");
-  });
-  if (key === "tickets") announceOrg(service, standing.org.id);
-}
-
-function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
-  const { org } = standing;
-  const known = officialBot(service, org.id, key);
-  if (isOn(service, known)) return;
-  if (known?.userId && isBanned(service, "bans", org.id, known.userId)) {
-    throw new ApiFailure(403, "banned", "This bot is banned here. Unban it from the member list first.");
-  }
-  const { membersOf } = orgTables(service);
-  demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
-  service.store.together(() => {
-    const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
-    joinOrg(service, org, { userId });
-    const { settings } = keep(service, standing, key, { userId });
-    for (const id of channelsOf(key, settings)) tryToEnter(service, standing, userId, id);
-    note(service, standing, key, "on");
-  });
-  announceOrg(service, org.id);
-}
-
-/** The channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it. */
-function tryToEnter(service: Service, standing: Standing, botId: string, channelId: string): void {
-  try {
-    enterChannel(service, standing, botId, channelId);
-  } catch (error) {
-    if (!(error instanceof ApiFailure)) throw error;
-  }
-}
-
-function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
-  const { org } = standing;
-  const bot = officialBot(service, org.id, key);
-  if (!isOn(service, bot)) return;
-  service.store.together(() => {
-    leaveOrg(service, org.id, bot.userId);
-    note(service, standing, key, "off");
-  });
-  announceOrg(service, org.id);
-}
-
-function rename(service: Service, standing: Standing, key: OfficialBot, name: string | null): void {
-  const { userId } = turnedOn(service, standing, key);
-  service.store.together(() => {
-    keep(service, standing, key, { name });
-    service.users.update(userId, { displayName: name ?? CATALOGUE[key].name });
-  });
-  announcePerson(service, userId);
 }
 
 /** How it is set up concerns only those who do that. */

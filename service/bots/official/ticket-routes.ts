@@ -13,7 +13,7 @@ import { orgMemberId, type Standing, standingIn } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import { changeOfficialBot } from "./official-bots";
+import { changeOfficialBot } from "./changing-bots";
 import { mayEdit } from "./setting-up";
 import { ticketChanges } from "./ticket-settings";
 import { closeTicket, joinTicket, openTicket, postPanel } from "./tickets";

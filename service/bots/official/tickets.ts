@@ -47,7 +47,7 @@ export const tickets: BotWork = {
   },
 };
 
-export function ticketBot(service: Service, orgId: string): BotAtWork {
+function ticketBot(service: Service, orgId: string): BotAtWork {
   const bot = botAtWork(service, orgId, "tickets");
   if (bot) return bot;
   throw new ApiFailure(409, "tickets_off", "This community has turned tickets off.");

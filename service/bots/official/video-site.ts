@@ -48,7 +48,7 @@ const uploadsAnswer = v.object({
   ),
 });
 
-export interface VideoChannel {
+interface VideoChannel {
   id: string;
   name: string;
   /** The list in which its videos appear. */

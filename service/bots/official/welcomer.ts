@@ -8,7 +8,7 @@ import { orgTables } from "../../rights/tables";
 import { isBot } from "../bot-users";
 import { say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork } from "./at-work";
-import { checkChannel, generalChannel } from "./channels";
+import { checkChannel, generalChannel, textChannel } from "./channels";
 import { mentionOf, nameIn } from "./commands";
 import { whoJoined, whoLeft } from "./log-lines";
 
@@ -45,8 +45,8 @@ const general = ({ service, orgId }: BotAtWork) => generalChannel(service, orgId
 
 function channelOf(bot: BotAtWork): string {
   const channelId = settingsOf(bot).channelId ?? general(bot);
-  if (channelId !== null) return channelId;
-  throw new ApiFailure(409, "official_bot_channel_invalid", "There is no #general. Pick a channel.");
+  if (channelId !== null && textChannel(bot.service, bot.orgId, channelId)) return channelId;
+  throw new ApiFailure(409, "official_bot_channel_invalid", "The welcome channel isn't there. Pick another.");
 }
 
 export function greet(bot: BotAtWork, userId: string): MessageRecord {

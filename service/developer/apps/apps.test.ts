@@ -7,6 +7,7 @@ import { startTestService, type TestService } from "../../testing/running";
 import { ask } from "../../testing/talk";
 
 const HOME = "https://seeds.test/signed-in?from=vantro";
+const PICTURE = new Uint8Array([0xff, 0xd8, 0xff, 0xe0]);
 const insecure = { [oauth.allowInsecureRequests]: true };
 
 let service: TestService;
@@ -63,13 +64,18 @@ async function whoIs(client: oauth.Client, token: string) {
 }
 
 test("a website signs somebody in, stays so, and loses it all when that is taken back", async () => {
+  const photo = { method: "PUT", headers: { authorization: `Bearer ${ben.token}` }, body: PICTURE };
+  await fetch(`${service.origin}/v1/users/me/photo`, photo);
   const { client, secret } = await newApp();
   const proof = oauth.ClientSecretBasic(secret);
   const back = await decide(client, { scope: "identify email" });
   expect(back.href).toMatch(/^https:\/\/seeds\.test\/signed-in\?from=vantro&code=/);
   const tokens = await trade(client, proof, back, oauth.nopkce);
   expect(tokens).toMatchObject({ token_type: "bearer", scope: "identify email" });
-  expect(await whoIs(client, tokens.access_token)).toEqual({
+  const { picture, ...known } = await whoIs(client, tokens.access_token);
+  const seen = async () => (await fetch(String(picture))).status;
+  expect(await seen()).toBe(200);
+  expect(known).toEqual({
     sub: ben.userId,
     preferred_username: "ben",
     name: "Ben",
@@ -95,6 +101,7 @@ test("a website signs somebody in, stays so, and loses it all when that is taken
   const pending = await decide(client);
   await ask(service, ben, `DELETE /v2/oauth/grants/${client.client_id}`);
   await expect(whoIs(client, renewed.access_token)).rejects.toThrow();
+  expect(await seen()).toBe(404);
   await expect(renew(renewed.refresh_token)).rejects.toMatchObject({ error: "invalid_grant" });
   await expect(trade(client, proof, pending, oauth.nopkce)).rejects.toMatchObject({ error: "invalid_grant" });
 });

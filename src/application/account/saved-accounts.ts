@@ -63,6 +63,16 @@ export async function activateSavedAccount(database: string): Promise<void> {
   if (pending && pending.database !== database) await LocalStore.erase(null, pending.database);
 }
 
+/** Takes an account's data off this computer. Its place in the list stays until the caller gives that up. */
+export async function eraseAccount(store: LocalStore): Promise<void> {
+  // The names go first, so that the deletion takes their traces along. Without them it goes on all the same.
+  await updateAccountDirectory(({ accounts }) => {
+    const account = accounts.find(({ database }) => database === store.name);
+    if (account) Object.assign(account, { username: "", displayName: "" });
+  }).catch(() => {});
+  await LocalStore.erase(store);
+}
+
 function notSaved(): Error {
   return new ReadableError("That account is no longer saved on this browser.");
 }

@@ -5,9 +5,10 @@ import { ApiError, type ApiOwner } from "../api/api";
 import { removeDevice } from "../api/devices-api";
 import { forgetPushSubscription } from "../notifications/push-registration";
 import { errorMessageOr } from "../readable-error";
-import { LocalStore } from "../storage/local-store";
+import type { LocalStore } from "../storage/local-store";
 import { AccountSession } from "./account-session";
 import { LeftoverError, SignOutUnconfirmedError } from "./errors";
+import { eraseAccount } from "./saved-accounts";
 
 /** What signing out needs of the account's engine. */
 export interface SignedInEngine extends ApiOwner {
@@ -115,6 +116,6 @@ async function isUnknownToService(error: unknown, session: SignedInEngine["sessi
 }
 
 async function eraseAccountHere({ store }: Pick<SignedInEngine, "store">): Promise<void> {
-  await LocalStore.erase(store);
+  await eraseAccount(store);
   await forgetPushSubscription();
 }

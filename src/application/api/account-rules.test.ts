@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import {
   digitsOnly,
   formatWaitTime,
+  maskEmail,
   validateDisplayName,
   validateEmail,
   validatePassword,
@@ -38,6 +39,15 @@ test("names are counted without the space around them", () => {
   expect(validateDisplayName(" ")).toBe("Enter your name.");
   expect(validateDisplayName(` ${"é".repeat(80)} `)).toBeNull();
   expect(validateDisplayName("é".repeat(81))).toBe("Use at most 80 characters.");
+});
+
+test.each([
+  ["ada@example.org", "a***@example.org"],
+  ["a@b@example.org", "a***@example.org"],
+  ["@example.org", "***"],
+  ["ada", "***"],
+])("of %s shows %s", (email, masked) => {
+  expect(maskEmail(email)).toBe(masked);
 });
 
 test("codes keep their digits only", () => {

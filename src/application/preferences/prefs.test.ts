@@ -88,6 +88,22 @@ describe("changing", () => {
     });
   });
 
+  it("follows what another window has changed, and forgets with it", async () => {
+    const { getPreferences, updatePreferences } = await started();
+    updatePreferences({ theme: "light" });
+    const tell = (key: string | null) =>
+      window.dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
+    localStorage.setItem(KEY, JSON.stringify({ theme: "black", density: "compact" }));
+    tell("vantro.look");
+    expect(getPreferences().theme).toBe("light");
+    tell(KEY);
+    expect(getPreferences()).toMatchObject({ theme: "black", density: "compact" });
+    expect(document.documentElement.dataset).toMatchObject({ theme: "black", density: "compact" });
+    localStorage.clear();
+    tell(null);
+    expect(getPreferences().density).toBe("comfortable");
+  });
+
   it("goes on in memory when the storage is full", async () => {
     const { getPreferences, updatePreferences } = await started();
     const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {

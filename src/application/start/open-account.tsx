@@ -5,6 +5,7 @@ import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
 import type { DeviceRecord } from "../account/device-record";
 import { forgetRecoveryKey, keptRecoveryKey } from "../account/kept-recovery-key";
+import { eraseAccount } from "../account/saved-accounts";
 import { signOutDevice } from "../account/sign-out";
 import { useUnsentNote } from "../account/unsent-note";
 import { getApiBase } from "../api/config";
@@ -15,7 +16,7 @@ import { resetPreferences } from "../preferences/prefs";
 import { clearReadingPositions, restartPage, setReturningFlag } from "../splash";
 import { EngineProvider } from "../state/engine-context";
 import { forgetSavedAccount, type SavedAccount } from "../storage/account-directory";
-import { LocalStore } from "../storage/local-store";
+import type { LocalStore } from "../storage/local-store";
 import { lazyPiece } from "../ui/lazy-piece";
 import { AddingAccountBar } from "./adding-account-bar";
 import { ReauthScreen } from "./reauth-screen";
@@ -64,7 +65,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
   const leave = useEffectEvent(async () => {
     clearTraces();
     try {
-      await LocalStore.erase(store);
+      await eraseAccount(store);
       await forgetSavedAccount(store.name);
     } catch {
       // The account stays in the list, and the next start finds it refused again.
@@ -82,7 +83,7 @@ export default function OpenAccount({ engine, accounts, onUseSavedAccount, onRev
     await restartPage();
   };
   const signOut = async () => {
-    await signOutDevice(engine, true).catch(() => LocalStore.erase(store));
+    await signOutDevice(engine, true).catch(() => eraseAccount(store));
     await finishSignOut();
   };
 

@@ -29,7 +29,27 @@ export function openDatabase(
   });
 }
 
-export function deleteDatabase(name: string): Promise<void> {
+/**
+ * Chromium notes a deletion, and takes off the disk only what it had put in order before. So it gets a reason to do that
+ * before, and another one to let go of the files afterwards.
+ */
+export async function deleteDatabase(name: string): Promise<void> {
+  await putInOrder();
+  await drop(name);
+  await putInOrder();
+}
+
+async function putInOrder(): Promise<void> {
+  const name = "vantro-nothing";
+  const open = openDatabase(name, 1, () => {});
+  // It only saves traces from staying for a while.
+  await open
+    .then((database) => database.close())
+    .then(() => drop(name))
+    .catch(() => {});
+}
+
+function drop(name: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.deleteDatabase(name);
     request.onsuccess = () => resolve();

@@ -10,6 +10,8 @@ test.each([
   ["", "?"],
   ["x", "X"],
   ["🌱 garden club", "🌱C"],
+  ["Ada Lovelace 🌷 ✨", "AL"],
+  ["🌱 🌷", "🌱"],
 ])("the initials of '%s' are %s", (name, initials) => expect(avatarInitials(name)).toBe(initials));
 
 test("every colour index has its colours", () => {
@@ -34,9 +36,9 @@ test.each([
 
 test("an avatar is a picture with a name, or nothing to assistive technology", () => {
   const { rerender } = render(<Avatar name="Ada Lovelace" colorIndex={0} photoUrl="blob:photo" />);
-  expect(screen.getByRole("img", { name: "Ada Lovelace" }).textContent).toBe("");
+  expect(screen.getByRole("img", { name: "Ada Lovelace" }).dataset.initials).toBeUndefined();
   fireEvent.error(screen.getByAltText(""));
-  expect(screen.getByRole("img", { name: "Ada Lovelace" }).textContent).toBe("AL");
+  expect(screen.getByRole("img", { name: "Ada Lovelace" }).dataset.initials).toBe("AL");
   rerender(<Avatar name="Ada Lovelace" colorIndex={0} online decorative />);
   expect(screen.queryByRole("img")).toBeNull();
   screen.getByText("AL");

@@ -50,8 +50,9 @@ const lettersOf = (word: string) => Array.from(letters.segment(word), ({ segment
 
 export function avatarInitials(name: string): string {
   const parts = name.trim().split(/\s+/).filter(Boolean);
-  const spelled = parts.filter((part) => /[\p{L}\p{N}]/u.test(part));
-  const words = spelled.length > 0 ? spelled : parts;
+  // An emoji at the end adorns the name and begins no part of it.
+  const end = parts.findLastIndex((part) => /[\p{L}\p{N}]/u.test(part));
+  const words = parts.slice(0, Math.max(1, end + 1));
   const first = lettersOf(words[0] ?? "?");
   const last = lettersOf(words.at(-1) ?? "");
   const initials = words.length > 1 ? [first[0], last[0]] : first.slice(0, 2);
@@ -90,9 +91,16 @@ export function Avatar({
     "--a2": second,
   };
   const naming = decorative ? { "aria-hidden": true } : { role: "img", "aria-label": name };
+  const hasPhoto = photoUrl && photoUrl !== unreadable;
   return (
-    <span className={square ? "avatar square" : "avatar"} style={style as CSSProperties} {...naming}>
-      {photoUrl && photoUrl !== unreadable ? (
+    <span
+      className={square ? "avatar square" : "avatar"}
+      style={style as CSSProperties}
+      // Drawn by the stylesheet: they are a picture, and no part of the text around them.
+      data-initials={hasPhoto ? undefined : avatarInitials(name)}
+      {...naming}
+    >
+      {hasPhoto && (
         <img
           className="avatar-photo"
           src={photoUrl}
@@ -100,8 +108,6 @@ export function Avatar({
           draggable={false}
           onError={() => setUnreadable(photoUrl)}
         />
-      ) : (
-        avatarInitials(name)
       )}
       <PresenceDot online={online} presence={presence} />
     </span>

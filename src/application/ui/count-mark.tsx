@@ -10,8 +10,11 @@ export function CountMark({ count, kind, over }: CountMarkProps) {
   if (count <= 0) return null;
   const shown = count > 99 ? "99+" : String(count);
   return (
-    <span className={["mark", kind, over && "over"].filter(Boolean).join(" ")}>
-      {kind === "mention" ? `@${shown}` : shown}
-    </span>
+    <>
+      {/* For whoever hears it after the words before it. */}{" "}
+      <span className={["mark", kind, over && "over"].filter(Boolean).join(" ")}>
+        {kind === "mention" ? `@${shown}` : shown}
+      </span>
+    </>
   );
 }

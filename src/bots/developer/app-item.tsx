@@ -3,8 +3,8 @@ import { AppWindow } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { CopyButton } from "../../application/ui/copy";
 import { ErrorBanner } from "../../application/ui/forms";
+import { Setting } from "../../application/ui/settings/setting";
 import { formatTimeAgo } from "../../i18n/dates";
 import { useQuestion } from "../question";
 import { AppForm } from "./app-form";
@@ -15,6 +15,7 @@ import {
   rotateDeveloperAppSecret,
   updateDeveloperApp,
 } from "./developer-api";
+import { OwnedId } from "./owned-id";
 import { mergeRedirectUris } from "./redirect-uris";
 
 interface AppItemProps {
@@ -59,38 +60,25 @@ export function AppItem({ app, onChanged, onSecret }: AppItemProps) {
   };
   return (
     <article className="developer-item" aria-label={name}>
-      <div className="bot-row">
-        <span className="bot-row-picture">
-          <AppWindow size={20} aria-hidden />
-        </span>
-        <span className="two-lines">
-          <strong dir="auto">{name}</strong>
-          <small>
-            {count} · secret from {formatTimeAgo(secretRotatedAt)}
-          </small>
-        </span>
-      </div>
-      <div className="developer-id">
-        <span>Client ID</span>
-        <code>{id}</code>
-        <CopyButton text={id} label={`Copy ${name}'s client ID`} />
-        <span className="developer-acts">
-          <button
-            type="button"
-            className="button plain small"
-            aria-expanded={edited !== null}
-            onClick={() => setEdited(edited ? null : app)}
-          >
-            Redirect URIs
-          </button>
-          <button type="button" className="button plain small" disabled={busy} onClick={replaceSecret}>
-            New secret
-          </button>
-          <button type="button" className="button plain small quiet-danger" disabled={busy} onClick={remove}>
-            Delete
-          </button>
-        </span>
-      </div>
+      <Setting
+        icon={<AppWindow size={20} aria-hidden />}
+        title={name}
+        hint={`${count} · secret from ${formatTimeAgo(secretRotatedAt)}`}
+      />
+      <OwnedId
+        label="Client ID"
+        id={id}
+        copyLabel={`Copy ${name}'s client ID`}
+        actions={[
+          {
+            label: "Redirect URIs",
+            expanded: edited !== null,
+            onClick: () => setEdited(edited ? null : app),
+          },
+          { label: "New secret", disabled: busy, onClick: replaceSecret },
+          { label: "Delete", danger: true, disabled: busy, onClick: remove },
+        ]}
+      />
       {edited ? (
         <AppForm
           label={`${name}'s redirect URIs`}

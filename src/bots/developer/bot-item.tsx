@@ -2,7 +2,6 @@
 import { type FormEvent, useState } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { CopyButton } from "../../application/ui/copy";
 import { ErrorBanner } from "../../application/ui/forms";
 import { formatTimeAgo } from "../../i18n/dates";
 import { BotRow, commandsText, communitiesText } from "../bot-row";
@@ -14,6 +13,7 @@ import {
   resetDeveloperBotToken,
   updateDeveloperBot,
 } from "./developer-api";
+import { OwnedId } from "./owned-id";
 
 export const LONGEST_BOT_NAME = 80;
 
@@ -29,7 +29,7 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
   const hasDirectory = useServerFeature("bot-directory");
   const { busy, error, run } = useAction();
   const { ask, ui } = useQuestion();
-  const [typedName, setTypedName] = useState<string | null>(null);
+  const [isRenaming, setRenaming] = useState(false);
   const facts = [
     `@${username}`,
     commandsText(commands),
@@ -39,14 +39,9 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
   const change = (changes: Parameters<typeof updateDeveloperBot>[2]) =>
     run(async () => {
       await updateDeveloperBot(engine, id, changes);
-      setTypedName(null);
+      setRenaming(false);
       onChanged();
     });
-  const rename = (event: FormEvent) => {
-    event.preventDefault();
-    const name = typedName?.trim();
-    if (name) void change({ name });
-  };
   const replaceToken = () => {
     const title = `Replace ${displayName}'s token?`;
     ask({ title, text: "The current one stops working at once.", confirm: "New token" }, () => {
@@ -68,61 +63,31 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
   return (
     <article className="developer-item" aria-label={displayName}>
       <BotRow name={displayName} facts={facts.join(" · ")}>
-        <label className="developer-public">
-          {isPublic ? "Public" : "Private"}
-          <input
-            type="checkbox"
-            role="switch"
-            className="switch"
-            aria-label={`${displayName} is public`}
-            aria-checked={isPublic}
-            checked={isPublic}
-            disabled={busy}
-            onChange={() => void change({ public: !isPublic })}
-          />
-        </label>
+        <PublicSwitch
+          name={displayName}
+          on={isPublic}
+          disabled={busy}
+          onChange={() => void change({ public: !isPublic })}
+        />
       </BotRow>
-      {typedName === null ? (
-        <div className="developer-id">
-          <span>Bot ID</span>
-          <code>{id}</code>
-          <CopyButton text={id} label={`Copy ${displayName}'s ID`} />
-          <span className="developer-acts">
-            <button type="button" className="button plain small" onClick={() => setTypedName(displayName)}>
-              Rename
-            </button>
-            <button type="button" className="button plain small" disabled={busy} onClick={replaceToken}>
-              New token
-            </button>
-            <button
-              type="button"
-              className="button plain small quiet-danger"
-              disabled={busy}
-              onClick={remove}
-            >
-              Delete
-            </button>
-          </span>
-        </div>
+      {isRenaming ? (
+        <RenameForm
+          name={displayName}
+          busy={busy}
+          onSave={(name) => void change({ name })}
+          onCancel={() => setRenaming(false)}
+        />
       ) : (
-        <form className="developer-rename" noValidate onSubmit={rename}>
-          <input
-            className="input"
-            aria-label="Bot name"
-            dir="auto"
-            // biome-ignore lint/a11y/noAutofocus: whoever presses "Rename" came to type
-            autoFocus
-            maxLength={LONGEST_BOT_NAME}
-            value={typedName}
-            onChange={(event) => setTypedName(event.target.value)}
-          />
-          <button type="submit" className="button small" disabled={busy || !typedName.trim()}>
-            Save
-          </button>
-          <button type="button" className="button plain small" onClick={() => setTypedName(null)}>
-            Cancel
-          </button>
-        </form>
+        <OwnedId
+          label="Bot ID"
+          id={id}
+          copyLabel={`Copy ${displayName}'s ID`}
+          actions={[
+            { label: "Rename", onClick: () => setRenaming(true) },
+            { label: "New token", disabled: busy, onClick: replaceToken },
+            { label: "Delete", danger: true, disabled: busy, onClick: remove },
+          ]}
+        />
       )}
       <p className="faint">
         {isPublic
@@ -133,5 +98,65 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
       {hasDirectory && <BotListingEditor botId={id} botName={displayName} isPublic={isPublic} />}
       {ui}
     </article>
+  );
+}
+
+interface PublicSwitchProps {
+  name: string;
+  on: boolean;
+  disabled: boolean;
+  onChange: () => void;
+}
+
+function PublicSwitch({ name, on, disabled, onChange }: PublicSwitchProps) {
+  return (
+    <label className="developer-public">
+      {on ? "Public" : "Private"}
+      <input
+        type="checkbox"
+        role="switch"
+        className="switch"
+        aria-label={`${name} is public`}
+        aria-checked={on}
+        checked={on}
+        disabled={disabled}
+        onChange={onChange}
+      />
+    </label>
+  );
+}
+
+interface RenameFormProps {
+  name: string;
+  busy: boolean;
+  onSave: (name: string) => void;
+  onCancel: () => void;
+}
+
+function RenameForm({ name, busy, onSave, onCancel }: RenameFormProps) {
+  const [typed, setTyped] = useState(name);
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (typed.trim()) onSave(typed.trim());
+  };
+  return (
+    <form className="developer-rename" noValidate onSubmit={save}>
+      <input
+        className="input"
+        aria-label="Bot name"
+        dir="auto"
+        // biome-ignore lint/a11y/noAutofocus: whoever presses "Rename" came to type
+        autoFocus
+        maxLength={LONGEST_BOT_NAME}
+        value={typed}
+        onChange={(event) => setTyped(event.target.value)}
+      />
+      <button type="submit" className="button small" disabled={busy || !typed.trim()}>
+        Save
+      </button>
+      <button type="button" className="button plain small" onClick={onCancel}>
+        Cancel
+      </button>
+    </form>
   );
 }

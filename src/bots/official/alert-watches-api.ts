@@ -28,7 +28,7 @@ const AlertWatches = record({
   defaultMessage: v.string(),
 });
 
-export function fetchAlertWatches({ api }: ApiOwner, orgId: string) {
+function fetchAlertWatches({ api }: ApiOwner, orgId: string) {
   return api.json("GET", path`/v1/orgs/${orgId}/official-bots/alerts/watches`, AlertWatches);
 }
 

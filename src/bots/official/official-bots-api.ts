@@ -23,7 +23,7 @@ const OfficialBotCatalogEntry = record({
   available: v.boolean(),
   unavailableReason: orNull(v.string()),
 });
-export type OfficialBotCatalogEntry = v.InferOutput<typeof OfficialBotCatalogEntry>;
+type OfficialBotCatalogEntry = v.InferOutput<typeof OfficialBotCatalogEntry>;
 
 const CommunityOfficialBot = record({
   key: v.string(),
@@ -61,7 +61,7 @@ const BotDiagnostics = record({
 });
 export type BotDiagnostics = v.InferOutput<typeof BotDiagnostics>;
 
-export async function fetchOfficialBotCatalog({ api }: ApiOwner): Promise<OfficialBotCatalogEntry[]> {
+async function fetchOfficialBotCatalog({ api }: ApiOwner): Promise<OfficialBotCatalogEntry[]> {
   return (await api.json("GET", "/v1/official-bots", CatalogAnswer)).bots;
 }
 
@@ -145,7 +145,7 @@ async function changed(
   }
 }
 
-export function isOfficialBotUnavailable(error: unknown): boolean {
+function isOfficialBotUnavailable(error: unknown): boolean {
   return error instanceof ApiError && error.code === "official_bot_unavailable";
 }
 

@@ -69,7 +69,7 @@ function BotRow({ orgId, offered, canEdit, onOpen }: BotRowProps) {
   const { control, error } = useBotSwitch(orgId, offered);
   return (
     <li>
-      <button type="button" aria-label={`${entry.name}: details`} onClick={onOpen}>
+      <div>
         <OfficialBotIcon offered={offered} />
         <span className="two-lines">
           <strong dir="auto">
@@ -79,7 +79,9 @@ function BotRow({ orgId, offered, canEdit, onOpen }: BotRowProps) {
           <small className={bot?.enabled ? "on" : undefined}>{officialBotStatusText(offered)}</small>
         </span>
         <ChevronRight className="turns" size={18} aria-hidden />
-      </button>
+        {/* The words beside it are read by themselves. */}
+        <button type="button" aria-label={`${entry.name}: details`} onClick={onOpen} />
+      </div>
       {canEdit && control}
       <ErrorBanner text={error} />
     </li>

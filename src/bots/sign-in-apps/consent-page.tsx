@@ -78,6 +78,8 @@ function Consent({ request, info }: ConsentProps) {
       const back = safeHttpUrl(await submitOAuthDecision(engine, request, approve));
       if (!back) throw new ReadableError("The app's address back isn't one Vantro can open.");
       location.assign(back);
+      // The desktop app hands the address to the browser, and the window stays.
+      if (window.vantroDesktop) navigateTo({ section: "home" }, true);
     });
   };
   return (

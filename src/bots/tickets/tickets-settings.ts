@@ -54,7 +54,7 @@ export const NEW_PANEL: TicketPanelForm = {
   postedMessageId: null,
 };
 
-export async function loadTicketsConfig(engine: Engine, orgId: string): Promise<TicketsSettings> {
+async function loadTicketsConfig(engine: Engine, orgId: string): Promise<TicketsSettings> {
   return (await loadFromBot(engine, orgId)) ?? loadTheOlderWay(engine, orgId);
 }
 

@@ -10,7 +10,7 @@ export interface WordyRequest {
   guess: string | null;
 }
 
-export function openWordyGame(orgId: string, guess: string | null): void {
+function openWordyGame(orgId: string, guess: string | null): void {
   window.dispatchEvent(new CustomEvent<WordyRequest>(WORDY_EVENT, { detail: { orgId, guess } }));
 }
 

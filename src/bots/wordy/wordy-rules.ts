@@ -19,7 +19,7 @@ export function parseWordyMarks(marks: string): WordyMark[] {
   return Array.from(marks.replaceAll("\uFE0F", ""), (square) => SQUARES[square] ?? "absent");
 }
 
-export interface WordyRow {
+interface WordyRow {
   guess: string;
   marks: string;
 }

@@ -30,17 +30,14 @@ it("closes a channel that was made, and doesn't make another one, when it is ask
   const onClose = vi.fn();
   const channel = makeConversation("c1", { type: "CHANNEL", name: "shed", orgId: "o1" });
   const saves = [DOWN, overwritesAnswer([]), DOWN, overwritesAnswer([])];
-  const engine = await renderSignedIn(
-    <CreateChannelDialog orgId="o1" onClose={onClose} />,
-    {
-      state: { server, orgs: [makeOrg("o1")] },
-      answers: {
-        "GET /v1/orgs/o1/roles": roles,
-        "POST /v1/orgs/o1/channels": { channel },
-        "PUT /v1/conversations/c1/overwrites": () => saves.shift(),
-      },
+  const engine = await renderSignedIn(<CreateChannelDialog orgId="o1" onClose={onClose} />, {
+    state: { server, orgs: [makeOrg("o1")] },
+    answers: {
+      "GET /v1/orgs/o1/roles": roles,
+      "POST /v1/orgs/o1/channels": { channel },
+      "PUT /v1/conversations/c1/overwrites": () => saves.shift(),
     },
-  );
+  });
   await userEvent.type(screen.getByLabelText("Name"), "#shed");
   await userEvent.click(screen.getByRole("switch", { name: "Private channel" }));
   await userEvent.click(await screen.findByRole("button", { name: "@Gardeners" }));

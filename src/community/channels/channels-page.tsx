@@ -85,9 +85,9 @@ function groupByCategory(channels: readonly Conversation[]): RowGroup<Conversati
   return [...groups].map(([categoryId, items]) => {
     const name = items[0]?.categoryName;
     const heading = name && (
-      <h4 className="group-heading">
+      <h3 className="group-heading">
         <span dir="auto">{name}</span>
-      </h4>
+      </h3>
     );
     return { key: categoryId ?? "none", label: name ?? "No category", heading, items };
   });

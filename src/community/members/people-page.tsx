@@ -127,9 +127,9 @@ const nameOf = ({ displayName }: MemberRecord) => displayName;
 function describeGroup({ role, members }: PeopleGroup, hasHeading: boolean): RowGroup<MemberRecord> {
   const label = role?.name ?? "Members";
   const heading = hasHeading && (
-    <h4 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)} dir="auto">
+    <h3 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)} dir="auto">
       {label} — {members.length.toLocaleString()}
-    </h4>
+    </h3>
   );
   return { key: role?.id ?? "members", label, heading, items: members };
 }

@@ -6,7 +6,6 @@ import { timeoutMember } from "../moderation/moderation-api";
 import { TIMEOUT_DURATIONS } from "../moderation/safety";
 import type { MemberDialogProps } from "./member-dialog-props";
 import { useMemberChange } from "./use-member-change";
-import "./timeout-dialog.css";
 
 const LONGEST_REASON = 300;
 
@@ -30,7 +29,7 @@ export function TimeoutDialog({ orgId, member, onClose }: MemberDialogProps) {
           value={reason}
           onValue={setReason}
         />
-        <div className="timeout-dialog-durations">
+        <div className="dialog-choices">
           {TIMEOUT_DURATIONS.map(({ label, ms }) => (
             <button
               key={ms}

@@ -7,7 +7,6 @@ import { nameToneClass } from "../../application/ui/avatar";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { PageFrame } from "../../application/ui/settings/page-frame";
-import { Card } from "../../application/ui/settings/settings-card";
 import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
@@ -74,7 +73,13 @@ function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
   const { reason, content, note, status, target } = report;
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label ?? reason;
   return (
-    <Card title={label} sub={describePlace(report)}>
+    <article className="settings-card titled">
+      <header>
+        <div>
+          <h2>{label}</h2>
+          <p className="faint">{describePlace(report)}</p>
+        </div>
+      </header>
       {content && <Content content={content} />}
       {note && (
         <p className="faint" dir="auto">
@@ -91,7 +96,7 @@ function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
       ) : (
         <Decision report={report} onHandled={onHandled} />
       )}
-    </Card>
+    </article>
   );
 }
 
@@ -114,7 +119,7 @@ function Content({ content: { text, attachments, context } }: { content: ReportC
     <>
       {context && (
         <div className="case-card-context">
-          <h4>Before it</h4>
+          <h3>Before it</h3>
           {context.map(({ senderUserId, text: said, sentAt }) => (
             <p key={`${senderUserId} ${sentAt}`} dir="auto">
               <Speaker userId={senderUserId} /> {said}

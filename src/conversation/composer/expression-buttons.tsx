@@ -22,7 +22,7 @@ interface ExpressionButtonsProps {
 
 const BUTTONS: readonly { tab: ExpressionTab; label: string; picture: ReactNode }[] = [
   { tab: "emoji", label: "Insert emoji", picture: <Smile size={20} aria-hidden /> },
-  { tab: "gifs", label: "GIFs", picture: <span className="composer-gif">GIF</span> },
+  { tab: "gifs", label: "GIFs", picture: <span className="composer-gif" /> },
   { tab: "stickers", label: "Stickers", picture: <Sticker size={20} aria-hidden /> },
 ];
 

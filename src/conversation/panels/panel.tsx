@@ -4,8 +4,12 @@
  */
 import { ArrowLeft, X } from "lucide-react";
 import { type ReactNode, useRef } from "react";
+import { useMediaQuery } from "../../application/ui/media-query";
 import { useFocusReturn } from "./use-focus-return";
 import "./panel.css";
+
+/** As in the stylesheet: the conversation isn't there then, and the panel is what the page is about. */
+const ALONE = "(max-width: 860px)";
 
 interface PanelProps {
   /** The accessible name, where the title isn't it. */
@@ -25,14 +29,27 @@ interface PanelProps {
 
 export function Panel(props: PanelProps) {
   const { title, label = title, subtitle, tools, head, onClose, closeLabel = "Close panel" } = props;
-  const panel = useRef<HTMLElement>(null);
+  const panel = useRef<HTMLDivElement>(null);
   useFocusReturn(panel);
+  const isAlone = useMediaQuery(ALONE);
   return (
-    <aside ref={panel} className={props.className ? `panel ${props.className}` : "panel"} aria-label={label}>
+    <div
+      ref={panel}
+      className={props.className ? `panel ${props.className}` : "panel"}
+      role={isAlone ? "main" : "complementary"}
+      aria-label={label}
+    >
       <header className="panel-head">
+        {head && (
+          <h2 className="visually-hidden" aria-level={isAlone ? 1 : undefined}>
+            {title}
+          </h2>
+        )}
         {head ?? (
           <div className="panel-title">
-            <h2 dir="auto">{title}</h2>
+            <h2 aria-level={isAlone ? 1 : undefined} dir="auto">
+              {title}
+            </h2>
             {subtitle && <small dir="auto">{subtitle}</small>}
           </div>
         )}
@@ -43,7 +60,7 @@ export function Panel(props: PanelProps) {
         </button>
       </header>
       {props.children}
-    </aside>
+    </div>
   );
 }
 

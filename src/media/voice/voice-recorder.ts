@@ -1,5 +1,6 @@
 /** Records one voice message. The microphone is on from `start` until `stop` or `cancel`, and not a moment longer. */
 import { getPreferences } from "../../application/preferences/prefs";
+import { presentMicrophone } from "../../application/present-microphone";
 import { ReadableError } from "../../application/readable-error";
 import {
   baseMimeType,
@@ -111,7 +112,8 @@ const PROBLEMS: Readonly<Record<string, string>> = {
 
 async function openMicrophone(): Promise<MediaStream> {
   // The one that the user has chosen for calls; when it isn't there, any other.
-  const deviceId = getPreferences().microphoneId ?? undefined;
+  const chosen = await presentMicrophone(getPreferences().microphoneId);
+  const deviceId = chosen ? { exact: chosen } : undefined;
   const audio = { deviceId, echoCancellation: true, noiseSuppression: true };
   try {
     return await navigator.mediaDevices.getUserMedia({ audio });

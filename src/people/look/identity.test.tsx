@@ -21,7 +21,11 @@ describe("a name", () => {
     ["two role colours", { ...roles }, "sname grad"],
     ["one role colour", { ...roles, roleColor2: null }, "sname painted"],
     ["no colour", { toneClass: "name-tone-1" }, "sname name-tone-1"],
-    ["a paint of its own over the role's", { ...roles, style: style({ nameColors: ["#0000ff"] }) }, "sname painted"],
+    [
+      "a paint of its own over the role's",
+      { ...roles, style: style({ nameColors: ["#0000ff"] }) },
+      "sname painted",
+    ],
     [
       "a font and an effect",
       { style: style({ nameFont: "pixel", nameEffect: "glow" }), className: "big" },
@@ -103,7 +107,7 @@ describe("an avatar", () => {
     for (const shown of ["video", "img[src='blob:image/jpeg']"]) {
       fireEvent.error(await vi.waitUntil(() => document.querySelector(shown)));
     }
-    expect(document.querySelector(".styled-avatar > .avatar")?.textContent).toBe("AD");
+    expect(document.querySelector<HTMLElement>(".styled-avatar > .avatar")?.dataset.initials).toBe("AD");
   });
 
   it("shows a picture of this device without asking for the stored one", async () => {

@@ -1,3 +1,4 @@
+import { act, renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 
 /** The page's one observer, as the test moves things in and out of sight. */
@@ -39,4 +40,16 @@ test("one clock moves what is on screen, and stands still when nothing is", asyn
   expect(drawn).toEqual(["one", "other", "one"]);
   stopOne();
   expect(vi.getTimerCount()).toBe(0);
+});
+
+test("a slow computer is spared all motion, from the moment when the host says so", async () => {
+  const { useReducedMotion } = await import("./motion");
+  const { setPerformanceMode } = await import("../../application/preferences/performance");
+  const { result, unmount } = renderHook(useReducedMotion);
+  expect(result.current).toBe(false);
+  act(() => setPerformanceMode("economy"));
+  expect(result.current).toBe(true);
+  act(() => setPerformanceMode("balanced"));
+  expect(result.current).toBe(false);
+  unmount();
 });

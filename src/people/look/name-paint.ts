@@ -54,5 +54,7 @@ export function namePaintStyle(colors: readonly string[] | null | undefined): CS
   const [first, ...more] = (colors ?? []).map(readableColour);
   if (first === undefined) return undefined;
   const gradient = `linear-gradient(90deg, ${[first, ...more].join(", ")})`;
-  return (more.length === 0 ? { "--tone": first } : { "--name-paint": gradient }) as CSSProperties;
+  const paint: Record<`--${string}`, string> =
+    more.length === 0 ? { "--tone": first } : { "--name-paint": gradient };
+  return paint;
 }

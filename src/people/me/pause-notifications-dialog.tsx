@@ -19,33 +19,33 @@ export default function PauseNotificationsDialog({ onClose }: { onClose: () => v
     });
   return (
     <ModalDialog title="Pause notifications" onClose={onClose}>
-      <div className="own-dialogs-choices">
-        <p className="muted">Messages still arrive; your devices stay quiet. Calls still ring.</p>
-        {pausedUntil > Date.now() && (
-          <div className="own-dialogs-paused">
-            <span>Notifications paused until {formatPauseEnd(pausedUntil)}</span>
-            <button
-              type="button"
-              className="button secondary small"
-              disabled={saving.busy}
-              onClick={() => pause(null)}
-            >
-              Resume
-            </button>
-          </div>
-        )}
+      <p className="muted">Messages still arrive; your devices stay quiet. Calls still ring.</p>
+      <ErrorBanner text={saving.error} />
+      {pausedUntil > Date.now() && (
+        <div className="banner own-dialogs-paused">
+          <span>Notifications paused until {formatPauseEnd(pausedUntil)}</span>
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={saving.busy}
+            onClick={() => pause(null)}
+          >
+            Resume
+          </button>
+        </div>
+      )}
+      <div className="dialog-choices">
         {PAUSE_ENDS.map(([end, label]) => (
           <button
             key={end}
             type="button"
-            className="button secondary wide"
+            className="button secondary"
             disabled={saving.busy}
             onClick={() => pause(notificationPauseEnd(end))}
           >
             {label}
           </button>
         ))}
-        <ErrorBanner text={saving.error} />
       </div>
     </ModalDialog>
   );

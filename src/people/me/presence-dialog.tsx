@@ -12,7 +12,6 @@ import {
   PRESENCE_MODES,
   setPresence,
 } from "../presence";
-import "./own-dialogs.css";
 
 const CHOICES = PRESENCE_MODES.map((id) => ({ id, ...PRESENCE_MODE_TEXTS[id] }));
 
@@ -34,31 +33,35 @@ export default function PresenceDialog({ onClose }: { onClose: () => void }) {
       onClose();
     });
   return (
-    <ModalDialog title="Presence" onClose={onClose}>
-      <div className="own-dialogs-choices">
-        <ChoiceCards label="How you appear" choices={CHOICES} chosen={mode} onChoose={setMode} />
-        {mode === "auto" ? (
-          <button type="button" className="button wide" disabled={saving.busy} onClick={() => save(null)}>
+    <ModalDialog
+      title="Presence"
+      onClose={onClose}
+      footer={
+        mode === "auto" && (
+          <button type="button" className="button" disabled={saving.busy} onClick={() => save(null)}>
             Save
           </button>
-        ) : (
-          <>
-            <h3 className="group-heading">For how long</h3>
-            {PRESENCE_DURATIONS.map(({ label, ms }) => (
-              <button
-                key={label}
-                type="button"
-                className="button secondary wide"
-                disabled={saving.busy}
-                onClick={() => save(ms)}
-              >
-                {label}
-              </button>
-            ))}
-          </>
-        )}
-        <ErrorBanner text={saving.error} />
-      </div>
+        )
+      }
+    >
+      <ErrorBanner text={saving.error} />
+      <ChoiceCards label="How you appear" choices={CHOICES} chosen={mode} onChoose={setMode} />
+      {mode !== "auto" && (
+        <section className="dialog-choices" aria-label="For how long">
+          <h3 className="field-label">For how long</h3>
+          {PRESENCE_DURATIONS.map(({ label, ms }) => (
+            <button
+              key={label}
+              type="button"
+              className="button secondary"
+              disabled={saving.busy}
+              onClick={() => save(ms)}
+            >
+              {label}
+            </button>
+          ))}
+        </section>
+      )}
     </ModalDialog>
   );
 }

@@ -1,8 +1,9 @@
-import { useState } from "react";
+import { useId, useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
-import { Form, FormField, SubmitButton, TextField } from "../../application/ui/forms";
+import { DialogForm, FormButtons } from "../../application/ui/form-dialog";
+import { FormField, TextField } from "../../application/ui/forms";
 import { describeOwnChange } from "./describe-own-change";
 import {
   activeStatusText,
@@ -21,6 +22,7 @@ export default function StatusDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();
   const me = useAppState((state) => state.me);
   const isActive = me !== null && activeStatusText(me) !== null;
+  const formId = useId();
   const [emoji, setEmoji] = useState((isActive && me.statusEmoji) || "");
   const [words, setWords] = useState((isActive && me.statusText) || "");
   const [end, setEnd] = useState<StatusEnd>("never");
@@ -35,9 +37,32 @@ export default function StatusDialog({ onClose }: { onClose: () => void }) {
       );
       onClose();
     });
+  const submit = {
+    label: "Save status",
+    busyLabel: "Saving…",
+    disabled: !words.trim() && !emoji.trim(),
+  };
   return (
-    <ModalDialog title="Set a status" onClose={onClose}>
-      <Form onSubmit={() => void save(words, emoji, end)}>
+    <ModalDialog
+      title="Set a status"
+      onClose={onClose}
+      footer={
+        <>
+          {isActive && (
+            <button
+              type="button"
+              className="button plain dialog-foot-start"
+              disabled={saving.busy}
+              onClick={() => void save("", "", "never")}
+            >
+              Clear status
+            </button>
+          )}
+          <FormButtons {...{ formId, onClose, submit }} busy={saving.busy} />
+        </>
+      }
+    >
+      <DialogForm id={formId} error={saving.error} onSubmit={() => void save(words, emoji, end)}>
         <div className="own-dialogs-status">
           <TextField
             label="Emoji"
@@ -85,23 +110,7 @@ export default function StatusDialog({ onClose }: { onClose: () => void }) {
             </button>
           ))}
         </section>
-        <SubmitButton
-          label="Save status"
-          busyLabel="Saving…"
-          action={saving}
-          disabled={!words.trim() && !emoji.trim()}
-        />
-        {isActive && (
-          <button
-            type="button"
-            className="button plain"
-            disabled={saving.busy}
-            onClick={() => void save("", "", "never")}
-          >
-            Clear status
-          </button>
-        )}
-      </Form>
+      </DialogForm>
     </ModalDialog>
   );
 }

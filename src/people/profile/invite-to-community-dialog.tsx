@@ -33,18 +33,22 @@ export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToComm
     <ModalDialog title={`Invite ${person.name} to`} onClose={onBack}>
       <ErrorBanner text={action.error} />
       {orgs.length === 0 && <p>You're not in a community you can invite people to.</p>}
-      {orgs.map((org) => (
-        <button
-          key={org.id}
-          type="button"
-          className="person-row"
-          disabled={action.busy}
-          onClick={() => void action.run(() => invite(org))}
-        >
-          <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
-          <span dir="auto">{org.name}</span>
-        </button>
-      ))}
+      <div>
+        {orgs.map((org) => (
+          <button
+            key={org.id}
+            type="button"
+            className="person-row"
+            disabled={action.busy}
+            onClick={() => void action.run(() => invite(org))}
+          >
+            <CommunityAvatar orgId={org.id} name={org.name} photoRev={org.photoRev} />
+            <span className="list-row-name" dir="auto">
+              {org.name}
+            </span>
+          </button>
+        ))}
+      </div>
       <p className="faint">The link works once, for 7 days, and goes to them in your DM.</p>
     </ModalDialog>
   );

@@ -42,10 +42,12 @@ export function ShareProfileDialog({ onSend, onClose }: ShareProfileDialogProps)
     <ModalDialog title="Share a profile" onClose={onClose}>
       <p className="faint">Sends a Vantro profile card: name and username only. No phone number is shared.</p>
       <SearchField label="Search people" value={query} onValue={setQuery} data-autofocus />
-      {own && <PersonRow person={own} name="My profile" onPick={() => send(own)} />}
-      {found.map((person) => (
-        <PersonRow key={person.id} person={person} name={person.displayName} onPick={() => send(person)} />
-      ))}
+      <div>
+        {own && <PersonRow person={own} name="My profile" onPick={() => send(own)} />}
+        {found.map((person) => (
+          <PersonRow key={person.id} person={person} name={person.displayName} onPick={() => send(person)} />
+        ))}
+      </div>
       {words && found.length === 0 && (
         <p>No one matches. You can share people you already talk to on Vantro.</p>
       )}

@@ -1,7 +1,7 @@
 /** The phones and browsers that hold keys of the account. */
 import { Globe, Smartphone } from "lucide-react";
 import { listAccountDevices, removeDevice } from "../../application/api/devices-api";
-import { describeWith } from "../../application/readable-error";
+import { describeWith, failWith } from "../../application/readable-error";
 import type { AccountDevice } from "../../application/records/devices";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -20,7 +20,10 @@ const describeFailure = describeWith("Couldn't remove the device");
 
 export default function DevicesPage({ title }: { title: string }) {
   const engine = useEngine();
-  const loaded = useOnlineData(() => listAccountDevices(engine), [engine]);
+  const loaded = useOnlineData(
+    () => listAccountDevices(engine).catch(failWith("Couldn't load devices")),
+    [engine],
+  );
   const action = useAction(describeFailure);
   const { show, ui } = useOwnDialog();
   const remove = async ({ id }: AccountDevice) => {

@@ -71,6 +71,7 @@ export function ApplicationForm({ verification, onSent }: ApplicationFormProps) 
         <TextField
           label="Link to the channel"
           type="url"
+          dir="ltr"
           placeholder="https://"
           maxLength={CREATOR_LIMITS.link}
           value={fields.link}

@@ -8,6 +8,7 @@ import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
+import { SafeLink } from "../../conversation/text/safe-link";
 import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
 import { CardForm } from "../account/card-form";
 import { parseViewCount, postProblem } from "./creator-form";
@@ -57,8 +58,9 @@ function PostForm({ onSent }: { onSent: () => void }) {
   const [link, setLink] = useState("");
   const [platform, setPlatform] = useState<CreatorPlatform>("youtube");
   const [viewsText, setViewsText] = useState("");
+  const url = link.trim();
+  const isEmpty = url === "";
   const send = () => {
-    const url = link.trim();
     const views = parseViewCount(viewsText);
     action.submit(postProblem(url, views), async () => {
       await sendCreatorPost(engine, { url, platform, views: views ?? undefined });
@@ -73,6 +75,7 @@ function PostForm({ onSent }: { onSent: () => void }) {
         <TextField
           label="Link to your post or video"
           type="url"
+          dir="ltr"
           placeholder="https://"
           maxLength={CREATOR_LIMITS.link}
           value={link}
@@ -87,7 +90,11 @@ function PostForm({ onSent }: { onSent: () => void }) {
         <TextField label="Views (optional)" inputMode="numeric" value={viewsText} onValue={setViewsText} />
         <ErrorBanner text={action.error} />
         <div>
-          <button type="submit" className="button" disabled={action.busy || link.trim() === ""}>
+          <button
+            type="submit"
+            className={isEmpty ? "button secondary" : "button"}
+            disabled={action.busy || isEmpty}
+          >
             <Send className="turns" size={16} aria-hidden />
             {action.busy ? "Sending…" : "Send"}
           </button>

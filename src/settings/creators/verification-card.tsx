@@ -1,5 +1,4 @@
 /** Showing that a channel elsewhere is one's own. */
-import { BadgeCheck } from "lucide-react";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { CopyButton } from "../../application/ui/copy";
 import { Loaded } from "../../application/ui/loaded";
@@ -27,13 +26,7 @@ function Verification() {
     <Card
       title="Creator verification"
       sub="Run a channel on another platform? Show us it's yours and get the Creator badge on your profile."
-      actions={
-        loaded.data?.verified && (
-          <span className="tag live">
-            <BadgeCheck size={12} aria-hidden /> Verified creator
-          </span>
-        )
-      }
+      actions={loaded.data?.verified && <span className="tag live">Verified creator</span>}
     >
       <Loaded from={loaded}>
         {(known) => (

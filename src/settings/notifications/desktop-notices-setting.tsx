@@ -1,7 +1,7 @@
 /** Whether the system shows notices of messages and calls. The browser, or the desktop app, has to allow them. */
 import { openDesktopSettings } from "../../application/navigation/desktop-settings";
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
-import { ButtonSetting, SwitchSetting } from "../../application/ui/settings/setting";
+import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
 import type { LabelKey } from "../../i18n/catalog/keys";
 import { useText } from "../../i18n/text";
 import type { NoticePermission } from "./use-notice-permission";
@@ -26,11 +26,11 @@ export function DesktopNoticesSetting({ permission }: { permission: NoticePermis
   const isPossible = permission === "granted" || permission === "default";
   if (permission === "denied" && window.vantroDesktop) {
     return (
-      <ButtonSetting
-        title={text("nt_desktop")}
-        hint="Off for this computer. Allow them in the desktop settings."
-        onClick={openDesktopSettings}
-      />
+      <Setting title={text("nt_desktop")} hint="Off for this computer. Allow them in the desktop settings.">
+        <button type="button" className="button secondary small" onClick={openDesktopSettings}>
+          {text("desktop_desktop_settings")}
+        </button>
+      </Setting>
     );
   }
   return (

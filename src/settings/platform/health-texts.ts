@@ -34,7 +34,7 @@ export function slowOrFailingRoutes({ metrics }: Pick<ServiceHealth, "metrics">)
 
 type Pair = readonly [name: string, value: string];
 
-export interface HealthSection {
+interface HealthSection {
   title: string;
   pairs: readonly Pair[];
 }

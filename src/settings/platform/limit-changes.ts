@@ -8,7 +8,7 @@ const MIB = 1024 * 1024;
 export const LIMIT_KEYS = Object.keys(USAGE_METRIC_LABELS) as (keyof typeof USAGE_METRIC_LABELS)[];
 
 type OwnLimits = PlatformUsage["workspaces"][number]["limits"];
-export type LimitTexts = Readonly<Record<string, string>>;
+type LimitTexts = Readonly<Record<string, string>>;
 
 function unitOf(key: string): number {
   return isByteMetric(key) ? MIB : 1;

@@ -30,6 +30,7 @@ export function LimitsDialog({ workspace, days, onClose, onSaved }: LimitsDialog
   const save = () =>
     void action.run(async () => {
       await savePlatformLimits(engine, id, changes ?? {});
+      onClose();
       onSaved();
     });
   const hasChanges = changes !== null && Object.keys(changes).length > 0;

@@ -7,7 +7,7 @@ import { useOnlineData } from "../../application/ui/online-data";
 
 const PlatformAnswer = record({ platformAdmin: v.boolean() });
 
-export async function fetchPlatformAdmin({ api }: ApiOwner): Promise<boolean> {
+async function fetchPlatformAdmin({ api }: ApiOwner): Promise<boolean> {
   return (await api.json("GET", "/v1/platform/me", PlatformAnswer)).platformAdmin;
 }
 

@@ -107,7 +107,12 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
             {grouped(missing)} Embers to level {level + 1}
           </p>
         </div>
-        <button type="button" className="button" disabled={action.busy || missing > 0} onClick={levelUp}>
+        <button
+          type="button"
+          className={missing > 0 ? "button secondary" : "button"}
+          disabled={action.busy || missing > 0}
+          onClick={levelUp}
+        >
           <ArrowUp size={16} aria-hidden />
           {action.busy ? "Levelling up…" : "Level up"}
         </button>
@@ -120,7 +125,8 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
   );
 }
 
-type Section = "quests" | "achievements" | "activity";
+const SECTIONS = { quests: "Quests", achievements: "Achievements", activity: "Activity" };
+type Section = keyof typeof SECTIONS;
 
 const PANEL = "ember-panel";
 
@@ -133,15 +139,15 @@ function Sections({ points }: { points: PointsRecord }) {
       <Tabs<Section>
         label="Embers sections"
         tabs={[
-          { id: "quests", label: "Quests" },
-          { id: "achievements", label: "Achievements", mark: earned },
-          { id: "activity", label: "Activity" },
+          { id: "quests", label: SECTIONS.quests },
+          { id: "achievements", label: SECTIONS.achievements, mark: earned },
+          { id: "activity", label: SECTIONS.activity },
         ]}
         chosen={section}
         onChoose={setSection}
         panelId={PANEL}
       />
-      <div id={PANEL} className="page-frame-column" role="tabpanel" aria-label={section}>
+      <div id={PANEL} className="page-frame-column" role="tabpanel" aria-label={SECTIONS[section]}>
         {section === "quests" && (
           <>
             <QuestLists {...points} />

@@ -39,7 +39,7 @@ const HISTORY_LABELS: Readonly<Record<PointsHistoryEntry["kind"], string>> = {
 };
 
 /** For quests that only newer versions know. */
-export function humanizeQuestId(id: string): string {
+function humanizeQuestId(id: string): string {
   const words = id.replace(/[-_]+/g, " ");
   return words.charAt(0).toUpperCase() + words.slice(1);
 }

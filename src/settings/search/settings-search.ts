@@ -44,7 +44,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: THIS_BROWSER,
     description: "Themes, colors, text size and message layout",
     keywords:
-      "colour color font dark light contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility",
+      "colour color font dark light contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility reduce higher comfort compact tint gradient custom rail",
     lines: [
       "ap_theme",
       "ap_colour",
@@ -68,12 +68,12 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: THIS_BROWSER,
     description: "Microphone, speakers and voice controls",
     keywords:
-      "audio sound video input output noise echo push to talk screen share camera headphones volume muted gain",
+      "audio sound video input output noise echo push to talk screen share camera headphones volume join muted gain suppression cancellation test",
   },
   notifications: {
     scope: THIS_BROWSER,
     description: "Desktop alerts, sounds, read receipts and typing",
-    keywords: "mute chime volume privacy unread mentions groups ringtone",
+    keywords: "mute chime volume privacy unread mentions groups ringtone pause rules background test",
     lines: [
       "nt_desktop",
       "nt_text",

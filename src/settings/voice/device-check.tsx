@@ -6,6 +6,7 @@ import { usePreferences } from "../../application/preferences/prefs";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
 import { Card } from "../../application/ui/settings/settings-card";
+import { useText } from "../../i18n/text";
 import { withDefault } from "./device-options";
 import { useDeviceCheck } from "./use-device-check";
 import "./device-check.css";
@@ -18,6 +19,7 @@ const FAILURES = {
 const ONLY_MICROPHONE = "No camera could be started, so only your microphone is being checked.";
 
 export function DeviceCheck({ noiseReduction }: { noiseReduction: boolean }) {
+  const text = useText();
   const usualMicrophoneId = usePreferences().microphoneId;
   const [microphoneId, setMicrophoneId] = useState("");
   const [cameraId, setCameraId] = useState("");
@@ -42,7 +44,7 @@ export function DeviceCheck({ noiseReduction }: { noiseReduction: boolean }) {
       <ErrorBanner text={failure && FAILURES[failure]}>
         {failure === "refused" && window.vantroDesktop && (
           <button type="button" className="button secondary small" onClick={openDesktopSettings}>
-            Desktop settings
+            {text("desktop_desktop_settings")}
           </button>
         )}
       </ErrorBanner>

@@ -20,7 +20,7 @@ export async function openMediaCheckStream(
     const video = cameraId ? { deviceId: { exact: cameraId } } : true;
     return { stream: await media.getUserMedia({ audio, video }), cameraMissing: false };
   } catch (error) {
-    if (!(error instanceof Error) || !CAMERA_FALLBACK_ERRORS.includes(error.name)) throw error;
+    if (!(error instanceof DOMException) || !CAMERA_FALLBACK_ERRORS.includes(error.name)) throw error;
     return { stream: await media.getUserMedia({ audio }), cameraMissing: true };
   }
 }

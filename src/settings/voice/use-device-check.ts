@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useState } from "react";
+import { presentMicrophone } from "../../application/present-microphone";
 import {
   listAudioDevices,
   listCallDevices,
@@ -47,9 +48,9 @@ export function useDeviceCheck(
     const over = new AbortController();
     const { signal } = over;
     const start = async () => {
-      const audio = microphoneConstraints({ noiseReduction, microphoneId: usualMicrophoneId });
-      const chosen = microphoneId ? { ...audio, deviceId: { exact: microphoneId } } : audio;
-      const { stream, cameraMissing } = await openMediaCheckStream(chosen, cameraId);
+      const chosen = microphoneId || (await presentMicrophone(usualMicrophoneId));
+      const audio = microphoneConstraints({ noiseReduction, microphoneId: chosen });
+      const { stream, cameraMissing } = await openMediaCheckStream(audio, cameraId);
       if (signal.aborted) return stopStream(stream);
       signal.addEventListener("abort", () => stopStream(stream));
       // Only now they have names.
@@ -63,7 +64,7 @@ export function useDeviceCheck(
     };
     start().catch((error) => {
       if (signal.aborted) return;
-      setFailure(error instanceof Error && error.name === "NotAllowedError" ? "refused" : "failed");
+      setFailure(error instanceof DOMException && error.name === "NotAllowedError" ? "refused" : "failed");
       setRunning(false);
     });
     return () => {

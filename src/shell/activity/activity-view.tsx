@@ -102,14 +102,21 @@ function MentionsCard() {
   );
 }
 
+/** Many communities have a #general. */
+function communityName({ conversations, orgs }: Pick<AppState, "conversations" | "orgs">, id: string) {
+  return orgs.find((org) => org.id === conversations[id]?.orgId)?.name;
+}
+
 function MentionRow({ id }: { id: string }) {
   const { device } = useEngine();
   const title = useAppState((state) => conversationTitle(state, id, device.userId));
+  const community = useAppState((state) => communityName(state, id));
   const summary = useAppState((state) => state.local[id]);
   return (
     <ActivityRow
       icon={<ConversationIcon id={id} />}
       title={title}
+      place={community}
       line={summary?.lastPreview}
       end={
         <>
@@ -230,7 +237,10 @@ function ThreadRepliesCard() {
   const engine = useEngine();
   const revision = useAppState(({ threadRev }) => threadRev);
   const { data, error, reload } = useAsyncData(() => threadActivity(engine), [engine, revision]);
-  const state = useAppState(({ conversations, users }) => ({ conversations, users }), shallowEqual);
+  const state = useAppState(
+    ({ conversations, orgs, users }) => ({ conversations, orgs, users }),
+    shallowEqual,
+  );
   return (
     <ActivityCard title="Thread replies">
       {!data && (error ? <FailedState onRetry={reload} /> : <SkeletonRows count={1} />)}
@@ -241,6 +251,7 @@ function ThreadRepliesCard() {
           const line = [
             conversationId in state.conversations &&
               conversationTitle(state, conversationId, engine.device.userId),
+            communityName(state, conversationId),
             `${replies} ${replies === 1 ? "reply" : "replies"}`,
             `last from ${state.users[lastReplierId]?.displayName ?? "someone"}`,
           ];

@@ -20,7 +20,11 @@ export function NoticeStack() {
   return (
     <div className="notice-stack">
       {notices.map(({ id, kind, text }) => (
-        <div key={id} className="news-line-item notice-stack-item" role={kind === "error" ? "alert" : "status"}>
+        <div
+          key={id}
+          className="news-line-item notice-stack-item"
+          role={kind === "error" ? "alert" : "status"}
+        >
           {kind === "error" ? <CircleAlert size={16} aria-hidden /> : <Info size={16} aria-hidden />}
           <span>{text}</span>
           <button

@@ -12,6 +12,7 @@ interface SettingsWindowProps {
 
 export function SettingsWindow({ label, onClose, children }: SettingsWindowProps) {
   const frame = useRef<HTMLDivElement>(null);
+  useQuietBackground();
   useFocusTrap(frame, true);
   const close = useEffectEvent(onClose);
   useEffect(() => {
@@ -43,4 +44,15 @@ export function SettingsWindow({ label, onClose, children }: SettingsWindowProps
       </div>
     </div>
   );
+}
+
+/** Nobody hears or reaches what lies below the window. News stays, which stands in the bar. */
+function useQuietBackground(): void {
+  useEffect(() => {
+    const panes = document.querySelectorAll<HTMLElement>(".shell > :not(.top-bar)");
+    for (const pane of panes) pane.inert = true;
+    return () => {
+      for (const pane of panes) pane.inert = false;
+    };
+  }, []);
 }

@@ -85,13 +85,13 @@ function SearchButton({ hint, onClick }: { hint: string; onClick: () => void }) 
     <button
       type="button"
       className="top-bar-search"
-      aria-label="Search Vantro"
+      aria-label={`Search Vantro: ${hint}`}
       aria-keyshortcuts={spokenCombo(combo)}
       onClick={onClick}
     >
       <Search size={14} aria-hidden />
       <span>{hint}</span>
-      {keys && <kbd>{keys}</kbd>}
+      {keys && <kbd data-keys={keys} />}
     </button>
   );
 }

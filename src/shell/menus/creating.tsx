@@ -1,25 +1,25 @@
 /** New channels and categories, for those who may make them. */
 import { FolderPlus, Plus } from "lucide-react";
-import { useAppState } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menu";
 import type { ShowDialog } from "../../application/ui/own-dialog";
-import { getCommunityCategories } from "../../community/channels/channel-tree";
 import { CreateChannelDialog } from "../../community/channels/create-channel-dialog";
 import { useOrgDetail } from "../../community/permissions/access";
 import { CategoryDialog } from "../sidebar/community/category-dialogs";
 
 export function useCreateEntries(orgId: string, show: ShowDialog): MenuGroup {
   const { perms } = useOrgDetail(orgId);
-  const createChannel = useChannelCreation(orgId, null, show);
   const createCategory = () => show((onClose) => <CategoryDialog orgId={orgId} onClose={onClose} />);
   return [
-    perms.canCreateChannels && { label: "Create channel", icon: Plus, onSelect: createChannel },
+    perms.canCreateChannels && {
+      label: "Create channel",
+      icon: Plus,
+      onSelect: () => askForChannel(orgId, null, show),
+    },
     perms.canCreateTop && { label: "Create category", icon: FolderPlus, onSelect: createCategory },
   ];
 }
 
 /** Opens the dialog for a new channel, at the category that it was asked for. */
-export function useChannelCreation(orgId: string, categoryId: string | null, show: ShowDialog): () => void {
-  return () =>
-    show((onClose) => <CreateChannelDialog orgId={orgId} startsAt={categoryId} onClose={onClose} />);
+export function askForChannel(orgId: string, categoryId: string | null, show: ShowDialog): void {
+  show((onClose) => <CreateChannelDialog orgId={orgId} startsAt={categoryId} onClose={onClose} />);
 }

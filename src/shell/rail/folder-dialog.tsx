@@ -1,10 +1,14 @@
 import { useState } from "react";
 import type { RailFolder } from "../../application/preferences/workspace-prefs";
-import { ModalDialog } from "../../application/ui/dialog";
-import { Form, TextField } from "../../application/ui/forms";
+import { FormDialog } from "../../application/ui/form-dialog";
+import { TextField } from "../../application/ui/forms";
 
 const LONGEST_NAME = 40;
 const COLORS = ["#5865f2", "#22c55e", "#f59e0b", "#ef4444", "#ec4899", "#06b6d4", "#a855f7"];
+
+/** It is saved at once, and what fails is told later. */
+const SAVE = { label: "Save", busyLabel: "Save" };
+const AT_REST = { busy: false, error: null };
 
 interface FolderDialogProps {
   folder: RailFolder;
@@ -20,41 +24,31 @@ export function FolderDialog({ folder, onSave, onClose }: FolderDialogProps) {
     onClose();
   };
   return (
-    <ModalDialog title="Folder settings" onClose={onClose}>
-      <Form onSubmit={save}>
-        <TextField
-          label="Folder name"
-          placeholder="Its communities' names"
-          maxLength={LONGEST_NAME}
-          value={name}
-          onValue={setName}
-          dir="auto"
-          first
-        />
-        <fieldset className="rail-colors" aria-label="Folder colour">
-          <legend className="field-label">Colour</legend>
-          {[null, ...COLORS].map((option) => (
-            <label key={option} title={option ?? "None"}>
-              <input
-                type="radio"
-                name="folder-color"
-                aria-label={option ?? "None"}
-                style={{ background: option ?? undefined }}
-                checked={option === color}
-                onChange={() => setColor(option)}
-              />
-            </label>
-          ))}
-        </fieldset>
-        <div className="rail-dialog-buttons">
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
-          <button type="submit" className="button">
-            Save
-          </button>
-        </div>
-      </Form>
-    </ModalDialog>
+    <FormDialog title="Folder settings" submit={SAVE} action={AT_REST} onSubmit={save} onClose={onClose}>
+      <TextField
+        label="Folder name"
+        placeholder="Its communities' names"
+        maxLength={LONGEST_NAME}
+        value={name}
+        onValue={setName}
+        dir="auto"
+        first
+      />
+      <fieldset className="rail-colors" aria-label="Folder colour">
+        <legend className="field-label">Colour</legend>
+        {[null, ...COLORS].map((option) => (
+          <label key={option} title={option ?? "None"}>
+            <input
+              type="radio"
+              name="folder-color"
+              aria-label={option ?? "None"}
+              style={{ background: option ?? undefined }}
+              checked={option === color}
+              onChange={() => setColor(option)}
+            />
+          </label>
+        ))}
+      </fieldset>
+    </FormDialog>
   );
 }

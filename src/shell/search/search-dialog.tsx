@@ -91,8 +91,8 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
             <input
               type="text"
               role="combobox"
-              aria-expanded
-              aria-controls="search-results"
+              aria-expanded={rows.length > 0}
+              aria-controls={RESULTS}
               aria-activedescendant={activeKey && resultId(activeKey)}
               aria-label="Search"
               placeholder={
@@ -118,32 +118,30 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
         tabs={withDirectory ? [...TABS, ...DIRECTORY_TABS] : TABS}
         chosen={tab}
         onChoose={(next) => search(typed, next)}
-        panelId="search-results"
+        panelId={PANEL}
         keepsFocus
       />
-      <div
-        ref={list}
-        id="search-results"
-        className="search-dialog-results"
-        role="listbox"
-        aria-label="Results"
-      >
+      <div ref={list} id={PANEL} className="search-dialog-results">
         {!query && <RecentSearches onChoose={search} />}
-        {sections.map(({ id, title, rows: ofSection }) => (
-          // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
-          <div key={id} role="group" aria-label={title}>
-            <h3 className="group-heading">{title}</h3>
-            {ofSection.map((row) => (
-              <ResultRow
-                key={row.key}
-                row={row}
-                query={query}
-                isActive={row.key === activeKey}
-                onOpen={() => void open(row)}
-              />
-            ))}
-          </div>
-        ))}
+        <div id={RESULTS} role="listbox" aria-label="Results" hidden={rows.length === 0}>
+          {sections.map(({ id, title, rows: ofSection }) => (
+            // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
+            <div key={id} role="group" aria-label={title}>
+              <div className="group-heading" aria-hidden>
+                {title}
+              </div>
+              {ofSection.map((row) => (
+                <ResultRow
+                  key={row.key}
+                  row={row}
+                  query={query}
+                  isActive={row.key === activeKey}
+                  onOpen={() => void open(row)}
+                />
+              ))}
+            </div>
+          ))}
+        </div>
         {(held > shown || hasNext) && (
           <button type="button" className="button secondary small" onClick={() => void showMore()}>
             Show more
@@ -201,6 +199,8 @@ function RecentSearches({ onChoose }: { onChoose: (search: string) => void }) {
   );
 }
 
+const PANEL = "search-panel";
+const RESULTS = "search-results";
 const resultId = (key: string) => `search-result-${key}`;
 
 interface ResultRowProps {

@@ -18,7 +18,7 @@ import { UserDisplayName } from "../../people/look/user-name";
 import { ConversationArrangeMenu } from "../menus/arrange-menu";
 import { useShownRoute } from "../shown-route";
 import { LiveCallBadge } from "./live-call-badge";
-import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "./unread-marker";
+import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor, wordsForMark } from "./unread-marker";
 import "./conversation-row.css";
 
 interface ConversationRowProps {
@@ -72,13 +72,21 @@ export const ConversationRow = memo(function ConversationRow({
         href={routePath({ section: listSection(route.section, isAmongPeople), conversationId: id })}
         className={classes.filter(Boolean).join(" ")}
         aria-current={isOpen ? "page" : undefined}
-        aria-label={`${conversation.type === "CHANNEL" ? "Channel " : ""}${title}${unreadAriaSuffix(news)}`}
+        aria-label={
+          // Two lines speak for themselves.
+          twoLine
+            ? undefined
+            : `${conversation.type === "CHANNEL" ? "Channel " : ""}${title}${unreadAriaSuffix(news)}`
+        }
       >
         <ConversationIcon id={id} size={twoLine ? 36 : 22} withPresence />
         {twoLine ? (
-          <TwoLines conversation={conversation} title={title}>
-            {signs}
-          </TwoLines>
+          <>
+            <TwoLines conversation={conversation} title={title}>
+              {signs}
+            </TwoLines>
+            <span className="visually-hidden">{wordsForMark(news)}</span>
+          </>
         ) : (
           <>
             <span className="list-row-name" dir="auto">

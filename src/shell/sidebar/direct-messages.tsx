@@ -34,7 +34,11 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
             type="button"
             className="list-row"
             aria-current={showsFriends ? "page" : undefined}
-            aria-label={waiting > 0 ? `Friends. Connection requests, ${waiting} waiting` : undefined}
+            aria-label={
+              waiting > 0
+                ? `Friends, ${waiting} connection ${waiting === 1 ? "request" : "requests"} waiting`
+                : undefined
+            }
             onClick={() => navigateTo({ section: "friends" })}
           >
             <Users size={18} aria-hidden />

@@ -26,9 +26,19 @@ export function UnreadMarker(props: UnreadMarkerProps) {
 
 /** The same for who listens: what is put behind a row's name. */
 export function unreadAriaSuffix({ unread, mentions, muted }: UnreadMarkerProps): string {
-  const parts = [unread > 0 && `${unread} unread`, mentions > 0 && `${mentions} ${mentions === 1 ? "mention" : "mentions"}`, muted && "muted"];
+  const parts = [
+    unread > 0 && `${unread} unread`,
+    mentions > 0 && `${mentions} ${mentions === 1 ? "mention" : "mentions"}`,
+    muted && "muted",
+  ];
   return parts
     .filter(Boolean)
     .map((part) => `, ${part}`)
     .join("");
+}
+
+/** What the mark itself doesn't say, where it is heard too. */
+export function wordsForMark(news: UnreadMarkerProps): string {
+  const words = { none: "", dot: "1 unread", count: "unread", mention: "mentions" }[unreadMarkerFor(news)];
+  return news.muted ? `${words} muted` : words;
 }

@@ -118,7 +118,11 @@ function Options<Item>(props: OptionsProps<Item>) {
       {groups.map(({ key: groupKey, title, items }) => (
         // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
         <div key={groupKey} role="group" aria-label={title ?? label}>
-          {title !== null && <h3 className="group-heading">{title}</h3>}
+          {title !== null && (
+            <div className="group-heading" aria-hidden>
+              {title}
+            </div>
+          )}
           <DrawnRows
             role="presentation"
             items={items}

@@ -1,5 +1,6 @@
 /** What every page of settings begins with, and how its parts follow each other. */
 import { type ReactNode, useId } from "react";
+import { CardHeading } from "./settings-card";
 import "./page-frame.css";
 
 interface PageFrameProps {
@@ -41,7 +42,7 @@ export function PageSection({ title, text, children }: PageSectionProps) {
     <section className="page-section" aria-labelledby={id}>
       <h2 id={id}>{title}</h2>
       {text && <p className="faint">{text}</p>}
-      {children}
+      <CardHeading value="h3">{children}</CardHeading>
     </section>
   );
 }

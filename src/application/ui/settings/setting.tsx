@@ -74,8 +74,9 @@ export function SelectSetting<Value extends string>(props: SelectSettingProps<Va
   };
   return (
     <div className="setting">
-      <SettingText id={id} title={title} hint={hint} />
+      <SettingText id={id} title={title} hint={hint} controlId={`${id}-select`} />
       <select
+        id={`${id}-select`}
         className="select"
         aria-labelledby={id}
         aria-describedby={hint && `${id}-hint`}
@@ -113,11 +114,17 @@ export function ButtonSetting({ icon, title, hint, onClick, children }: ButtonSe
   );
 }
 
-function SettingText({ id, title, hint }: { id?: string; title: string; hint?: string }) {
+interface SettingTextProps extends Pick<SettingProps, "title" | "hint"> {
+  id?: string;
+  /** The title is its label. */
+  controlId?: string;
+}
+
+function SettingText({ id, title, hint, controlId }: SettingTextProps) {
   return (
     <span className="setting-text">
       <strong id={id} dir="auto">
-        {title}
+        {controlId ? <label htmlFor={controlId}>{title}</label> : title}
       </strong>
       {hint && (
         <small id={id && `${id}-hint`} dir="auto">

@@ -1,6 +1,9 @@
 /** What belongs together on a page of settings: lines with a hairline between them, or under a title whatever it needs. */
-import type { ReactNode } from "react";
+import { createContext, type ReactNode, useContext } from "react";
 import "./settings-card.css";
+
+/** Under a common heading the cards have theirs one level below it. */
+export const CardHeading = createContext<"h2" | "h3">("h2");
 
 interface CardProps {
   title?: string;
@@ -13,13 +16,14 @@ interface CardProps {
 }
 
 export function Card({ title, sub, actions, danger, children }: CardProps) {
+  const Heading = useContext(CardHeading);
   const className = danger ? "settings-card danger" : "settings-card";
   if (!title) return <div className={className}>{children}</div>;
   return (
     <section className={`${className} titled`} aria-label={title}>
       <header>
         <div>
-          <h3>{title}</h3>
+          <Heading>{title}</Heading>
           {sub && <p className="faint">{sub}</p>}
         </div>
         {actions}

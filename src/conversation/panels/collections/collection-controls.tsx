@@ -12,7 +12,7 @@ export function CollectionControls({ collection }: { collection: MessageCollecti
     <section className="collection-controls" aria-label={text("collection_pages")} aria-busy={loading}>
       <ErrorBanner text={error} />
       <div>
-        {supported ? (
+        {supported && (previous || next) && (
           <>
             <PageButton label={text("collection_previous")} disabled={loading} onClick={previous}>
               <ChevronLeft className="turns" size={16} aria-hidden />
@@ -22,9 +22,8 @@ export function CollectionControls({ collection }: { collection: MessageCollecti
               <ChevronRight className="turns" size={16} aria-hidden />
             </PageButton>
           </>
-        ) : (
-          <p>{text("collection_cached")}</p>
         )}
+        {!supported && <p>{text("collection_cached")}</p>}
         <button
           type="button"
           className="icon-button"

@@ -51,13 +51,14 @@ function DrawnMemberRow({ member, colors, orgId }: MemberRowProps) {
     if (bot) setBotOpen(true);
     else openProfileCard(id, displayName, { orgId, anchor });
   };
-  const marks = [isOwner && ", community owner", bot && ", bot", !isHere && ", offline"].filter(Boolean);
+  const shown = [displayName, bot && "BOT", tag?.text, status].filter(Boolean);
+  const marks = [isOwner && ", community owner", !isHere && ", offline"].filter(Boolean);
   return (
     <>
       <button
         type="button"
         className={isAway ? "person-row away" : "person-row"}
-        aria-label={`${displayName}${marks.join("")}: ${bot ? "bot details" : "profile"}`}
+        aria-label={`${shown.join(" ")}: ${bot ? "bot details" : "profile"}${marks.join("")}`}
         onClick={(event) => open(event.currentTarget)}
         {...contextMenuHandlers(menu.openAt)}
       >
@@ -85,7 +86,7 @@ function DrawnMemberRow({ member, colors, orgId }: MemberRowProps) {
               className="ellipsis"
             />
             {isOwner && <CommunityOwnerBadge />}
-          </strong>
+          </strong>{" "}
           {status && <small dir="auto">{status}</small>}
         </span>
       </button>

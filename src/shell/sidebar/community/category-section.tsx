@@ -5,7 +5,7 @@ import { useAppState } from "../../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menu";
 import { type FilteredChannelGroup, getCommunityCategories } from "../../../community/channels/channel-tree";
 import { CategoryMenu } from "../../menus/category-menu";
-import { useChannelCreation } from "../../menus/creating";
+import { askForChannel } from "../../menus/creating";
 import { CollapsibleSection } from "../collapsible-section";
 import type { PanelPlace } from "./place";
 
@@ -26,7 +26,7 @@ export function CategorySection({ group, place, children }: CategorySectionProps
     ),
   );
   const canCreate = categoryId ? isOpenToMore : perms.canCreateTop;
-  const create = useChannelCreation(orgId, categoryId, show);
+  const create = () => askForChannel(orgId, categoryId, show);
   const buttons = (
     <>
       {canCreate && (

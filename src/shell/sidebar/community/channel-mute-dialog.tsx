@@ -40,21 +40,21 @@ export function ChannelMuteDialog({ title, channels, onClose }: ChannelMuteDialo
   };
   return (
     <ModalDialog title={`Mute ${title}`} onClose={onClose}>
-      <div className="channel-panel-choices">
+      <p className="muted">
+        Muted channels stay quiet and out of your counts. A mention of you by name still notifies you.
+      </p>
+      <div className="dialog-choices">
         {MUTE_DURATIONS.filter(({ ms }) => canTime || ms === null).map(({ label, ms }, at) => (
           <button
             key={label}
             type="button"
-            className="button secondary wide"
+            className="button secondary"
             data-autofocus={at === 0 || undefined}
             onClick={() => mute(ms)}
           >
             {label}
           </button>
         ))}
-        <p className="muted">
-          Muted channels stay quiet and out of your counts. A mention of you by name still notifies you.
-        </p>
       </div>
     </ModalDialog>
   );

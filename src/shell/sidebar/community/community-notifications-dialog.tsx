@@ -22,22 +22,22 @@ export function CommunityNotificationsDialog({ orgId, name, onClose }: Community
   });
   return (
     <ModalDialog title={`Notifications · ${name}`} onClose={onClose}>
-      <div className="channel-panel-choices">
-        <ChoiceCards
-          label="Community notifications"
-          choices={NOTIFY_LEVEL_CHOICES}
-          chosen={prefs?.community?.level ?? "all"}
-          onChoose={(level) => void changePreferences(engine, orgId, { op: "community", level })}
-        />
-        <SwitchSetting
-          title="Ignore @everyone"
-          hint="@everyone in this community counts as an ordinary message: no mention badge or mention notification."
-          on={!everyoneMentionsAllowed(prefs)}
-          onChange={(suppressEveryone) =>
-            void changePreferences(engine, orgId, { op: "community", suppressEveryone })
-          }
-        />
-        <h3 className="group-heading">Channels with their own level</h3>
+      <ChoiceCards
+        label="Community notifications"
+        choices={NOTIFY_LEVEL_CHOICES}
+        chosen={prefs?.community?.level ?? "all"}
+        onChoose={(level) => void changePreferences(engine, orgId, { op: "community", level })}
+      />
+      <SwitchSetting
+        title="Ignore @everyone"
+        hint="@everyone in this community counts as an ordinary message: no mention badge or mention notification."
+        on={!everyoneMentionsAllowed(prefs)}
+        onChange={(suppressEveryone) =>
+          void changePreferences(engine, orgId, { op: "community", suppressEveryone })
+        }
+      />
+      <section aria-label="Channels with their own level">
+        <h3 className="field-label">Channels with their own level</h3>
         {own.length === 0 && <p className="muted">None. Set one from a channel's menu.</p>}
         <ul className="plain-list">
           {own.map(({ id, level, title }) => (
@@ -59,7 +59,7 @@ export function CommunityNotificationsDialog({ orgId, name, onClose }: Community
             </li>
           ))}
         </ul>
-      </div>
+      </section>
     </ModalDialog>
   );
 }

@@ -1,19 +1,19 @@
 /** What each community uses, and how much it may have. */
-import { useState } from "react";
+import { useCallback, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
+import { LoadedList } from "../../application/ui/lists/loaded-list";
 import { useOnlineData } from "../../application/ui/online-data";
 import { useOwnDialog } from "../../application/ui/own-dialog";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting } from "../../application/ui/settings/setting";
-import { Card } from "../../application/ui/settings/settings-card";
 import { fetchPlatformUsage, type PlatformUsage } from "../../community/audit/usage-api";
 import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
 import { formatUsageValue } from "../../community/audit/usage-values";
 import { formatDayLabel } from "../../i18n/dates";
 import { SegmentedChips } from "../profile/look/look-choices";
 import { LimitsDialog } from "./limits-dialog";
+import "./community-usage-page.css";
 
 const PERIODS = [
   ["7", "7 days"],
@@ -31,44 +31,49 @@ const SUMMARY = [
 
 type Workspace = PlatformUsage["workspaces"][number];
 
+const keyOf = ({ id }: Workspace) => id;
+const nameOf = ({ name }: Workspace) => name;
+
 export default function CommunityUsagePage({ title }: { title: string }) {
   const engine = useEngine();
   const [days, setDays] = useState<(typeof PERIODS)[number][0]>("30");
   const usage = useOnlineData(() => fetchPlatformUsage(engine, Number(days)), [engine, days]);
   const { show, ui } = useOwnDialog();
-  const openLimits = (workspace: Workspace, measuredDays: number) =>
-    show((onClose) => (
-      <LimitsDialog
-        workspace={workspace}
-        days={measuredDays}
-        onClose={onClose}
-        onSaved={() => {
-          onClose();
-          usage.reload();
-        }}
-      />
-    ));
+  const { data, reload } = usage;
+  const measuredDays = data?.days ?? 0;
+  const row = useCallback(
+    (workspace: Workspace) => {
+      const openLimits = (onClose: () => void) => (
+        <LimitsDialog workspace={workspace} days={measuredDays} onClose={onClose} onSaved={reload} />
+      );
+      return (
+        <ButtonSetting
+          title={workspace.name}
+          hint={`${summaryOf(workspace)}\n${originOf(workspace)}`}
+          onClick={() => show(openLimits)}
+        />
+      );
+    },
+    [show, reload, measuredDays],
+  );
   return (
     <PageFrame
       title={title}
       lead="Counts and sizes the server measured: never content, file names or who did what. Nothing charges anyone."
     >
       <SegmentedChips label="Period" options={PERIODS} value={days} onChange={setDays} />
-      <ErrorBanner text={usage.data && usage.error} />
-      <Loaded from={usage}>
-        {({ workspaces, days: measuredDays }) => (
-          <Card>
-            {workspaces.map((workspace) => (
-              <ButtonSetting
-                key={workspace.id}
-                title={workspace.name}
-                hint={`${summaryOf(workspace)}\n${originOf(workspace)}`}
-                onClick={() => openLimits(workspace, measuredDays)}
-              />
-            ))}
-          </Card>
-        )}
-      </Loaded>
+      <ErrorBanner text={data && usage.error} />
+      <div className="settings-card community-usage-page">
+        <LoadedList
+          label="Communities"
+          from={{ ...usage, data: data?.workspaces ?? null }}
+          keyOf={keyOf}
+          nameOf={nameOf}
+          row={row}
+          rowHeight="88px"
+          empty={<p className="faint">There are no communities yet.</p>}
+        />
+      </div>
       {ui}
     </PageFrame>
   );

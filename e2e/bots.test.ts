@@ -1,0 +1,91 @@
+/** A community's bots at work, for two people who look at the same channels. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { turnOnBot } from "../service/testing/bots";
+import { newPerson } from "../service/testing/people";
+import { startTestService, type TestService } from "../service/testing/running";
+import { ask, newCommunity } from "../service/testing/talk";
+import { press, signUp } from "./sign-up";
+import { type RunningApp, startApp } from "./start-app";
+
+let service: TestService;
+let apps: RunningApp[] = [];
+
+beforeAll(async () => {
+  service = await startTestService();
+  apps = await Promise.all([startApp({ service }), startApp({ service })]);
+});
+afterAll(async () => {
+  await Promise.all(apps.map((app) => app.stop()));
+  await service.end();
+});
+
+async function openChannel(page: Page, name: string): Promise<void> {
+  await page.getByRole("link", { name: `Channel ${name}` }).click();
+  await page.getByPlaceholder(`Message #${name}`).waitFor();
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await page.getByPlaceholder(/^Message #/).fill(text);
+  await page.keyboard.press("Enter");
+}
+
+test("a ticket is opened from a panel, answered and closed, and both play the word of the day", async () => {
+  const [ada, ben] = apps.map(({ page }) => page) as [Page, Page];
+  const owner = await newPerson(service, "Host");
+  const community = await newCommunity(service, owner);
+  const { orgId, channels } = community;
+  await turnOnBot(service, community, "wordy", { channelId: channels.general });
+  for (const [page, name, role] of [
+    [ada, "Ada", "ADMIN"],
+    [ben, "Ben", "MEMBER"],
+  ] as const) {
+    await signUp(page, service, name, `${name.toLowerCase()}@example.test`);
+    const { users } = await ask(service, owner, `GET /v1/users/search?q=${name.toLowerCase()}`);
+    await ask(service, owner, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
+    await ask(service, owner, `PATCH /v1/orgs/${orgId}/members/${users[0].id}`, { role });
+    await page.getByRole("button", { name: "Makers" }).first().click();
+  }
+
+  await ada.getByRole("button", { name: "Makers", expanded: false }).click();
+  await ada.getByRole("menuitem", { name: "Bots" }).click();
+  await ada.getByRole("switch", { name: "Tickets on" }).click();
+  await press(ada, "Tickets: details");
+  await press(ada, "Add a panel");
+  await ada.getByLabel("Panel 1 name").fill("Support");
+  await press(ada, "Post the panel in: Pick a channel");
+  await ada.getByRole("option", { name: "general" }).click();
+  await press(ada, "Save");
+  await press(ada, "Post the panel");
+
+  await openChannel(ben, "general");
+  await press(ben, "Open a ticket");
+  await ben.getByLabel("What is it about?").fill("My role is gone");
+  await ben.getByRole("checkbox").check();
+  await press(ben, "Open ticket");
+  const ticket = "ticket-1-my-role-is-gone";
+  await ben.getByPlaceholder(`Message #${ticket}`).waitFor();
+  await ada.getByRole("dialog", { name: "Tickets" }).getByRole("button", { name: "Close" }).click();
+  await ada.keyboard.press("Escape");
+  await openChannel(ada, ticket);
+  await write(ada, "Here it is again.");
+  await ben.getByText("Here it is again.").waitFor();
+  await ada.getByTitle("Close this ticket").click();
+  await ada.getByRole("dialog").getByRole("button", { name: "Close ticket" }).click();
+  await ben.getByText("This channel is archived.").waitFor();
+
+  await openChannel(ben, "general");
+  await press(ben, "Play Wordy");
+  await ben.getByText(/^Wordy #/).waitFor();
+  await ben.keyboard.type("crane");
+  await ben.keyboard.press("Enter");
+  await openChannel(ada, "general");
+  await write(ada, "/wordy crane");
+  const marks = (page: Page) =>
+    page
+      .getByRole("group", { name: "Your board" })
+      .getByRole("img")
+      .evaluateAll((tiles) => tiles.slice(0, 5).map((tile) => tile.getAttribute("aria-label")));
+  for (const page of [ada, ben]) await page.getByRole("img", { name: /^C, / }).waitFor();
+  expect(await marks(ada)).toEqual(await marks(ben));
+});

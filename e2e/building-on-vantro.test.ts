@@ -1,0 +1,145 @@
+/** An evening of somebody who builds: a bot that answers in a community, and a website that people sign in to. */
+import { type ChildProcess, spawn } from "node:child_process";
+import * as oauth from "oauth4webapi";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { newPerson } from "../service/testing/people";
+import { startTestService, type TestService } from "../service/testing/running";
+import { ask, newCommunity, type TestCommunity } from "../service/testing/talk";
+import { press, signUp } from "./sign-up";
+import { type RunningApp, startApp } from "./start-app";
+
+const SITE = "https://seeds.test/signed-in";
+const BOT = new URL("./dice-bot.mjs", import.meta.url).pathname;
+
+let service: TestService;
+let app: RunningApp;
+let page: Page;
+let community: TestCommunity;
+let program: ChildProcess | undefined;
+
+beforeAll(async () => {
+  service = await startTestService();
+  app = await startApp({ service });
+  page = app.page;
+  const host = await newPerson(service, "Host");
+  community = await newCommunity(service, host);
+  await signUp(page, service, "Ada", "ada@example.test");
+  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
+  await ask(service, host, `POST /v1/orgs/${community.orgId}/members`, { userIds: [users[0].id] });
+  await ask(service, host, `PATCH /v1/orgs/${community.orgId}/members/${users[0].id}`, { role: "ADMIN" });
+  await page.getByRole("button", { name: "Makers" }).first().click();
+});
+afterAll(async () => {
+  program?.kill();
+  await app.stop();
+  await service.end();
+});
+
+/** As a link within the app does. */
+const open = (path: string) =>
+  page.evaluate((address) => {
+    const link = document.body.appendChild(document.createElement("a"));
+    link.href = address;
+    link.click();
+    link.remove();
+  }, path);
+const agree = (question: string, name: string) =>
+  page.getByRole("dialog", { name: question }).getByRole("button", { name, exact: true }).click();
+const secret = () => page.locator(".secret-box code").innerText();
+const idOf = (name: string) => page.getByRole("article", { name }).locator("code").first().innerText();
+
+test("a bot answers one person and everybody, until it is removed", async () => {
+  await open("/settings/developer");
+  await press(page, "New bot");
+  await page.getByLabel("Bot name").fill("Dice");
+  await press(page, "Make bot");
+  const env = { ...process.env, API: service.origin, TOKEN: await secret() };
+  program = spawn(process.execPath, [BOT], { env, stdio: "inherit" });
+  const botId = await idOf("Dice");
+
+  await open("/workspace/bots");
+  await page.getByLabel("Bot ID").fill(botId);
+  await press(page, "Look up");
+  await press(page, "Add to community");
+  await page.getByText("Bots here · 1").waitFor();
+
+  await open(`/home/c/${community.channels.general}`);
+  const field = page.getByRole("textbox", { name: "Message general" });
+  await expect
+    .poll(async () => {
+      await field.fill("");
+      await field.fill("/s");
+      return page.getByRole("option").count();
+    })
+    .toBe(1);
+  await field.press("Enter");
+  await field.press("Enter");
+  const own = page.getByRole("list", { name: "Answers only you can see" });
+  await own.getByText(/^Ada rolled \d of 6$/).waitFor();
+  await field.fill("/roll sides:1");
+  await field.press("Enter");
+  await page.locator(".message-row").getByText("Ada rolled 1 of 1").waitFor();
+
+  await open("/workspace/bots");
+  await press(page, "Remove");
+  await agree("Remove Dice from Makers?", "Remove");
+  await page.getByText("Bots here · 0").waitFor();
+  await open(`/home/c/${community.channels.general}`);
+  await field.fill("/roll");
+  await field.press("Enter");
+  // Nobody takes it any more, so it is said like any other word.
+  await page.locator(".message-row").getByText("/roll", { exact: true }).waitFor();
+});
+
+test("a website signs somebody in, and doesn't know them any more once that is taken back", async () => {
+  await open("/settings/developer");
+  await press(page, "New app");
+  await page.getByLabel("App name").fill("Seed calendar");
+  await page.getByLabel("Redirect URIs, one per line").fill(SITE);
+  await press(page, "Make app");
+  const proof = oauth.ClientSecretPost(await secret());
+  const client = { client_id: await idOf("Seed calendar") };
+  const provider = {
+    issuer: service.origin,
+    token_endpoint: `${service.origin}/v2/oauth/token`,
+    userinfo_endpoint: `${service.origin}/v2/oauth/userinfo`,
+  };
+  const insecure = { [oauth.allowInsecureRequests]: true };
+
+  const asked = { ...client, redirect_uri: SITE, response_type: "code", scope: "identify", state: "s1" };
+  await page.goto(`${new URL(page.url()).origin}/oauth/authorize?${new URLSearchParams(asked)}`);
+  await page.getByText("You'll go back to seeds.test.").waitFor();
+  const decided = page.waitForResponse((answer) => answer.url().endsWith("/v2/oauth/authorize"));
+  await press(page, "Allow");
+  const { redirect } = await (await decided).json();
+  // This machine has no other browser, so the test goes there in its place.
+  const isBox = (other: Page) => other.url().startsWith("data:");
+  await expect.poll(() => page.context().pages().some(isBox)).toBe(true);
+  const box = page.context().pages().find(isBox);
+  await box?.getByText("Open seeds.test in your browser?").waitFor();
+  await box?.getByRole("button", { name: "Cancel" }).click();
+  const back = oauth.validateAuthResponse(provider, client, new URL(redirect), "s1");
+  const traded = await oauth.authorizationCodeGrantRequest(
+    provider,
+    client,
+    proof,
+    back,
+    SITE,
+    oauth.nopkce,
+    insecure,
+  );
+  const { access_token } = await oauth.processAuthorizationCodeResponse(provider, client, traded);
+  const whoIs = async () => {
+    const answer = await oauth.userInfoRequest(provider, client, access_token, insecure);
+    return oauth.processUserInfoResponse(provider, client, oauth.skipSubjectCheck, answer);
+  };
+  expect(await whoIs()).toMatchObject({ preferred_username: "ada", name: "Ada" });
+
+  await page.getByRole("navigation", { name: "Home, communities, create and discover" }).waitFor();
+  await open("/settings/security");
+  await press(page, "Revoke");
+  await agree("Revoke Seed calendar's access?", "Revoke");
+  await page.getByText("You haven't signed in to any apps with Vantro.").waitFor();
+  await expect(whoIs()).rejects.toThrow();
+});

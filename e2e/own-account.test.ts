@@ -1,0 +1,70 @@
+/** How an account ends: everywhere, also where nobody had the app open when it did. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { mailedCode } from "../service/testing/people";
+import { startTestService, type TestService } from "../service/testing/running";
+import { filesWith } from "./files-with";
+import { PASSWORD, press, signUp } from "./sign-up";
+import { type RunningApp, startApp } from "./start-app";
+
+const EMAIL = "quincella@example.test";
+/** Without their first letters: Chromium's databases leave out what a text has in common with the one before it. */
+const TRACES = ["uincella", "armelade", PASSWORD.slice(2), "even grey geese"];
+
+let service: TestService;
+let home: RunningApp;
+let elsewhere: RunningApp;
+
+beforeAll(async () => {
+  service = await startTestService();
+  [home, elsewhere] = await Promise.all([startApp({ service }), startApp({ service })]);
+});
+afterAll(async () => {
+  await Promise.all([home.stop(), elsewhere.stop()]);
+  await service.end();
+});
+
+const cardOf = (page: Page, name: string | RegExp) => page.getByRole("region", { name });
+
+async function signIn(page: Page) {
+  await press(page, "Continue with email");
+  await page.getByLabel("Email", { exact: true }).fill(EMAIL);
+  await page.getByLabel("Password").fill(PASSWORD);
+  await press(page, "Sign in");
+  await page.getByText(`Enter the 6-digit code we sent to ${EMAIL}.`).waitFor();
+  await page.getByLabel("Code", { exact: false }).first().fill(mailedCode(service, EMAIL));
+  await page.keyboard.press("Enter");
+}
+
+it("another password sends every other session back to the sign-in", async () => {
+  const { page } = home;
+  await signUp(page, service, "Quincella Marmelade", EMAIL);
+  await signIn(elsewhere.page);
+  await elsewhere.page.locator(".user-panel").waitFor();
+  await page.locator(".user-panel").getByRole("button", { name: "Settings", exact: true }).click();
+  const password = cardOf(page, "Password");
+  await password.getByLabel("Current password").fill(PASSWORD);
+  await password.getByLabel("New password").fill("seven grey geese");
+  await password.getByRole("button", { name: "Change password" }).click();
+  await elsewhere.page.getByLabel("Password").fill("seven grey geese");
+  await elsewhere.page.keyboard.press("Enter");
+  await elsewhere.page.locator(".user-panel").waitFor();
+});
+
+it("nothing of the person stays at the service or on a computer of theirs", async () => {
+  const { page } = home;
+  const folders = [service.data, home.profile, elsewhere.profile];
+  for (const folder of folders) expect(await filesWith(folder, TRACES)).not.toEqual([]);
+  await elsewhere.restart(async () => {
+    await press(page, "Delete my account…");
+    const end = cardOf(page, "Delete account");
+    await end.getByLabel("Type your email to confirm").fill(EMAIL);
+    await end.getByLabel("Current password").fill("seven grey geese");
+    await press(page, "Delete my account");
+    await page.getByRole("button", { name: "Create an account" }).waitFor();
+  });
+  await elsewhere.page.getByText(/Your account is disabled on this server/).waitFor();
+  for (const folder of folders) {
+    await expect.poll(() => filesWith(folder, TRACES), { timeout: 20_000 }).toEqual([]);
+  }
+});

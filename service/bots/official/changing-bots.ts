@@ -1,0 +1,145 @@
+/** Turns the service's own bots on and off in a community, and gives them names and settings. */
+import {
+  isOn,
+  type OfficialBot,
+  type OfficialBotRecord,
+  officialBot,
+  officialBotTable,
+} from "../../bot-records/official-bots";
+import { joinOrg } from "../../communities/membership";
+import { ApiFailure } from "../../failure";
+import { demandRoom } from "../../org-limits";
+import { announcePerson } from "../../people/announce";
+import { log } from "../../rights/activity-log";
+import { announceOrg, leaveOrg } from "../../rights/org-members";
+import { isBanned } from "../../rights/sanctions";
+import type { Standing } from "../../rights/standing";
+import { orgTables } from "../../rights/tables";
+import type { Service } from "../../service";
+import { addBotUser } from "../bot-users";
+import { channelsOf, keepSettings } from "./bot-settings";
+import { CATALOGUE, unavailableReason } from "./catalogue";
+import { enterChannel } from "./setting-up";
+import { keepTicketSettings } from "./ticket-settings";
+
+export interface BotChanges {
+  enabled?: boolean;
+  /** Only the members that change. */
+  settings?: object;
+  look?: { name: string | null };
+}
+
+/** All of it, or nothing. Settings come first, so that a bot begins with them. */
+export function changeOfficialBot(
+  service: Service,
+  standing: Standing,
+  key: OfficialBot,
+  { enabled, settings, look }: BotChanges,
+): OfficialBotRecord {
+  checkAvailable(service, key);
+  return service.store.together(() => {
+    if (settings) saveSettings(service, standing, key, settings);
+    if (enabled !== undefined) (enabled ? turnOn : turnOff)(service, standing, key);
+    if (look) rename(service, standing, key, look.name || null);
+    return keep(service, standing, key, {});
+  });
+}
+
+export function isOff(): ApiFailure {
+  return new ApiFailure(409, "official_bot_off", "Turn the bot on first.");
+}
+
+export function newBot(orgId: string, key: OfficialBot): OfficialBotRecord {
+  return { id: `${orgId}:${key}`, orgId, key, userId: null, name: null, settings: null, updatedAt: 0 };
+}
+
+export function keep(
+  service: Service,
+  { org }: Standing,
+  key: OfficialBot,
+  changes: Partial<OfficialBotRecord>,
+): OfficialBotRecord {
+  const known = officialBot(service, org.id, key) ?? newBot(org.id, key);
+  return officialBotTable(service).put({ ...known, ...changes, updatedAt: service.now() });
+}
+
+export function turnedOn(service: Service, { org }: Standing, key: OfficialBot) {
+  const bot = officialBot(service, org.id, key);
+  if (isOn(service, bot)) return bot;
+  throw isOff();
+}
+
+function checkAvailable(service: Service, key: OfficialBot): void {
+  const reason = unavailableReason(service, key);
+  if (reason === null) return;
+  const message = `${CATALOGUE[key].name} isn't available here: ${reason}.`;
+  throw new ApiFailure(409, "official_bot_unavailable", message);
+}
+
+function note(service: Service, { org, userId }: Standing, key: OfficialBot, what: string): void {
+  log(service, org.id, userId, { action: "org.bot", detail: `${CATALOGUE[key].name} · ${what}` });
+}
+
+function saveSettings(service: Service, standing: Standing, key: OfficialBot, changes: object): void {
+  const before = officialBot(service, standing.org.id, key);
+  const kept =
+    key === "tickets"
+      ? { settings: keepTicketSettings(service, standing, changes) }
+      : keepSettings(service, standing, key, before ?? {}, changes);
+  const known = channelsOf(key, before?.settings ?? null);
+  const named = channelsOf(key, kept.settings).filter((id) => !known.includes(id));
+  service.store.together(() => {
+    const bot = keep(service, standing, key, kept);
+    if (isOn(service, bot)) for (const id of named) enterChannel(service, standing, bot.userId, id);
+    note(service, standing, key, "new settings");
+  });
+  if (key === "tickets") announceOrg(service, standing.org.id);
+}
+
+function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
+  const { org } = standing;
+  const known = officialBot(service, org.id, key);
+  if (isOn(service, known)) return;
+  if (known?.userId && isBanned(service, "bans", org.id, known.userId)) {
+    throw new ApiFailure(403, "banned", "This bot is banned here. Unban it from the member list first.");
+  }
+  const { membersOf } = orgTables(service);
+  demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
+  service.store.together(() => {
+    const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
+    joinOrg(service, org, { userId });
+    const { settings } = keep(service, standing, key, { userId });
+    for (const id of channelsOf(key, settings)) tryToEnter(service, standing, userId, id);
+    note(service, standing, key, "on");
+  });
+  announceOrg(service, org.id);
+}
+
+/** The channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it. */
+function tryToEnter(service: Service, standing: Standing, botId: string, channelId: string): void {
+  try {
+    enterChannel(service, standing, botId, channelId);
+  } catch (error) {
+    if (!(error instanceof ApiFailure)) throw error;
+  }
+}
+
+function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
+  const { org } = standing;
+  const bot = officialBot(service, org.id, key);
+  if (!isOn(service, bot)) return;
+  service.store.together(() => {
+    leaveOrg(service, org.id, bot.userId);
+    note(service, standing, key, "off");
+  });
+  announceOrg(service, org.id);
+}
+
+function rename(service: Service, standing: Standing, key: OfficialBot, name: string | null): void {
+  const { userId } = turnedOn(service, standing, key);
+  service.store.together(() => {
+    keep(service, standing, key, { name });
+    service.users.update(userId, { displayName: name ?? CATALOGUE[key].name });
+  });
+  announcePerson(service, userId);
+}

@@ -1,0 +1,87 @@
+import { screen, waitFor, within } from "@testing-library/react";
+import { userEvent } from "@testing-library/user-event";
+import * as v from "valibot";
+import { expect, test } from "vitest";
+import { ApiError } from "../../application/api/api";
+import { OrgDetail } from "../../community/org-records";
+import { serverWith } from "../../community/testing/server";
+import { makeOrg } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import { OfficialBotsCard } from "./official-bots-card";
+
+const detail = v.parse(OrgDetail, { org: makeOrg("o1"), permissions: {} });
+const words = { tagline: "Says hello", description: "Long", color: "#112233", icon: "👋" };
+
+interface Kept {
+  enabled: boolean;
+  settings: object | null;
+}
+
+/** A service that keeps what is saved of its one bot. */
+async function show(key: string, kept: Kept, { canEdit = true, reason = null as string | null } = {}) {
+  const available = reason === null;
+  const state = { key, name: key, available, unavailableReason: reason };
+  const bot = () => {
+    return {
+      ...state,
+      ...kept,
+      userId: null,
+      look: { name: null, displayName: key, photoRev: null },
+      updatedAt: 1,
+    };
+  };
+  return renderSignedIn(<OfficialBotsCard detail={detail} />, {
+    state: { server: serverWith("community-bots") },
+    answers: {
+      "GET /v1/official-bots": { bots: [{ ...state, ...words }] },
+      "GET /v1/orgs/o1/official-bots": () => ({ canEdit, bots: [bot()] }),
+      [`PUT /v1/orgs/o1/official-bots/${key}`]: ({ body }: { body: Partial<Kept> }) => {
+        if (body.enabled !== undefined) kept.enabled = body.enabled;
+        if (body.settings) kept.settings = { ...kept.settings, ...body.settings };
+        return { bot: bot() };
+      },
+    },
+  });
+}
+
+const open = async (key: string) => {
+  await userEvent.click(await screen.findByRole("button", { name: `${key}: details` }));
+  return within(await screen.findByRole("dialog", { name: key }));
+};
+
+test("a bot is turned on, and its settings go out together as far as they have changed", async () => {
+  // The channel is gone by now, which is no reason to lose it.
+  const kept: Kept = { enabled: false, settings: { channelId: "gone", messages: ["Hi"] } };
+  const { requests } = await show("welcomer", kept);
+  await userEvent.click(await screen.findByRole("switch", { name: "welcomer on" }));
+  await screen.findByText("On · tap for details");
+  const dialog = await open("welcomer");
+  dialog.getByRole("button", { name: "Welcome channel: #deleted channel" });
+  await userEvent.click(dialog.getByRole("button", { name: "Add a greeting" }));
+  await userEvent.click(dialog.getByRole("button", { name: "Save" }));
+  await dialog.findByText("A greeting is empty: write it or remove it.");
+  await userEvent.type(dialog.getByRole("textbox", { name: "Greeting 2" }), "Hello ");
+  expect(dialog.getByRole("button", { name: "Send a test" }).hasAttribute("disabled")).toBe(true);
+  await userEvent.click(dialog.getByRole("button", { name: "Save" }));
+  await waitFor(() => expect(kept.settings).toEqual({ channelId: "gone", messages: ["Hi", "Hello"] }));
+  const sent = requests.findLast(({ route }) => route.startsWith("PUT"));
+  expect(sent?.body).toEqual({ settings: { messages: ["Hi", "Hello"] } });
+});
+
+test("a refusal leaves the switch as it was and says why", async () => {
+  const engine = await show("helper", { enabled: false, settings: null });
+  engine.answers["PUT /v1/orgs/o1/official-bots/helper"] = new ApiError(403, "limit_reached", "Full.");
+  await userEvent.click(await screen.findByRole("switch", { name: "helper on" }));
+  await screen.findByText("This community is full, so the bot can't join it.");
+  expect(screen.getByRole("switch").getAttribute("aria-checked")).toBe("false");
+});
+
+test("a bot that can't be had shows what it would offer, locked", async () => {
+  await show("starboard", { enabled: false, settings: null }, { reason: "no stars left" });
+  await screen.findByText("Unavailable · tap for details");
+  const dialog = await open("starboard");
+  dialog.getByText("starboard isn't available here: no stars left.");
+  const stars = dialog.getByRole("combobox", { name: "Stars needed" });
+  expect(stars.closest("fieldset")?.disabled).toBe(true);
+  expect(dialog.queryByRole("button", { name: "Save" })).toBeNull();
+});
