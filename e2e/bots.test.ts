@@ -44,7 +44,7 @@ test("a ticket is opened from a panel, answered and closed, and both play the wo
     const { users } = await ask(service, owner, `GET /v1/users/search?q=${name.toLowerCase()}`);
     await ask(service, owner, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
     await ask(service, owner, `PATCH /v1/orgs/${orgId}/members/${users[0].id}`, { role });
-    await page.getByRole("button", { name: "Makers" }).first().click();
+    await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
   }
 
   await ada.getByRole("button", { name: "Makers", expanded: false }).click();

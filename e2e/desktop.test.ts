@@ -68,7 +68,10 @@ it("the look, the language and the desktop's settings follow at once and survive
   await page.getByLabel("اللغة", { exact: true }).selectOption("en");
 
   await signUp(page, service, "Ada", "ada@example.test");
-  await page.getByRole("region", { name: "You" }).getByRole("button", { name: "Settings", exact: true }).click();
+  await page
+    .getByRole("region", { name: "You" })
+    .getByRole("button", { name: "Settings", exact: true })
+    .click();
   const settings = page.getByRole("dialog", { name: "Settings" });
   await settings.getByRole("searchbox").fill("dark colour");
   await settings.getByRole("button", { name: /^Appearance/ }).click();

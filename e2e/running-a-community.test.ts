@@ -24,7 +24,7 @@ async function joinAs(page: Page, name: string, role: string, host: Person, orgI
   const { users } = await ask(service, host, `GET /v1/users/search?q=${name.toLowerCase()}`);
   await ask(service, host, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
   await ask(service, host, `PATCH /v1/orgs/${orgId}/members/${users[0].id}`, { role });
-  await page.getByRole("button", { name: "Makers" }).first().click();
+  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
   await page.getByRole("button", { name: "Makers", expanded: false }).click();
   await page.getByRole("menuitem", { name: "Community settings" }).click();
   await openSettings(page, "Events");

@@ -21,7 +21,7 @@ const SOURCES = {
   page: ["src", "public", "desktop/shared"],
   chromium: [...HOST_SOURCES, "desktop/chromium"],
   electron: HOST_SOURCES,
-  service: ["service", "src/crypto", "src/application", "src/media", "src/people", "desktop/shared"],
+  service: ["service", "src", "desktop/shared"],
 };
 
 await alone(ROOT, async () => {

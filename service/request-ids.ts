@@ -5,8 +5,16 @@ import { newId } from "./secrets";
 
 export const requestId = v.pipe(v.string(), v.minLength(1), v.maxLength(64));
 
-/** The same id for the same request, however often it comes. Without a request id it is always a new one. */
-export function idOfRequest(kind: string, userId: string, given: string | undefined): string {
+/**
+ * The same id for the same request in the same place, however often it comes. Without a request id it is always a new one.
+ */
+export function idOfRequest(
+  kind: string,
+  userId: string,
+  given: string | undefined,
+  placeId: string | null = null,
+): string {
   if (given === undefined) return newId(kind);
-  return `${kind}_${createHash("sha256").update(`${userId} ${given}`).digest("hex").slice(0, 24)}`;
+  const request = [userId, ...(placeId === null ? [] : [placeId]), given].join(" ");
+  return `${kind}_${createHash("sha256").update(request).digest("hex").slice(0, 24)}`;
 }

@@ -62,7 +62,9 @@ export interface Area {
   readonly features?: readonly string[];
   /** What goes with somebody whose account ends. Messages stay with those who got them. */
   forgetUser?(service: Service, userId: string): void;
-  /** What goes with a community that ends. */
+  /** What goes with a conversation that ends, such as a channel that somebody deletes. */
+  forgetConversation?(service: Service, conversationId: string): void;
+  /** What goes with a community that ends, besides its channels. */
   forgetOrg?(service: Service, orgId: string): void;
   /** Hears what is said and changed in conversations, with whom it reaches. */
   hear?(service: Service, event: EventRecord, userIds: ReadonlySet<string>): void;

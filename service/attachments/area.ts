@@ -1,10 +1,11 @@
 /** The sealed files of messages. */
 import type { Area } from "../service";
 import { attachmentRoutes } from "./attachments";
-import { removeUnsent } from "./keeping";
+import { removeFilesIn, removeUnsent } from "./keeping";
 
 export const attachmentArea: Area = {
   routes: [attachmentRoutes],
   features: ["attachment-keep"],
   forgetUser: removeUnsent,
+  forgetConversation: removeFilesIn,
 };

@@ -49,20 +49,30 @@ export async function removeUnused(service: Service, disk: FileDisk): Promise<vo
 
 /** For an account that ends: what it has sent stays with those who got it, and the other files go. */
 export function removeUnsent(service: Service, userId: string): void {
-  const { files, filesOf, partsOf } = fileTables(service);
+  const { filesOf } = fileTables(service);
   const { conversations } = conversationTables(service);
   const isSaved = ({ checkAt, conversationId }: FileRecord) =>
     checkAt === NEVER && conversations.get(conversationId) !== undefined;
   const unsent = filesOf
     .list({ userId })
     .filter((file) => !file.isComplete || !(isSaved(file) || isInMessage(service, file)));
-  for (const { id } of unsent) {
+  removeAll(service, unsent);
+}
+
+/** For a conversation that ends: nobody could open them any more, not even who has saved them. */
+export function removeFilesIn(service: Service, conversationId: string): void {
+  removeAll(service, fileTables(service).filesIn.list({ conversationId }));
+}
+
+function removeAll(service: Service, removed: readonly FileRecord[]): void {
+  const { files, partsOf } = fileTables(service);
+  for (const { id } of removed) {
     partsOf.removeAll({ uploadId: id });
     files.remove(id);
   }
   // The bytes go once the records are gone for good: the changes that belong together may still be taken back.
   setImmediate(() => {
-    for (const { id } of unsent) {
+    for (const { id } of removed) {
       if (!files.get(id)) rmSync(join(filesFolder(service), id), { recursive: true, force: true });
     }
   });

@@ -3,7 +3,7 @@ import type { Area } from "../service";
 import { lookAfterCalls } from "./clock";
 import { findingRoutes } from "./finding";
 import { joiningRoutes } from "./joining";
-import { leaveCalls } from "./keeping";
+import { forgetCalls, leaveCalls } from "./keeping";
 import { mediaOf } from "./media";
 import { mediaSocketRoutes, takeMediaSocket } from "./media-socket";
 import { moderationRoutes } from "./moderation";
@@ -18,6 +18,7 @@ export const callArea: Area = {
     leaveCalls(service, userId);
     forgetMutes(service, (mute) => mute.userId === userId);
   },
+  forgetConversation: forgetCalls,
   forgetOrg: (service, orgId) => forgetMutes(service, (mute) => mute.orgId === orgId),
   everySecond: lookAfterCalls,
   stop: async (service) => mediaOf(service)?.stop(),

@@ -3,7 +3,7 @@ import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleConversation } from "../rights/access";
-import { answersTo } from "../rights/rank";
+import { checkAnswers } from "../rights/rank";
 import { demand, type Standing, Standings, standingIn } from "../rights/standing";
 import { placeTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -104,10 +104,10 @@ function moderator(
 }
 
 function checkAbove(service: Service, actor: Standing, userId: string): void {
-  const subject = new Standings(service, userId).in(actor.org.id);
-  if (!subject) throw new ApiFailure(404, "not_found", "That person isn't in the community any more.");
-  if (actor.userId === userId || answersTo(subject, actor)) return;
-  throw new ApiFailure(403, "forbidden", "You can't do that to this member.");
+  if (!new Standings(service, userId).in(actor.org.id)) {
+    throw new ApiFailure(404, "not_found", "That person isn't in the community any more.");
+  }
+  checkAnswers(service, actor, userId);
 }
 
 /** Where somebody is in a community's voice rooms. */

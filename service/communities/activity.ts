@@ -13,7 +13,7 @@ const PAGE = 50;
 const LONGEST_PAGE = 100;
 
 /** The log's filters speak of the community, its entries of the org. */
-const SUBJECTS: Readonly<Record<string, string>> = { community: "org" };
+const SUBJECTS: ReadonlyMap<string | null, string> = new Map([["community", "org"]]);
 
 export function activityRoutes(service: Service): Routes {
   return {
@@ -48,7 +48,7 @@ export function activityRoutes(service: Service): Routes {
 function readLog(service: Service, orgId: string, query: URLSearchParams, limit: number): ActivityRecord[] {
   const { activity, activityOf, activityOfKind, activityOfActor } = orgTables(service);
   const kind = query.get("action");
-  const subject = kind === null ? null : (SUBJECTS[kind] ?? kind);
+  const subject = SUBJECTS.get(kind) ?? kind;
   const actorId = query.get("actorId");
   const before = { id: Number(query.get("before")) || Number.MAX_SAFE_INTEGER };
   const page = { before, limit, descending: true };

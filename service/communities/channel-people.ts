@@ -5,6 +5,7 @@ import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { type Access, membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
+import { checkAnswers } from "../rights/rank";
 import type { ConversationRecord } from "../rights/records";
 import { demand, Standings } from "../rights/standing";
 import type { Service } from "../service";
@@ -21,8 +22,10 @@ export function addToChannel(
     const message = "That person isn't in the community, or their roles keep them out of this channel.";
     throw new ApiFailure(403, "forbidden", message);
   }
-  letIn(service, conversation, userId);
-  note(service, conversation, actorId, "channel.member.add", userId);
+  service.store.together(() => {
+    letIn(service, conversation, userId);
+    note(service, conversation, actorId, "channel.member.add", userId);
+  });
   announceConversation(service, conversation.id);
 }
 
@@ -44,6 +47,8 @@ export function removeFromChannel(
 ): void {
   if (actorId !== userId) {
     demand(standings.at(conversation), "channels.manage", "You can't remove people from this channel.");
+    const actor = standings.in(conversation.orgId ?? "");
+    if (actor) checkAnswers(service, actor, userId);
   }
   const { channel, id } = conversation;
   const member = membershipOf(service, id, userId);
@@ -51,8 +56,10 @@ export function removeFromChannel(
   if (channel?.autoJoin && new Standings(service, userId).in(conversation.orgId ?? "")?.role !== "GUEST") {
     throw new ApiFailure(403, "forbidden", "Everybody who may see this channel is in it.");
   }
-  conversationTables(service).members.remove(member.id);
-  if (actorId !== userId) note(service, conversation, actorId, "channel.member.remove", userId);
+  service.store.together(() => {
+    conversationTables(service).members.remove(member.id);
+    if (actorId !== userId) note(service, conversation, actorId, "channel.member.remove", userId);
+  });
   announceTo(service, id, [userId]);
   announceConversation(service, id);
 }

@@ -18,7 +18,6 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-import { removeWebhooksOf } from "../webhooks/webhook-records";
 import { channelSettings } from "./blueprint";
 import { syncChannels } from "./membership";
 
@@ -81,7 +80,7 @@ export function channelRoutes(service: Service): Routes {
       const standing = standingIn(service, call.param("org"), user.id);
       const { requestId, ...wanted } = body;
       // The same request makes the same channel: its first answer may have been lost.
-      const id = idOfRequest("chn", user.id, requestId);
+      const id = idOfRequest("chn", user.id, requestId, standing.org.id);
       const known = conversationTables(service).conversations.get(id);
       const channel = known ?? createChannel(service, standing, id, wanted);
       return { channel: describeFor(service, channel, user.id) };
@@ -239,7 +238,6 @@ export function deleteChannel(
   const userIds = memberIdsOf(service, id);
   service.store.together(() => {
     removeConversation(service, id);
-    removeWebhooksOf(service, { channelId: id });
     log(service, orgId, userId, { action: "channel.delete", detail: name });
   });
   announceTo(service, id, userIds);

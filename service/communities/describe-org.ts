@@ -128,7 +128,7 @@ function seenChannels(service: Service, { org, userId }: Standing): ChannelSetti
   });
 }
 
-/** To those who see nothing in it, a category is a name that isn't meant for them. */
+/** To those who see nothing in it, and can't fill it, a category is a name that isn't meant for them. */
 export function describeCategories(service: Service, standing: Standing) {
   const { org } = standing;
   const channels = seenChannels(service, standing);
@@ -138,17 +138,10 @@ export function describeCategories(service: Service, standing: Standing) {
     .map(({ id, name, position, overwrites }) => {
       const rights = rightsWithin(standing.rights, standing, overwrites);
       const channelCount = channels.filter(({ categoryId }) => categoryId === id).length;
-      const isSeen = channelCount > 0 || rights.has("channels.view");
       const canManage = rights.has("channels.manage");
-      return {
-        id,
-        name,
-        position,
-        channelCount,
-        canManage,
-        canCreateChannels: rights.has("channels.create"),
-        isSeen,
-      };
+      const canCreateChannels = rights.has("channels.create");
+      const isSeen = channelCount > 0 || (rights.has("channels.view") && (canManage || canCreateChannels));
+      return { id, name, position, channelCount, canManage, canCreateChannels, isSeen };
     })
     .flatMap(({ isSeen, ...category }) => (isSeen ? [category] : []));
 }

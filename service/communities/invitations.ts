@@ -113,8 +113,10 @@ export function invitationRoutes(service: Service): Routes {
       if (invitation.createdBy !== user.id && !managesInvitations(standing.rights)) {
         throw new ApiFailure(403, "forbidden", "You can only revoke your own invitations.");
       }
-      invitations.update(invitation.id, { revokedAt: service.now() });
-      log(service, standing.org.id, user.id, { action: "invite.revoke", detail: invitation.hint });
+      service.store.together(() => {
+        invitations.update(invitation.id, { revokedAt: service.now() });
+        log(service, standing.org.id, user.id, { action: "invite.revoke", detail: invitation.hint });
+      });
       announceToLeaders(service, standing.org);
       return { ok: true };
     },
@@ -199,19 +201,22 @@ const standingId = ({ id }: OrgRecord) => `inv_${id}`;
 function make(service: Service, { org, userId }: Standing, terms: Terms | null) {
   checkAccountStanding(service, userId, "limited");
   const code = readableCode(CODE_LENGTH);
-  const invitation = invitationTable(service).invitations.put({
-    ...(terms ?? { role: "MEMBER", maxUses: null, expiresAt: null, roleId: null, guestDays: null }),
-    id: terms ? newId("inv") : standingId(org),
-    orgId: org.id,
-    code: digest(code),
-    sealedCode: terms ? null : service.vault.seal(code),
-    hint: code.slice(-4),
-    uses: 0,
-    createdBy: userId,
-    createdAt: service.now(),
-    revokedAt: null,
+  const hint = code.slice(-4);
+  const invitation = service.store.together(() => {
+    log(service, org.id, userId, { action: "invite.create", detail: hint });
+    return invitationTable(service).invitations.put({
+      ...(terms ?? { role: "MEMBER", maxUses: null, expiresAt: null, roleId: null, guestDays: null }),
+      id: terms ? newId("inv") : standingId(org),
+      orgId: org.id,
+      code: digest(code),
+      sealedCode: terms ? null : service.vault.seal(code),
+      hint,
+      uses: 0,
+      createdBy: userId,
+      createdAt: service.now(),
+      revokedAt: null,
+    });
   });
-  log(service, org.id, userId, { action: "invite.create", detail: invitation.hint });
   announceToLeaders(service, org);
   return { code, invitation };
 }

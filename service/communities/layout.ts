@@ -53,8 +53,10 @@ export function createCategory(
     throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CATEGORIES} categories.`);
   }
   const position = Math.max(0, ...known.map((category) => category.position + 1));
-  const category = categories.put({ id, orgId: org.id, name, position, overwrites: [] });
-  log(service, org.id, userId, { action: "category.create", detail: name });
+  const category = service.store.together(() => {
+    log(service, org.id, userId, { action: "category.create", detail: name });
+    return categories.put({ id, orgId: org.id, name, position, overwrites: [] });
+  });
   announceOrg(service, org.id);
   return category;
 }
@@ -76,7 +78,7 @@ export function layoutRoutes(service: Service): Routes {
       const { name, requestId } = await call.json(newCategoryBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const id = idOfRequest("cat", user.id, requestId);
+      const id = idOfRequest("cat", user.id, requestId, standing.org.id);
       // The answer to the first attempt may have been lost.
       const made = categories.get(id) ?? createCategory(service, standing, id, name);
       return { category: { id, name: made.name, position: made.position } };
@@ -85,8 +87,10 @@ export function layoutRoutes(service: Service): Routes {
     "PATCH /v1/categories/:category": async (call) => {
       const { name } = await call.json(nameBody);
       const { category, standing, user } = managed(call);
-      categories.update(category.id, { name });
-      log(service, standing.org.id, user.id, { action: "category.update", detail: name });
+      service.store.together(() => {
+        categories.update(category.id, { name });
+        log(service, standing.org.id, user.id, { action: "category.update", detail: name });
+      });
       announceOrg(service, standing.org.id);
       return { ok: true };
     },
@@ -115,7 +119,6 @@ export function layoutRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       const removed = arrange(service, standing, layout);
-      log(service, standing.org.id, user.id, { action: "channel.order" });
       announceOrg(service, standing.org.id);
       return { ok: true, removed, categories: describeCategories(service, standing) };
     },
@@ -159,6 +162,7 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
   const rulesOf = (id: string | null) => (id === null ? [] : categoryOf(id).overwrites);
   const channels = new Map(channelsIn(service, org.id).map((channel) => [channel.id, channel]));
   return service.store.together(() => {
+    log(service, org.id, userId, { action: "channel.order" });
     if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
     const order = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
     for (const [position, id] of order.entries()) categories.update(id, { position });

@@ -5,6 +5,7 @@ import { describeMember } from "../conversations/describe";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { moment } from "../moment";
 import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
 import { hasBlocked } from "../people/block-records";
@@ -36,7 +37,7 @@ const changesBody = v.object({
   role: v.optional(v.picklist(BASE_ROLES)),
   title: v.optional(v.nullable(v.pipe(nameOrBlank, v.maxLength(140)))),
 });
-const expiryBody = v.object({ expiresAt: v.nullable(v.pipe(v.number(), v.safeInteger())) });
+const expiryBody = v.object({ expiresAt: v.nullable(moment) });
 const nicknameBody = v.object({
   nickname: v.nullable(
     v.pipe(
@@ -98,8 +99,10 @@ export function memberRoutes(service: Service): Routes {
       if (subject.isSelf) leave(service, standing);
       else {
         if (!mayRemove(standing, subject)) throw tooHigh();
-        leaveOrg(service, org.id, member.userId);
-        log(service, org.id, standing.userId, { action: "member.remove", target: member.userId });
+        service.store.together(() => {
+          leaveOrg(service, org.id, member.userId);
+          log(service, org.id, standing.userId, { action: "member.remove", target: member.userId });
+        });
         announceOrg(service, org.id);
         service.realtime.sendToUsers([member.userId], { t: "org.deleted", orgId: org.id });
       }
@@ -117,8 +120,10 @@ export function memberRoutes(service: Service): Routes {
       if (latest !== null && (expiresAt ?? Number.POSITIVE_INFINITY) > latest + DAY_MS) {
         throw staysTooLong(standing.org);
       }
-      changeMember(service, standing.org, member.userId, { expiresAt });
-      note(service, standing, "member.expiry", subject, member);
+      service.store.together(() => {
+        changeMember(service, standing.org, member.userId, { expiresAt });
+        note(service, standing, "member.expiry", subject, member);
+      });
       announceOrg(service, standing.org.id);
       return { ok: true };
     },
@@ -127,8 +132,10 @@ export function memberRoutes(service: Service): Routes {
       const { nickname } = await call.json(nicknameBody);
       const { standing, member, subject } = open(service, call);
       if (!mayEditNickname(standing, subject)) throw refusal("nickname_not_allowed");
-      changeMember(service, standing.org, member.userId, { nickname: nickname || null });
-      note(service, standing, "member.nickname", subject, member);
+      service.store.together(() => {
+        changeMember(service, standing.org, member.userId, { nickname: nickname || null });
+        note(service, standing, "member.nickname", subject, member);
+      });
       announceOrg(service, standing.org.id);
       return { nickname: nickname || null };
     },
@@ -196,8 +203,10 @@ function add(service: Service, { org, userId: adderId }: Standing, userId: strin
     !hasBlocked(service, userId, adderId) &&
     !keptOut(service, org.id, userId);
   if (!isOpen) return "not_available";
-  joinOrg(service, org, { userId });
-  log(service, org.id, adderId, { action: "member.add", target: userId });
+  service.store.together(() => {
+    joinOrg(service, org, { userId });
+    log(service, org.id, adderId, { action: "member.add", target: userId });
+  });
   return "added";
 }
 

@@ -71,8 +71,10 @@ function change(service: Service, call: Call, { member }: Kind, work: (org: OrgR
   const { user } = signedInUser(service, call);
   const { org, rights } = standingIn(service, call.param("org"), user.id);
   demand(rights, "workspace.edit", "Only owners and admins can change the community.");
-  service.store.together(() => orgTables(service).orgs.update(org.id, { [member]: work(org) }));
-  log(service, org.id, user.id, { action: "org.photo" });
+  service.store.together(() => {
+    orgTables(service).orgs.update(org.id, { [member]: work(org) });
+    log(service, org.id, user.id, { action: "org.photo" });
+  });
   announceOrg(service, org.id);
   return { ok: true };
 }

@@ -6,7 +6,7 @@ import { ApiFailure } from "../failure";
 import { visibleName } from "../names";
 import { tellOtherDevices } from "../other-devices";
 import { removePicture } from "../pictures";
-import { requestId } from "../request-ids";
+import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
 import { dismissGuests } from "../rights/guests";
 import { announceOrg, channelsIn, countRole, leaveOrg, memberIdsOfOrg } from "../rights/org-members";
@@ -99,9 +99,11 @@ export function orgRoutes(service: Service): Routes {
         throw new ApiFailure(403, "forbidden", "Only owners can change this.");
       }
       const isPrivate = (changes.visibility ?? org.visibility) === "private";
-      // An invitation is the only way into what nobody can find.
-      tables.orgs.update(org.id, { ...changes, ...(isPrivate && { joinPolicy: "invite" }) });
-      log(service, org.id, user.id, { action: "org.update", detail: Object.keys(changes).join(", ") });
+      service.store.together(() => {
+        // An invitation is the only way into what nobody can find.
+        tables.orgs.update(org.id, { ...changes, ...(isPrivate && { joinPolicy: "invite" }) });
+        log(service, org.id, user.id, { action: "org.update", detail: Object.keys(changes).join(", ") });
+      });
       announceOrg(service, org.id);
       return { org: describeOrg(service, standingIn(service, org.id, user.id)) };
     },
@@ -129,7 +131,7 @@ export function orgRoutes(service: Service): Routes {
       const body = await call.json(endBody);
       const { user } = signedInUser(service, call);
       const ended = service.store.table<{ id: string }>("ended-orgs");
-      const id = `${user.id} ${body.requestId}`;
+      const id = idOfRequest("end", user.id, body.requestId, call.param("org"));
       if (ended.get(id)) return { ok: true };
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "workspace.delete", "Only owners can delete the community.");
@@ -217,8 +219,10 @@ export function leave(service: Service, { org, userId, role }: Standing): void {
     const message = "You're the only owner. Make someone else an owner before you leave.";
     throw new ApiFailure(403, "only_owner", message);
   }
-  leaveOrg(service, org.id, userId);
-  log(service, org.id, userId, { action: "member.leave", target: userId });
+  service.store.together(() => {
+    leaveOrg(service, org.id, userId);
+    log(service, org.id, userId, { action: "member.leave", target: userId });
+  });
   announceOrg(service, org.id);
   service.realtime.sendToUsers([userId], { t: "org.deleted", orgId: org.id });
 }

@@ -183,12 +183,16 @@ function namedBy(service: Service, { org }: Standing, subject: string): Holder |
   return role ? { userId: "", role: "MEMBER", roles: [role] } : null;
 }
 
+/** Whom else a place lets in or keeps quiet is for those who look after it. */
 function describe(service: Service, { standing, rights, overwrites }: Target, removed = 0) {
-  const roles = orgTables(service).roles.filter(
-    ({ orgId, archived }) => orgId === standing.org.id && !archived,
-  );
+  const looksAfter = rights.has("channels.manage") || rights.has("channels.visibility");
+  const own = ["everyone", `user:${standing.userId}`, ...standing.roles.map(({ id }) => id)];
+  const shown = looksAfter ? overwrites : overwrites.filter(({ subject }) => own.includes(subject));
+  const roles = orgTables(service)
+    .roles.listBy("orgId", standing.org.id)
+    .filter(({ id, archived }) => !archived && (looksAfter || own.includes(id)));
   return {
-    overwrites: overwrites.flatMap((overwrite) => {
+    overwrites: shown.flatMap((overwrite) => {
       const subject = describeSubject(service, standing, overwrite.subject);
       return subject ? [{ ...overwrite, ...subject }] : [];
     }),

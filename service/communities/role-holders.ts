@@ -19,6 +19,8 @@ export function roleHolderRoutes(service: Service): Routes {
     "GET /v1/roles/:role/members": (call) => {
       const { role, standing } = seenRole(service, call);
       demand(standing.rights, "roles.view", "You can't see the roles here.");
+      // A role that everybody gets lists the whole directory.
+      demand(standing.rights, "members.view", "You can't browse this community's members.");
       return {
         members: holdersOf(service, role).flatMap((holder) => describeHolder(service, role, holder) ?? []),
       };

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { moment } from "../moment";
 import { visibleName } from "../names";
 import { demandRoom } from "../org-limits";
 import { idOfRequest, requestId } from "../request-ids";
@@ -52,7 +53,7 @@ const extrasBody = v.partial(
     mentionable: v.boolean(),
     autoAssign: v.object({
       mode: v.picklist(["none", "everyone", "joined_before"]),
-      before: v.nullable(v.number()),
+      before: v.nullable(moment),
     }),
   }),
 );
@@ -75,7 +76,7 @@ export function roleRoutes(service: Service): Routes {
     "POST /v1/orgs/:org/roles": async (call) => {
       const { requestId, ...given } = await call.json(newRoleBody);
       const standing = open(call);
-      const id = idOfRequest("rol", standing.userId, requestId);
+      const id = idOfRequest("rol", standing.userId, requestId, standing.org.id);
       // The answer to the first attempt may have been lost.
       const role = roles.get(id) ?? createRole(service, standing, id, given);
       return { role: describeRole(service, standing, role) };

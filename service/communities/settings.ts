@@ -69,9 +69,9 @@ export function settingsRoutes(service: Service): Routes {
       checkStart(service, org, changes.startChannelId);
       const changed = service.store.together(() => {
         if (onboardingRequired !== undefined) requireOnboarding(service, org, onboardingRequired);
+        log(service, org.id, userId, { action: "org.update", detail: Object.keys(body).join(", ") });
         return orgs.update(org.id, changes);
       });
-      log(service, org.id, userId, { action: "org.update", detail: Object.keys(body).join(", ") });
       announceOrg(service, org.id);
       return describe(service, changed);
     },
@@ -88,8 +88,8 @@ export function settingsRoutes(service: Service): Routes {
           if (latest !== null && (expiresAt ?? Number.POSITIVE_INFINITY) > latest)
             members.update(id, { expiresAt: latest });
         }
+        log(service, org.id, userId, { action: "org.update", detail: "guests" });
       });
-      log(service, org.id, userId, { action: "org.update", detail: "guests" });
       announceOrg(service, org.id);
       return { ok: true };
     },

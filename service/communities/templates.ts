@@ -44,9 +44,13 @@ export function templateRoutes(service: Service): Routes {
     demand(standing.rights, "workspace.edit", "Only owners and admins can manage the community's template.");
     return standing;
   };
-  const note = ({ org, userId }: Standing, detail: string) => {
-    log(service, org.id, userId, { action: "org.template", detail });
+  const change = <T>({ org, userId }: Standing, detail: string, work: () => T): T => {
+    const result = service.store.together(() => {
+      log(service, org.id, userId, { action: "org.template", detail });
+      return work();
+    });
     announceOrg(service, org.id);
+    return result;
   };
   const templateOf = ({ id }: OrgRecord) => templates.find(({ orgId }) => orgId === id);
 
@@ -76,16 +80,17 @@ export function templateRoutes(service: Service): Routes {
       const known = templateOf(org);
       if (known) return { template: describeOwn(service, org, known) };
       const now = service.now();
-      const template = templates.put({
-        id: readableCode(CODE_LENGTH),
-        orgId: org.id,
-        name: name ?? org.name,
-        uses: 0,
-        createdAt: now,
-        updatedAt: now,
-        blueprint: drawBlueprint(service, org),
-      });
-      note(standing, "created");
+      const template = change(standing, "created", () =>
+        templates.put({
+          id: readableCode(CODE_LENGTH),
+          orgId: org.id,
+          name: name ?? org.name,
+          uses: 0,
+          createdAt: now,
+          updatedAt: now,
+          blueprint: drawBlueprint(service, org),
+        }),
+      );
       return { template: describeOwn(service, org, template) };
     },
 
@@ -95,18 +100,14 @@ export function templateRoutes(service: Service): Routes {
       const template = templateOf(org);
       if (!template) throw new ApiFailure(404, "not_found", "The community has no template any more.");
       const changes = { blueprint: drawBlueprint(service, org), updatedAt: service.now() };
-      const synced = templates.update(template.id, changes);
-      note(standing, "synced");
+      const synced = change(standing, "synced", () => templates.update(template.id, changes));
       return { template: describeOwn(service, org, synced) };
     },
 
     "DELETE /v1/orgs/:org/templates": (call) => {
       const standing = edited(call);
       const template = templateOf(standing.org);
-      if (template) {
-        templates.remove(template.id);
-        note(standing, "deleted");
-      }
+      if (template) change(standing, "deleted", () => templates.remove(template.id));
       return { deleted: template !== undefined };
     },
   };

@@ -19,7 +19,9 @@ export function slowFlood(service: Service, { id, orgId, channel }: Conversation
   if (history.count(place, recent) < FLOOD.messages) return;
   const senders = new Set(history.list(place, recent).map(({ senderUserId }) => senderUserId));
   if (senders.size < FLOOD.people) return;
-  conversations.update(id, { channel: { ...channel, slowmodeSec: SLOW_SEC } });
-  log(service, orgId, "", { action: "channel.update", target: id, detail: "slow mode by raid protection" });
+  service.store.together(() => {
+    conversations.update(id, { channel: { ...channel, slowmodeSec: SLOW_SEC } });
+    log(service, orgId, "", { action: "channel.update", target: id, detail: "slow mode by raid protection" });
+  });
   announceConversation(service, id);
 }

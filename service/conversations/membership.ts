@@ -1,5 +1,4 @@
 /** Opening conversations, and letting people in and out. */
-import { forgetCalls } from "../calls/keeping";
 import { removePicture } from "../pictures";
 import { memberId, membershipOf } from "../rights/access";
 import { directId } from "../rights/direct";
@@ -91,7 +90,7 @@ export function removeConversation(service: Service, conversationId: string): vo
     tables.conversations.remove(conversationId);
     tables.clocks.remove(conversationId);
     removePicture(service, conversationId);
-    forgetCalls(service, conversationId);
+    for (const area of service.areas) area.forgetConversation?.(service, conversationId);
     const owners = membersOf.list({ conversationId }).filter(({ hasOwnMessages }) => hasOwnMessages);
     for (const onlyFor of [null, ...owners.map(({ userId }) => userId)]) {
       removeWordsOf(service, { conversationId, onlyFor });

@@ -6,10 +6,12 @@ import { preferencesOf } from "../preferences/preferences";
 import { otherInDirect } from "../rights/direct";
 import { dismissGuests } from "../rights/guests";
 import type { MemberRecord } from "../rights/records";
+import { Standings } from "../rights/standing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeEvent } from "./describe-event";
 import type { MessageRecord } from "./records";
+import { viewerOf } from "./seen-messages";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const NOBODY: ReadonlySet<string> = new Set();
@@ -25,10 +27,11 @@ export function summaryRoutes(service: Service): Routes {
       const tables = conversationTables(service);
       dismissGuests(service);
       const blocked = blockedBy(service, user.id);
+      const standings = new Standings(service, user.id);
       const places = tables.placesOf.list({ userId: user.id }).filter(({ isHidden }) => !isHidden);
       // What a blocked person wrote directly before that stays.
       const summaries = places.map((member) =>
-        summarize(service, tables, member, member.type === "DM" ? NOBODY : blocked),
+        summarize(service, tables, standings, member, member.type === "DM" ? NOBODY : blocked),
       );
       return { conversations: summaries };
     },
@@ -38,11 +41,13 @@ export function summaryRoutes(service: Service): Routes {
 function summarize(
   service: Service,
   tables: ConversationTables,
+  standings: Standings,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
 ) {
   const { conversationId, readUpTo } = member;
-  const last = lastMessage(tables, member, blocked);
+  const newest = lastMessage(tables, member, blocked);
+  const last = newest && maySee(service, tables, standings, member, newest) ? newest : null;
   const hasNews = last !== null && last.serverTs > readUpTo;
   return {
     conversationId,
@@ -52,6 +57,19 @@ function summarize(
     // Between two people every message is meant for the other.
     mentions: hasNews && member.type !== "DM" ? countCalls(service, tables, member, blocked) : 0,
   };
+}
+
+/** What was said before somebody came isn't for everybody. */
+function maySee(
+  service: Service,
+  { conversations }: ConversationTables,
+  standings: Standings,
+  member: MemberRecord,
+  { serverTs }: MessageRecord,
+): boolean {
+  if (serverTs > member.joinedAt) return true;
+  const conversation = conversations.get(member.conversationId);
+  return conversation !== undefined && viewerOf(service, { conversation, member, standings }).since === null;
 }
 
 /** A deleted one would show as a message without a text. */

@@ -49,9 +49,11 @@ export function listingRoutes(service: Service): Routes {
     "PUT /v1/orgs/:org/discovery": async (call) => {
       const changes = await call.json(changesBody);
       const { org, user } = edited(call);
-      const listing = { ...listingOf(service, org.id), ...changes, updatedAt: service.now() };
-      listingTable(service).put(listing);
-      log(service, org.id, user.id, { action: "org.discovery", detail: Object.keys(changes).join(", ") });
+      service.store.together(() => {
+        const listing = { ...listingOf(service, org.id), ...changes, updatedAt: service.now() };
+        listingTable(service).put(listing);
+        log(service, org.id, user.id, { action: "org.discovery", detail: Object.keys(changes).join(", ") });
+      });
       announceOrg(service, org.id);
       return describe(service, org);
     },

@@ -73,23 +73,20 @@ export function expressionRoutes(service: Service): Routes {
 
     "PATCH /v1/expressions/:expression": async (call) => {
       const { name } = await call.json(nameBody);
-      const { id, kind, orgId, name: before } = expressionOf(call);
+      const { kind, orgId, name: before } = expressionOf(call);
       const user = managerOf(call, orgId);
       if (name !== before) refuseTaken(service, { kind, orgId, name });
       const renamed = { ...expressionOf(call), name };
-      expressions.put(renamed);
-      tell(service, user.id, "rename", renamed);
-      return { expression: expressions.get(id) };
+      return { expression: change(service, user.id, "rename", renamed, () => expressions.put(renamed)) };
     },
 
     "DELETE /v1/expressions/:expression": (call) => {
       const expression = expressionOf(call);
       const user = managerOf(call, expression.orgId);
-      service.store.together(() => {
+      change(service, user.id, "delete", expression, () => {
         expressions.remove(expression.id);
         removePicture(service, expression.id);
       });
-      tell(service, user.id, "delete", expression);
       return { ok: true };
     },
 
@@ -116,7 +113,7 @@ export function addExpression(
     throw new ApiFailure(409, "limit_reached", "This community has no room for more of them.");
   }
   refuseTaken(service, given);
-  const expression = service.store.together(() => {
+  return change(service, createdBy, "create", given, () => {
     const id = newId(ID_STARTS[kind]);
     keepPicture(service, id, bytes);
     return expressions.put({
@@ -128,8 +125,6 @@ export function addExpression(
       createdAt: service.now(),
     });
   });
-  tell(service, createdBy, "create", expression);
-  return expression;
 }
 
 function refuseTaken(service: Service, { orgId, kind, name }: Named): void {
@@ -137,9 +132,19 @@ function refuseTaken(service: Service, { orgId, kind, name }: Named): void {
   throw new ApiFailure(409, "name_taken", `This community already has a :${name}:.`);
 }
 
-function tell(service: Service, userId: string, action: string, { orgId, name }: ExpressionRecord): void {
-  log(service, orgId, userId, { action: `expression.${action}`, detail: `:${name}:` });
+function change<T>(
+  service: Service,
+  userId: string,
+  action: string,
+  { orgId, name }: Named,
+  work: () => T,
+): T {
+  const result = service.store.together(() => {
+    log(service, orgId, userId, { action: `expression.${action}`, detail: `:${name}:` });
+    return work();
+  });
   announceOrg(service, orgId);
+  return result;
 }
 
 export function hasEmoji(service: Service, orgId: string, name: string): boolean {

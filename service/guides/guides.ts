@@ -10,7 +10,7 @@ import { demand, standingIn } from "../rights/standing";
 import { placeTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { guideTable } from "./guide-records";
+import { type GuideRecord, guideTable } from "./guide-records";
 
 const item = {
   id: v.optional(v.string()),
@@ -38,28 +38,35 @@ export function guideRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "workspace.edit", "Only owners and admins can change the guide.");
-      const before = guides.get(org.id);
-      if (guide) {
-        const { welcome, tasks, resources } = guide;
-        for (const { channelId } of [...tasks, ...resources]) checkChannel(service, org.id, channelId);
-        guides.put({
-          id: org.id,
-          welcome: welcome || null,
-          tasks: withKeptIds(tasks, before?.tasks ?? [], "task"),
-          resources: withKeptIds(resources, before?.resources ?? [], "resource").map((resource) => {
-            // Pages that don't know of descriptions leave them as they are.
-            const known = before?.resources.find(({ id }) => id === resource.id)?.description ?? null;
-            return {
-              ...resource,
-              description: resource.description === undefined ? known : resource.description,
-            };
-          }),
-        });
-      } else guides.remove(org.id);
-      log(service, org.id, user.id, { action: "org.update", detail: "guide" });
+      service.store.together(() => {
+        if (guide) guides.put(guideFrom(service, org.id, guide));
+        else guides.remove(org.id);
+        log(service, org.id, user.id, { action: "org.update", detail: "guide" });
+      });
       announceOrg(service, org.id);
       return { ok: true };
     },
+  };
+}
+
+type GuideBody = NonNullable<v.InferOutput<typeof guideBody>>;
+
+function guideFrom(
+  service: Service,
+  orgId: string,
+  { welcome, tasks, resources }: GuideBody,
+): GuideRecord {
+  for (const { channelId } of [...tasks, ...resources]) checkChannel(service, orgId, channelId);
+  const before = guideTable(service).get(orgId);
+  return {
+    id: orgId,
+    welcome: welcome || null,
+    tasks: withKeptIds(tasks, before?.tasks ?? [], "task"),
+    resources: withKeptIds(resources, before?.resources ?? [], "resource").map((resource) => {
+      // Pages that don't know of descriptions leave them as they are.
+      const known = before?.resources.find(({ id }) => id === resource.id)?.description ?? null;
+      return { ...resource, description: resource.description === undefined ? known : resource.description };
+    }),
   };
 }
 

@@ -5,6 +5,7 @@ import { zonedWallClock } from "../../src/application/meetings/zoned-time";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { moment } from "../moment";
 import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
@@ -23,9 +24,7 @@ const DAY = 24 * 60 * 60_000;
 const LISTED_AHEAD = 30 * DAY;
 const MOST_INVITED = 200;
 const NEW_MEETINGS = { times: 60, withinMs: 60 * 60_000 };
-const LAST_MOMENT = 8.64e15;
 
-const moment = v.pipe(v.number(), v.safeInteger(), v.minValue(0), v.maxValue(LAST_MOMENT));
 const fields = {
   roomId: v.string(),
   title: v.pipe(visibleName, v.maxLength(120)),
@@ -106,7 +105,7 @@ export function meetingRoutes(service: Service): Routes {
       const { requestId: given, ...wanted } = await call.json(newMeetingBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
-      const id = idOfRequest("mtg", user.id, given);
+      const id = idOfRequest("mtg", user.id, given, standing.org.id);
       // The answer to the first attempt may have been lost.
       const meeting = meetings.get(id) ?? plan(service, standing, id, wanted);
       return { meeting: new MeetingView(service, standing).describe(meeting) };
@@ -119,24 +118,23 @@ export function meetingRoutes(service: Service): Routes {
         throw new ApiFailure(409, "stale_meeting", "Somebody has changed this meeting in the meantime.");
       }
       if (meeting.cancelled) throw new ApiFailure(409, "cancelled", "This meeting has been called off.");
-      const changed = meetings.put(changedMeeting(service, standing, meeting, changes));
-      note(service, standing, "meeting.update", changed);
-      return { meeting: view.describe(changed) };
+      const changed = changedMeeting(service, standing, meeting, changes);
+      return { meeting: view.describe(keep(service, standing, "meeting.update", changed)) };
     },
 
     "POST /v1/meetings/:id/cancel": (call) => {
       const { meeting, standing, view } = openToChange(call);
       if (meeting.cancelled) return { meeting: view.describe(meeting) };
-      const cancelled = meetings.update(meeting.id, {
+      const cancelled = {
+        ...meeting,
         // Of a series, the time stays that would have been next.
         ...presentTime(meeting, service.now()),
         repeat: null,
         cancelled: true,
         untoldStart: null,
         rev: meeting.rev + 1,
-      });
-      note(service, standing, "meeting.cancel", cancelled);
-      return { meeting: view.describe(cancelled) };
+      };
+      return { meeting: view.describe(keep(service, standing, "meeting.cancel", cancelled)) };
     },
 
     "POST /v1/meetings/:id/respond": async (call) => {
@@ -168,7 +166,7 @@ function plan(service: Service, standing: Standing, id: string, wanted: NewMeeti
   checkTimes(service, given);
   const room = roomFor(service, standing, given.roomId);
   checkGuests(service, room, participantIds);
-  const meeting = meetingTable(service).put({
+  return keep(service, standing, "meeting.create", {
     ...given,
     id,
     orgId: org.id,
@@ -178,8 +176,6 @@ function plan(service: Service, standing: Standing, id: string, wanted: NewMeeti
     rev: 1,
     untoldStart: given.startsAt,
   });
-  note(service, standing, "meeting.create", meeting);
-  return meeting;
 }
 
 function changedMeeting(
@@ -250,9 +246,18 @@ function checkGuests(service: Service, room: ConversationRecord, userIds: readon
   throw new ApiFailure(400, "cannot_open_room", `${names.join(", ")} can't open the room #${room.name}.`);
 }
 
-function note(service: Service, { org, userId }: Standing, action: string, meeting: MeetingRecord): void {
-  log(service, org.id, userId, { action, target: meeting.roomId, detail: meeting.title });
+function keep(
+  service: Service,
+  { org, userId }: Standing,
+  action: string,
+  meeting: MeetingRecord,
+): MeetingRecord {
+  const kept = service.store.together(() => {
+    log(service, org.id, userId, { action, target: meeting.roomId, detail: meeting.title });
+    return meetingTable(service).put(meeting);
+  });
   tellOfMeetings(service, org.id);
+  return kept;
 }
 
 function tellOfMeetings(service: Service, orgId: string): void {

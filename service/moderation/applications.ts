@@ -74,9 +74,11 @@ export function applicationRoutes(service: Service): Routes {
       if (questions && org.visibility !== "public") {
         throw new ApiFailure(400, "invalid_request", "Only public communities take applications.");
       }
-      changeSafety(service, org.id, { joinQuestions: questions });
       const detail = questions ? "applications on" : "applications off";
-      log(service, org.id, userId, { action: "org.update", detail });
+      service.store.together(() => {
+        changeSafety(service, org.id, { joinQuestions: questions });
+        log(service, org.id, userId, { action: "org.update", detail });
+      });
       announceOrg(service, org.id);
       return { ok: true };
     },

@@ -25,7 +25,9 @@ export function banRoutes(service: Service): Routes {
     const standing = moderator(call);
     const { org, userId } = standing;
     const target = call.param("user");
-    if (liftBan(service, kind, org.id, target)) log(service, org.id, userId, { action, target });
+    service.store.together(() => {
+      if (liftBan(service, kind, org.id, target)) log(service, org.id, userId, { action, target });
+    });
     return standing;
   };
   const describeAll = (kind: BanKind, orgId: string) =>
@@ -66,8 +68,10 @@ export function banRoutes(service: Service): Routes {
       const standing = moderator(call);
       const { org } = standing;
       checkSubject(service, standing, userId);
-      ban(service, "voice-bans", { orgId: org.id, userId, reason, bannedBy: standing.userId });
-      log(service, org.id, standing.userId, { action: "member.voice_ban", target: userId, detail: reason });
+      service.store.together(() => {
+        ban(service, "voice-bans", { orgId: org.id, userId, reason, bannedBy: standing.userId });
+        log(service, org.id, standing.userId, { action: "member.voice_ban", target: userId, detail: reason });
+      });
       tellOfVoice(service, standing, userId);
       return { voiceBans: describeAll("voice-bans", org.id) };
     },

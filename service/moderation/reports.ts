@@ -44,17 +44,16 @@ export function reportRoutes(service: Service): Routes {
         throw new ApiFailure(403, "forbidden", "This report is about you, so another moderator handles it.");
       }
       if (status !== "open" && report.status !== "open") throw handled(service, report);
-      const changed = reports.update(report.id, {
-        status,
-        state: status === "open" ? "open" : "closed",
-        changedAt: service.now(),
-        handledBy: status === "open" ? null : user.id,
-        handledNote: note,
-      });
-      log(service, standing.org.id, user.id, {
-        action: ACTIONS[status],
-        target: report.targetUserId,
-        detail: note,
+      const changed = service.store.together(() => {
+        const line = { action: ACTIONS[status], target: report.targetUserId, detail: note };
+        log(service, standing.org.id, user.id, line);
+        return reports.update(report.id, {
+          status,
+          state: status === "open" ? "open" : "closed",
+          changedAt: service.now(),
+          handledBy: status === "open" ? null : user.id,
+          handledNote: note,
+        });
       });
       tellModerators(service, standing.org, "reports.view", "org.reports");
       return { report: describe(service, changed) };

@@ -2,6 +2,7 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
+import { moment } from "../moment";
 import { log } from "../rights/activity-log";
 import type { Capability } from "../rights/capabilities";
 import { announceOrg } from "../rights/org-members";
@@ -14,9 +15,12 @@ import { inUtc } from "./moments";
 const HOUR_MS = 60 * 60_000;
 const LOCKS = { "15m": HOUR_MS / 4, "1h": HOUR_MS, "8h": 8 * HOUR_MS, "1d": 24 * HOUR_MS } as const;
 
-const moment = v.nullable(v.pipe(v.number(), v.safeInteger()));
 const securityBody = v.partial(
-  v.object({ invitesPausedUntil: moment, dmsPausedUntil: moment, activityAlerts: v.boolean() }),
+  v.object({
+    invitesPausedUntil: v.nullable(moment),
+    dmsPausedUntil: v.nullable(moment),
+    activityAlerts: v.boolean(),
+  }),
 );
 const safetyBody = v.partial(
   v.object({
@@ -44,8 +48,10 @@ export function safetyRoutes(service: Service): Routes {
     action: string,
     changes: Partial<SafetyRecord>,
   ): SafetyRecord => {
-    const changed = changeSafety(service, org.id, changes);
-    log(service, org.id, userId, { action, detail: describeChange(changes) });
+    const changed = service.store.together(() => {
+      log(service, org.id, userId, { action, detail: describeChange(changes) });
+      return changeSafety(service, org.id, changes);
+    });
     announceOrg(service, org.id);
     return changed;
   };

@@ -1,8 +1,8 @@
 /** The person whom a moderator acts on. */
 import * as v from "valibot";
 import { ApiFailure } from "../failure";
-import { answersTo } from "../rights/rank";
-import { type Standing, Standings } from "../rights/standing";
+import { checkAnswers } from "../rights/rank";
+import type { Standing } from "../rights/standing";
 import type { Service } from "../service";
 
 const LONGEST_REASON = 300;
@@ -25,8 +25,5 @@ export const reason = noteOf(LONGEST_REASON);
 export function checkSubject(service: Service, actor: Standing, userId: string): void {
   if (!service.users.get(userId)) throw new ApiFailure(404, "not_found", "That person isn't here any more.");
   if (userId === actor.userId) throw new ApiFailure(400, "invalid_request", "You can't do that to yourself.");
-  const subject = new Standings(service, userId).in(actor.org.id);
-  if (subject && !answersTo(subject, actor)) {
-    throw new ApiFailure(403, "forbidden", "You can't do that to this member.");
-  }
+  checkAnswers(service, actor, userId);
 }

@@ -2,6 +2,7 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { moment } from "../moment";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
 import { endTimeouts, setTimeoutOf } from "../rights/sanctions";
@@ -14,7 +15,7 @@ import { checkSubject, reason } from "./subject";
 /** Whoever is to stay away for longer can be banned. */
 const LONGEST_MS = 28 * 24 * 60 * 60_000;
 
-const timeoutBody = v.object({ until: v.nullable(v.pipe(v.number(), v.safeInteger())), reason });
+const timeoutBody = v.object({ until: v.nullable(moment), reason });
 
 export function timeoutRoutes(service: Service): Routes {
   return {
@@ -36,10 +37,12 @@ export function timeoutRoutes(service: Service): Routes {
           "A timeout lasts up to 28 days. Check this device's clock.",
         );
       }
-      setTimeoutOf(service, org.id, userId, until);
       const action = until === null ? "member.timeout_end" : "member.timeout";
       const detail = [until !== null && `until ${inUtc(until)}`, reason].filter(Boolean).join(" · ") || null;
-      log(service, org.id, user.id, { action, target: userId, detail });
+      service.store.together(() => {
+        setTimeoutOf(service, org.id, userId, until);
+        log(service, org.id, user.id, { action, target: userId, detail });
+      });
       announceOrg(service, org.id);
       return { timeoutUntil: until };
     },

@@ -67,8 +67,10 @@ export function questionRoutes(service: Service): Routes {
         const options = withKeptIds(prompt.options, known, "answer");
         return { ...prompt, options: options.map((option) => optionFrom(service, standing, option, known)) };
       });
-      questions.put({ ...before, enabled, prompts: saved });
-      log(service, org.id, user.id, { action: "org.update", detail: "onboarding" });
+      service.store.together(() => {
+        questions.put({ ...before, enabled, prompts: saved });
+        log(service, org.id, user.id, { action: "org.update", detail: "onboarding" });
+      });
       announceOrg(service, org.id);
       return { ok: true };
     },

@@ -5,6 +5,7 @@ import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { moment } from "../moment";
 import { nameOrBlank } from "../names";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -26,8 +27,6 @@ function line(longest: number, form: v.GenericSchema<string> = v.pipe(v.string()
   );
 }
 
-const time = v.nullable(v.pipe(v.number(), v.integer(), v.minValue(0)));
-
 const link = v.object({
   label: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(40)),
   url: v.pipe(v.string(), v.trim(), v.maxLength(300), v.regex(/^https:\/\/\S+\.\S+$/), v.url()),
@@ -40,8 +39,8 @@ const changeBody = v.partial(
     username: v.pipe(v.string(), v.maxLength(100)),
     statusText: line(140),
     statusEmoji: line(16),
-    statusExpiresAt: time,
-    notificationsPausedUntil: time,
+    statusExpiresAt: v.nullable(moment),
+    notificationsPausedUntil: v.nullable(moment),
     firstName: line(40, nameOrBlank),
     lastName: line(40, nameOrBlank),
     birthday: line(10),

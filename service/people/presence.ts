@@ -4,6 +4,7 @@
  */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
+import { moment } from "../moment";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { hasBlocked } from "./block-records";
@@ -21,7 +22,7 @@ interface PresenceRecord {
 
 const presenceBody = v.object({
   mode: v.picklist(["auto", "idle", "dnd", "invisible"]),
-  until: v.optional(v.nullable(v.number()), null),
+  until: v.optional(v.nullable(moment), null),
 });
 
 const LONGEST_TIMER = 2 ** 31 - 1;

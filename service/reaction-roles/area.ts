@@ -5,6 +5,6 @@ import { forgetReactionRoles, hearReactions, reactionRoleRoutes } from "./reacti
 export const reactionRoleArea: Area = {
   routes: [reactionRoleRoutes],
   features: ["reaction-roles"],
-  forgetOrg: forgetReactionRoles,
+  forgetConversation: forgetReactionRoles,
   hear: hearReactions,
 };

@@ -61,20 +61,22 @@ export function reactionRoleRoutes(service: Service): Routes {
       if (problem) throw new ApiFailure(400, "invalid_request", problem);
       const known = reactionRoleTable(service).get(messageId)?.roles ?? [];
       const roles = reactionRoles.map((wanted) => checked(service, standing, wanted, known));
-      if (roles.length === 0) reactionRoleTable(service).remove(messageId);
-      else {
+      service.store.together(() => {
         const { org, userId: setBy } = standing;
         const kept = { id: messageId, orgId: org.id, channelId, roles, setBy, setAt: service.now() };
-        reactionRoleTable(service).put(kept);
-      }
-      note(service, standing);
+        if (roles.length === 0) reactionRoleTable(service).remove(messageId);
+        else reactionRoleTable(service).put(kept);
+        note(service, standing);
+      });
       return describe(service, messageId, channelId);
     },
 
     [`DELETE ${place}`]: (call) => {
       const { standing, messageId } = opened(service, call);
-      reactionRoleTable(service).remove(messageId);
-      note(service, standing);
+      service.store.together(() => {
+        reactionRoleTable(service).remove(messageId);
+        note(service, standing);
+      });
       return { ok: true };
     },
   };
@@ -176,6 +178,6 @@ function follow(
   }
 }
 
-export function forgetReactionRoles(service: Service, orgId: string): void {
-  reactionRoleTable(service).removeWhere((known) => known.orgId === orgId);
+export function forgetReactionRoles(service: Service, channelId: string): void {
+  reactionRoleTable(service).removeWhere((known) => known.channelId === channelId);
 }

@@ -5,6 +5,7 @@ import type { SessionRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { moment } from "../moment";
 import { tellOtherDevices } from "../other-devices";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -17,10 +18,8 @@ import {
 } from "./reminder-records";
 
 const LONGEST_SEALED = 16 * 1024;
-const LAST_MOMENT = 8.64e15;
 
 const sealed = v.pipe(v.string(), v.regex(/^[\w+/=-]{40,}$/), v.maxLength(LONGEST_SEALED));
-const dueAt = v.pipe(v.number(), v.integer(), v.minValue(0), v.maxValue(LAST_MOMENT));
 const timeZone = v.pipe(
   v.string(),
   v.maxLength(64),
@@ -40,14 +39,14 @@ const repeat = v.nullish(
 const postBody = v.object({
   id: v.pipe(v.string(), v.regex(/^(?:rem|later)_[0-9a-f]{32}$/)),
   sealed,
-  dueAt,
+  dueAt: moment,
   timeZone,
   repeat,
 });
 const patchBody = v.object({
   rev: v.number(),
   sealed: v.optional(sealed),
-  dueAt: v.optional(dueAt),
+  dueAt: v.optional(moment),
   timeZone: v.optional(timeZone),
   repeat,
   state: v.optional(v.picklist(["done", "dismissed"])),

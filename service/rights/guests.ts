@@ -22,7 +22,7 @@ export function staysTooLong({ guestMaxDays }: Policy): ApiFailure {
 /** Asked for before anything goes out to a community's people, so that no timer is needed. */
 export function dismissGuests(service: Service): void {
   const { endingMembers } = orgTables(service);
-  const over = endingMembers.list({}, { after: { expiresAt: 0 }, before: { expiresAt: service.now() + 1 } });
+  const over = endingMembers.list({}, { after: { expiresAt: -1 }, before: { expiresAt: service.now() + 1 } });
   for (const { orgId, userId } of over) {
     leaveOrg(service, orgId, userId);
     announceOrg(service, orgId);

@@ -20,15 +20,18 @@ const WAITS: Readonly<Record<SafetyRecord["verificationLevel"], { account: numbe
   high: { account: 5 * MINUTE_MS, membership: 10 * MINUTE_MS },
 };
 
-/** Whoever is suspended, timed out, or hasn't taken the first steps, takes part in nothing that others see. */
+/** Whoever is suspended or timed out is heard nowhere, not through a program either. */
+export function checkMayBeHeard(service: Service, orgId: string | null, userId: string): void {
+  checkAccountStanding(service, userId, "suspended");
+  if (orgId === null || timeoutOf(service, orgId, userId) === null) return;
+  throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
+}
+
+/** Nor does anybody take part before the first steps. */
 export function checkTakesPart(service: Service, { conversation, member, standings }: Access): void {
-  checkAccountStanding(service, member.userId, "suspended");
   const { orgId } = conversation;
-  if (orgId === null) return;
-  if (timeoutOf(service, orgId, member.userId) !== null) {
-    throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
-  }
-  checkFirstSteps(service, standings.in(orgId));
+  checkMayBeHeard(service, orgId, member.userId);
+  if (orgId !== null) checkFirstSteps(service, standings.in(orgId));
 }
 
 export function checkHolds(service: Service, access: Access): void {

@@ -72,6 +72,8 @@ export function lockAgainstRaid(service: Service, orgId: string): void {
   const { raidProtection, lockedUntil } = safetyOf(service, orgId);
   if (!raidProtection || lockedUntil !== null) return;
   if (countNewcomers(service, orgId, RAID.withinMs) < RAID.people) return;
-  changeSafety(service, orgId, { lockedUntil: service.now() + RAID.lockedMs, lockReason: "raid" });
-  log(service, orgId, "", { action: "org.lock", detail: "raid protection" });
+  service.store.together(() => {
+    changeSafety(service, orgId, { lockedUntil: service.now() + RAID.lockedMs, lockReason: "raid" });
+    log(service, orgId, "", { action: "org.lock", detail: "raid protection" });
+  });
 }

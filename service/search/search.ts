@@ -43,10 +43,10 @@ export function searchRoutes(service: Service): Routes {
       service.limits.attempt(`search ${user.id}`, SEARCHES);
       const query = call.url.searchParams;
       const words = (query.get("q") ?? "").trim().slice(0, LONGEST_QUERY).toLowerCase();
-      const types = (query.get("types") ?? Object.keys(DIRECTORIES).join()).split(",");
+      const types = new Set((query.get("types") ?? Object.keys(DIRECTORIES).join()).split(","));
       const from = Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
       const limit = limitOf(query, MOST_RESULTS);
-      const results = types.flatMap((type) => {
+      const results = [...types].flatMap((type) => {
         const find = Object.hasOwn(DIRECTORIES, type) ? DIRECTORIES[type] : undefined;
         if (!find) throw new ApiFailure(400, "invalid_request", "There is nothing of that kind to search.");
         const found = words === "" ? [] : find(service, user.id, words, query.get("orgId"));

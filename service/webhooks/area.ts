@@ -2,10 +2,10 @@
 import type { Area } from "../service";
 import { webhookRoutes } from "./management";
 import { webhookPostRoutes } from "./posts";
-import { removeWebhooksOf } from "./webhook-records";
+import { removeWebhooksIn } from "./webhook-records";
 
 export const webhookArea: Area = {
   routes: [webhookRoutes, webhookPostRoutes],
   features: ["channel-webhooks"],
-  forgetOrg: (service, orgId) => removeWebhooksOf(service, { orgId }),
+  forgetConversation: removeWebhooksIn,
 };

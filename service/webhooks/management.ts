@@ -11,6 +11,7 @@ import { idOfRequest, requestId } from "../request-ids";
 import { visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { checkFirstSteps } from "../rights/first-steps";
+import { checkMayBeHeard } from "../rights/holds";
 import { announceOrg } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
@@ -78,7 +79,7 @@ export function webhookRoutes(service: Service): Routes {
     [`POST ${place}`]: async (call) => {
       const body = await call.json(newWebhookBody);
       const managed = managedChannel(service, call);
-      const id = idOfRequest("whk", managed.userId, body.requestId);
+      const id = idOfRequest("whk", managed.userId, body.requestId, managed.channel.id);
       const token = newToken();
       // The answer to the first attempt was lost, and with it the only copy of the address.
       const webhook = webhooks.get(id)
@@ -148,6 +149,7 @@ export function managedChannel(service: Service, call: Call): Managed {
     throw new ApiFailure(403, "forbidden", "You can't manage webhooks in this channel.");
   }
   // Who manages them can speak through them.
+  checkMayBeHeard(service, orgId, user.id);
   checkFirstSteps(service, standings.in(orgId));
   return { channel: conversation, orgId, userId: user.id };
 }

@@ -9,6 +9,7 @@ import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { idOfRequest } from "../request-ids";
+import { checkMayBeHeard } from "../rights/holds";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
 import { matchesDigest } from "../secrets";
@@ -48,9 +49,12 @@ function opened(service: Service, call: Call): { channel: ConversationRecord; we
   if (!channel || !matchesDigest(call.param("token"), webhook.token)) {
     throw new ApiFailure(404, "not_found", "There is no webhook at this address.");
   }
-  if (mayHaveAddress(service, channel, webhook.tokenOf)) return { channel, webhook };
-  const message = "Whoever was given this address doesn't manage webhooks any more. Ask for a new one.";
-  throw new ApiFailure(403, "forbidden", message);
+  if (!mayHaveAddress(service, channel, webhook.tokenOf)) {
+    const message = "Whoever was given this address doesn't manage webhooks any more. Ask for a new one.";
+    throw new ApiFailure(403, "forbidden", message);
+  }
+  checkMayBeHeard(service, webhook.orgId, webhook.tokenOf);
+  return { channel, webhook };
 }
 
 function checkMaySpeak(service: Service, channel: ConversationRecord, webhook: WebhookRecord): void {

@@ -56,12 +56,7 @@ export function removeWebhook(service: Service, id: string): void {
   removePicture(service, id);
 }
 
-/** For a channel or a community that ends. */
-export function removeWebhooksOf(
-  service: Service,
-  place: Pick<WebhookRecord, "channelId"> | Pick<WebhookRecord, "orgId">,
-): void {
-  const { webhooksIn, webhooksOf } = webhookTable(service);
-  const webhooks = "channelId" in place ? webhooksIn.list(place) : webhooksOf.list(place);
-  for (const { id } of webhooks) removeWebhook(service, id);
+/** For a channel that ends. */
+export function removeWebhooksIn(service: Service, channelId: string): void {
+  for (const { id } of webhookTable(service).webhooksIn.list({ channelId })) removeWebhook(service, id);
 }

@@ -6,8 +6,10 @@ import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { useAppState, useCommunityChannelsEnabled } from "../application/state/engine-context";
 import { EmptyState, FailedState } from "../application/ui/empty-state";
 import { MascotArt } from "../application/ui/mascot-art";
+import { useMediaQuery } from "../application/ui/media-query";
 import { PageFrame } from "../application/ui/settings/page-frame";
 import { SkeletonRows } from "../application/ui/skeleton";
+import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { useOrgDetail } from "../community/permissions/access";
 import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
 import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
@@ -22,6 +24,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   const { detail, error, reload } = useOrgDetail(community?.id ?? null);
   const features = useAppState(({ server }) => server?.features) ?? [];
   const hasCategories = useCommunityChannelsEnabled();
+  const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
   if (!community) return <NoCommunity />;
   const { name } = community;
   const pages = settingsPages(hasCategories, features.includes("community-lobby")).filter(
@@ -43,7 +46,12 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
     return <current.Page key={`${community.id} ${current.key}`} title={current.label} detail={detail} />;
   };
   return (
-    <section className="settings-view community" aria-label={`${name} settings`}>
+    <section
+      className="settings-view community"
+      // A phone shows nothing beside it.
+      role={isPhone ? "main" : undefined}
+      aria-label={`${name} settings`}
+    >
       <nav
         className="settings-nav scroll"
         aria-label={hasCategories ? "Community settings" : "Community pages"}

@@ -6,6 +6,8 @@ import { openDesktopSettings } from "../application/navigation/desktop-settings"
 import { navigateTo, type SettingsPage } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
 import { useAppState } from "../application/state/engine-context";
+import { useMediaQuery } from "../application/ui/media-query";
+import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { useText } from "../i18n/text";
 import { UserAvatar } from "../people/look/user-avatar";
 import { UserDisplayName } from "../people/look/user-name";
@@ -28,12 +30,18 @@ export default function SettingsView({ route }: ScreenProps) {
   const asked = route.settingsPage;
   const key = PROFILE_PARTS.includes(asked) ? "profile" : asked;
   const { Page, ...page } = USER_SETTINGS_PAGES.find((row) => row.key === key) ?? USER_SETTINGS_PAGES[0];
+  const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
   const isList = asked === "you";
   const column = useRef<HTMLDivElement>(null);
   const [sought, setSought] = useState<SoughtLine | null>(null);
   useSoughtLine(column, sought);
   return (
-    <section className={isList ? "settings-view lists" : "settings-view"} aria-label="Settings">
+    <section
+      className={isList ? "settings-view lists" : "settings-view"}
+      // A phone shows nothing beside it.
+      role={isPhone ? "main" : undefined}
+      aria-label="Settings"
+    >
       <SettingsNav current={isList ? asked : page.key} onFound={setSought} />
       <div ref={column} className="settings-page scroll">
         <button

@@ -29,17 +29,17 @@ interface PanelProps {
 
 export function Panel(props: PanelProps) {
   const { title, label = title, subtitle, tools, head, onClose, closeLabel = "Close panel" } = props;
-  const panel = useRef<HTMLDivElement>(null);
+  const panel = useRef<HTMLElement>(null);
   useFocusReturn(panel);
   const isAlone = useMediaQuery(ALONE);
   return (
-    <div
+    <section
       ref={panel}
       className={props.className ? `panel ${props.className}` : "panel"}
       role={isAlone ? "main" : "complementary"}
       aria-label={label}
     >
-      <header className="panel-head">
+      <div className="panel-head">
         {head && (
           <h2 className="visually-hidden" aria-level={isAlone ? 1 : undefined}>
             {title}
@@ -58,9 +58,9 @@ export function Panel(props: PanelProps) {
           <X size={18} aria-hidden />
           <ArrowLeft className="turns" size={18} aria-hidden />
         </button>
-      </header>
+      </div>
       {props.children}
-    </div>
+    </section>
   );
 }
 

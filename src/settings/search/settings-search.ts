@@ -23,17 +23,20 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
   account: {
     scope: YOUR_ACCOUNT,
     description: "Email, password and account recovery",
-    keywords: "login sign in delete recovery codes google apple discord connected accounts",
+    keywords:
+      "login sign in delete recovery codes google apple discord connected accounts authentication two-step authenticator passkeys key backup standing bug hunting reports data download export",
   },
   profile: {
     scope: "Your global profile",
     description: "Avatar, banner, name style, decoration and bio",
-    keywords: "photo picture pronouns badge tag identity color colour font animation",
+    keywords:
+      "photo picture pronouns badge tag identity color colour font animation look animated frames display username birthday preview communities collection",
   },
   security: {
     scope: YOUR_ACCOUNT,
     description: "Privacy, encryption and account protection",
-    keywords: "keys recovery safety block passkey",
+    keywords:
+      "keys recovery safety block passkey messages requests groups chats friends suggest profile photo birthday phone number username online last seen people blocked authorised apps leave communities device data",
   },
   devices: {
     scope: YOUR_ACCOUNT,
@@ -44,7 +47,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: THIS_BROWSER,
     description: "Themes, colors, text size and message layout",
     keywords:
-      "colour color font dark light contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility reduce higher comfort compact tint gradient custom rail",
+      "colour color font dark light contrast background language emoji animation bubbles photo gestures reaction density spacing motion accessibility reduce higher comfort compact tint gradient custom rail community line messages",
     lines: [
       "ap_theme",
       "ap_colour",
@@ -68,12 +71,13 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
     scope: THIS_BROWSER,
     description: "Microphone, speakers and voice controls",
     keywords:
-      "audio sound video input output noise echo push to talk screen share camera headphones volume join muted gain suppression cancellation test",
+      "audio sound video input output noise echo push to talk screen share camera headphones volume muted gain suppression cancellation test check mode key processing activity automatic joining calls sharing",
   },
   notifications: {
     scope: THIS_BROWSER,
     description: "Desktop alerts, sounds, read receipts and typing",
-    keywords: "mute chime volume privacy unread mentions groups ringtone pause rules background test",
+    keywords:
+      "mute chime volume privacy unread mentions groups ringtone pause rules background test closed overview conversations",
     lines: [
       "nt_desktop",
       "nt_text",
@@ -88,7 +92,8 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
   shortcuts: {
     scope: THIS_BROWSER,
     description: "Keyboard shortcuts and key bindings",
-    keywords: "hotkeys keyboard navigation",
+    keywords:
+      "hotkeys keyboard navigation quick switcher previous next unread mark read mute deafen send reply menu",
   },
   leaderboards: {
     scope: "Vantro community",
@@ -98,7 +103,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
   points: {
     scope: YOUR_ACCOUNT,
     description: "Embers, achievements and account levels",
-    keywords: "xp rewards progress points quests badges milestones",
+    keywords: "xp rewards progress points quests badges milestones daily earn",
   },
   advanced: {
     scope: THIS_BROWSER,
@@ -113,7 +118,7 @@ export const SETTINGS_SEARCH_INDEX: Readonly<Partial<Record<ListedSettings, Sear
   creators: {
     scope: YOUR_ACCOUNT,
     description: "Creator programme and submissions",
-    keywords: "art decoration publish",
+    keywords: "art decoration publish verify channel youtube twitch",
   },
   health: {
     scope: PLATFORM,

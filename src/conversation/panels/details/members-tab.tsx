@@ -36,7 +36,7 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
   );
   return (
     <section aria-label="Members">
-      <h3 className="group-heading">
+      <h2 className="group-heading">
         Members · {memberCount}
         {showAdd && canManage && (
           <button
@@ -49,7 +49,7 @@ export function MembersTab({ conversation, showAdd = false }: MembersTabProps) {
             <UserPlus size={16} aria-hidden />
           </button>
         )}
-      </h3>
+      </h2>
       <ErrorBanner text={error} />
       {members ? (
         <LongList label="People" items={members} keyOf={idOf} nameOf={nameOf} row={row} />

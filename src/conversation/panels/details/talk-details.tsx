@@ -110,7 +110,7 @@ export function TalkDetails({ conversation, section, onClose }: PanelProps) {
           section={section}
           members={<MembersTab conversation={conversation} />}
         />
-        <h3 className="group-heading talk-details-settings">Settings</h3>
+        <h2 className="group-heading talk-details-settings">Settings</h2>
         <InfoCard conversation={conversation} />
         <NotificationsCard conversation={conversation} />
       </PanelBody>

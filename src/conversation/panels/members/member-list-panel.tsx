@@ -106,7 +106,7 @@ function describeGroup(group: MemberGroup, text: Translate): RowGroup<Member> {
   const count = members.length.toLocaleString();
   const glyph = holdsOwner(group) ? "owner" : "role";
   const heading = (
-    <h3
+    <h2
       className="group-heading member-list-panel-group"
       style={namePaintStyle(role?.color ? [role.color] : null)}
     >
@@ -116,7 +116,7 @@ function describeGroup(group: MemberGroup, text: Translate): RowGroup<Member> {
       <span dir="auto">
         {label} — {count}
       </span>
-    </h3>
+    </h2>
   );
   return { key, label: `${label}, ${count}`, heading, items: members };
 }
