@@ -1,28 +1,19 @@
 /** An account's life in the real app, whose host seals the session. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
+import { expect, it, onTestFinished } from "vitest";
 import { mailedCode } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
+import { serviceForFile } from "../service/testing/running";
 import { PASSWORD, press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
-
-let service: TestService;
-/** Where Ada has signed up. */
-let home: RunningApp;
-
-beforeAll(async () => {
-  service = await startTestService();
-  home = await startApp({ service });
-  await signUp(home.page, service, "Ada", "ada@example.test");
-  await panelOf(home.page, "Ada").waitFor();
-});
-afterAll(async () => {
-  await home.stop();
-  await service.end();
-});
+import { appForFile, startApp } from "./start-app";
 
 /** At the foot of the sidebar stands who is signed in. */
 const panelOf = (page: Page, name: string) => page.locator(".user-panel").filter({ hasText: name });
+
+const service = await serviceForFile();
+/** Where Ada has signed up. */
+const home = await appForFile({ service });
+await signUp(home.page, service, "Ada");
+await panelOf(home.page, "Ada").waitFor();
 
 it("the same person comes in on a second computer, with the password and a mailed code", async () => {
   const { page, stop } = await startApp({ service });
@@ -43,7 +34,7 @@ it("an account is still there after a restart, moves aside for another one and i
   await panelOf(page, "Ada").waitFor();
   await press(page, "Account options");
   await page.getByRole("menuitem", { name: "Add account" }).click();
-  await signUp(page, service, "Ben", "ben@example.test");
+  await signUp(page, service, "Ben");
   await panelOf(page, "Ben").waitFor();
   await press(page, "Account options");
   await page.getByRole("menuitem", { name: "Log out" }).click();

@@ -1,24 +1,18 @@
 /** A community's bots at work, for two people who look at the same channels. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { turnOnBot } from "../service/testing/bots";
 import { newPerson } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
-import { ask, newCommunity } from "../service/testing/talk";
-import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { serviceForFile } from "../service/testing/running";
+import { newCommunity } from "../service/testing/talk";
+import { press, signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let apps: RunningApp[] = [];
-
-beforeAll(async () => {
-  service = await startTestService();
-  apps = await Promise.all([startApp({ service }), startApp({ service })]);
-});
-afterAll(async () => {
-  await Promise.all(apps.map((app) => app.stop()));
-  await service.end();
-});
+const service = await serviceForFile();
+const community = await newCommunity(service, await newPerson(service, "Host"));
+const [{ page: ada }, { page: ben }] = await Promise.all([appForFile({ service }), appForFile({ service })]);
+await signUpIn(ada, service, community, "Ada", "ADMIN");
+await signUpIn(ben, service, community, "Ben");
 
 async function openChannel(page: Page, name: string): Promise<void> {
   await page.getByRole("link", { name: `Channel ${name}` }).click();
@@ -31,22 +25,7 @@ async function write(page: Page, text: string): Promise<void> {
 }
 
 test("a ticket is opened from a panel, answered and closed, and both play the word of the day", async () => {
-  const [ada, ben] = apps.map(({ page }) => page) as [Page, Page];
-  const owner = await newPerson(service, "Host");
-  const community = await newCommunity(service, owner);
-  const { orgId, channels } = community;
-  await turnOnBot(service, community, "wordy", { channelId: channels.general });
-  for (const [page, name, role] of [
-    [ada, "Ada", "ADMIN"],
-    [ben, "Ben", "MEMBER"],
-  ] as const) {
-    await signUp(page, service, name, `${name.toLowerCase()}@example.test`);
-    const { users } = await ask(service, owner, `GET /v1/users/search?q=${name.toLowerCase()}`);
-    await ask(service, owner, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
-    await ask(service, owner, `PATCH /v1/orgs/${orgId}/members/${users[0].id}`, { role });
-    await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
-  }
-
+  await turnOnBot(service, community, "wordy", { channelId: community.channels.general });
   await ada.getByRole("button", { name: "Makers", expanded: false }).click();
   await ada.getByRole("menuitem", { name: "Bots" }).click();
   await ada.getByRole("switch", { name: "Tickets on" }).click();

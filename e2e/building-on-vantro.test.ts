@@ -2,39 +2,22 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import * as oauth from "oauth4webapi";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
-import { ask, newCommunity, type TestCommunity } from "../service/testing/talk";
-import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { serviceForFile } from "../service/testing/running";
+import { newCommunity } from "../service/testing/talk";
+import { press, signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
 
 const SITE = "https://seeds.test/signed-in";
 const BOT = new URL("./dice-bot.mjs", import.meta.url).pathname;
 
-let service: TestService;
-let app: RunningApp;
-let page: Page;
-let community: TestCommunity;
+const service = await serviceForFile();
+const community = await newCommunity(service, await newPerson(service, "Host"));
+const { page } = await appForFile({ service });
+await signUpIn(page, service, community, "Ada", "ADMIN");
 let program: ChildProcess | undefined;
-
-beforeAll(async () => {
-  service = await startTestService();
-  app = await startApp({ service });
-  page = app.page;
-  const host = await newPerson(service, "Host");
-  community = await newCommunity(service, host);
-  await signUp(page, service, "Ada", "ada@example.test");
-  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
-  await ask(service, host, `POST /v1/orgs/${community.orgId}/members`, { userIds: [users[0].id] });
-  await ask(service, host, `PATCH /v1/orgs/${community.orgId}/members/${users[0].id}`, { role: "ADMIN" });
-  await page.getByRole("button", { name: "Makers" }).first().click();
-});
-afterAll(async () => {
-  program?.kill();
-  await app.stop();
-  await service.end();
-});
+afterAll(() => void program?.kill());
 
 /** As a link within the app does. */
 const open = (path: string) =>

@@ -37,7 +37,7 @@ export class CallParty {
 
   /** Signs up in the app's page. */
   async enter(page: Page, name: string): Promise<void> {
-    await signUp(page, this.service, name, `${name.toLowerCase()}@example.test`);
+    await signUp(page, this.service, name);
     await page.locator(".shell").waitFor();
     const { users } = await ask(this.service, this.owner, `GET /v1/users/search?q=${name.toLowerCase()}`);
     const userIds = [users[0]?.id];

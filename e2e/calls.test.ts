@@ -2,27 +2,15 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestService, type TestService } from "../service/testing/running";
+import { expect, it } from "vitest";
+import { serviceForFile } from "../service/testing/running";
 import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let ada: RunningApp;
-let ben: RunningApp;
-
-beforeAll(async () => {
-  service = await startTestService();
-  [ada, ben] = await Promise.all([startApp({ service, prepare }), startApp({ service, prepare })]);
-  await Promise.all([
-    signUp(ada.page, service, "Ada", "ada@example.test"),
-    signUp(ben.page, service, "Ben", "ben@example.test"),
-  ]);
-});
-afterAll(async () => {
-  await Promise.all([ada.stop(), ben.stop()]);
-  await service.end();
-});
+const service = await serviceForFile();
+const options = { service, prepare };
+const [ada, ben] = await Promise.all([appForFile(options), appForFile(options)]);
+await Promise.all([signUp(ada.page, service, "Ada"), signUp(ben.page, service, "Ben")]);
 
 /** The app has asked before whether it may use the devices. */
 function prepare(profile: string): Promise<void> {

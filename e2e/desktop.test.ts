@@ -1,21 +1,12 @@
 /** What a person sets on this computer: the look, the language, the desktop's own settings, and what they share. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestService, type TestService } from "../service/testing/running";
+import { expect, it } from "vitest";
+import { serviceForFile } from "../service/testing/running";
 import { signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let app: RunningApp;
-
-beforeAll(async () => {
-  service = await startTestService();
-  app = await startApp({ service });
-});
-afterAll(async () => {
-  await app.stop();
-  await service.end();
-});
+const service = await serviceForFile();
+const app = await appForFile({ service });
 
 function looks(page: Page) {
   return page.evaluate(() => {
@@ -67,7 +58,7 @@ it("the look, the language and the desktop's settings follow at once and survive
   await expect.poll(() => looks(page)).toMatchObject({ lang: "ar", dir: "rtl" });
   await page.getByLabel("اللغة", { exact: true }).selectOption("en");
 
-  await signUp(page, service, "Ada", "ada@example.test");
+  await signUp(page, service, "Ada");
   await page
     .getByRole("region", { name: "You" })
     .getByRole("button", { name: "Settings", exact: true })

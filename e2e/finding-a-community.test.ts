@@ -1,28 +1,16 @@
 /** Finding company: looking for a community and coming in, and bringing one along from elsewhere. */
 import { randomUUID } from "node:crypto";
-import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { visitDiscord } from "../service/testing/discord";
 import { expectOk, newPerson, type Person, signIn } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
+import { serviceForFile } from "../service/testing/running";
 import { ask } from "../service/testing/talk";
 import { PASSWORD, press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let app: RunningApp;
-let page: Page;
-
-beforeAll(async () => {
-  service = await startTestService();
-  app = await startApp({ service });
-  page = app.page;
-  await signUp(page, service, "Mira", "mira@example.test");
-});
-afterAll(async () => {
-  await app.stop();
-  await service.end();
-});
+const service = await serviceForFile();
+const { page } = await appForFile({ service });
+await signUp(page, service, "Mira");
 
 async function listCommunities(owner: Person, tagsByName: Record<string, string[]>): Promise<void> {
   const people = await Promise.all(["Ben", "Cem", "Dora", "Emil"].map((name) => newPerson(service, name)));

@@ -4,8 +4,8 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { VantroDesktop } from "../desktop/shared/bridge";
-import { startTestService, type TestService } from "../service/testing/running";
-import { programsUsing, type RunningApp, spawnApp, startApp } from "./start-app";
+import { serviceForFile } from "../service/testing/running";
+import { appForFile, programsUsing, type RunningApp, spawnApp, startApp } from "./start-app";
 
 declare global {
   interface Window {
@@ -13,20 +13,10 @@ declare global {
   }
 }
 
-let service: TestService;
-let app: RunningApp;
-let page: Page;
-
-beforeAll(async () => {
-  service = await startTestService();
-  app = await startApp({ service });
-  page = app.page;
-  await page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
-});
-afterAll(async () => {
-  await app.stop();
-  await service.end();
-});
+const service = await serviceForFile();
+const app = await appForFile({ service });
+const { page } = app;
+await page.getByRole("heading", { name: "Sign in to Vantro" }).waitFor();
 
 /** The text of the message box that is open, and its buttons. */
 async function messageBox(): Promise<Page> {

@@ -1,23 +1,14 @@
 /** Joining a community: what its owner asks of newcomers, and how one of them gets from the first rule to the first word. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
+import { serviceForFile } from "../service/testing/running";
 import { ask, newCommunity, newRole } from "../service/testing/talk";
-import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { press, signUp, signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let apps: RunningApp[] = [];
-
-beforeAll(async () => {
-  service = await startTestService();
-  apps = await Promise.all([startApp({ service }), startApp({ service })]);
-});
-afterAll(async () => {
-  await Promise.all(apps.map((app) => app.stop()));
-  await service.end();
-});
+const service = await serviceForFile();
+const [ada, ben] = await Promise.all([appForFile({ service }), appForFile({ service })]);
 
 const write = (page: Page, field: string, text: string) =>
   page.getByRole("textbox", { name: field, exact: true }).fill(text);
@@ -76,20 +67,15 @@ async function join(page: Page, code: string): Promise<void> {
 }
 
 test("a newcomer is asked, leaves in the middle, comes back, and says hello in the right place", async () => {
-  const [ada, ben] = apps as [RunningApp, RunningApp];
   const host = await newPerson(service, "Host");
   const community = await newCommunity(service, host);
   const place = `/v1/orgs/${community.orgId}`;
   await newRole(service, community, "Cooks", []);
   await ask(service, host, `POST ${place}/channels`, { name: "kitchen", kind: "PUBLIC" });
-  await signUp(ada.page, service, "Ada", "ada@example.test");
-  const { users } = await ask(service, host, "GET /v1/users/search?q=ada");
-  await ask(service, host, `POST ${place}/members`, { userIds: [users[0].id] });
-  await ask(service, host, `PATCH ${place}/members/${users[0].id}`, { role: "OWNER" });
-  await ada.page.getByRole("button", { name: "Makers" }).first().click();
+  await signUpIn(ada.page, service, community, "Ada", "OWNER");
   await setUp(ada.page);
 
-  await signUp(ben.page, service, "Ben", "ben@example.test");
+  await signUp(ben.page, service, "Ben");
   const { rev } = await ask(service, host, `GET ${place}/lobby/settings`);
   await ask(service, host, `PUT ${place}/lobby/settings`, { rev, enabled: true });
   const { invite } = await ask(service, host, `POST ${place}/invites/standard`, {});

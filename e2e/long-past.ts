@@ -49,7 +49,7 @@ export class LongPast {
     page: Page,
     { conversations, messages, arriving = 1, communities = 0, members = 0 }: Size,
   ): Promise<void> {
-    await signUp(page, this.service, "Ada", "ada@example.test");
+    await signUp(page, this.service, "Ada");
     await page.locator(".shell").waitFor();
     for (let number = 0; number * MESSAGES_EACH < arriving; number++) {
       this.friends.push(await newPerson(this.service, `Friend${number}`));

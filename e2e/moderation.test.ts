@@ -1,31 +1,14 @@
 /** Keeping the peace in a community: what its owner does, and what the member sees of it while they write. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { newPerson, type Person } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
-import { ask, newCommunity, say } from "../service/testing/talk";
-import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { serviceForFile } from "../service/testing/running";
+import { newCommunity, say } from "../service/testing/talk";
+import { press, signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let apps: RunningApp[] = [];
-
-beforeAll(async () => {
-  service = await startTestService();
-  apps = await Promise.all([startApp({ service }), startApp({ service })]);
-});
-afterAll(async () => {
-  await Promise.all(apps.map((app) => app.stop()));
-  await service.end();
-});
-
-async function joinAs(page: Page, name: string, host: Person, orgId: string): Promise<string> {
-  await signUp(page, service, name, `${name.toLowerCase()}@example.test`);
-  const { users } = await ask(service, host, `GET /v1/users/search?q=${name.toLowerCase()}`);
-  await ask(service, host, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
-  await page.getByRole("button", { name: "Makers" }).first().click();
-  return users[0].id;
-}
+const service = await serviceForFile();
+const [{ page: ada }, { page: ben }] = await Promise.all([appForFile({ service }), appForFile({ service })]);
 
 async function openSettings(page: Page, name: string): Promise<void> {
   await page.getByRole("navigation", { name: "Community settings" }).getByText(name, { exact: true }).click();
@@ -37,14 +20,11 @@ async function manage(page: Page, name: string, entry: string): Promise<void> {
 }
 
 test("a member is timed out, reports somebody, and is banned, all while the app is open", async () => {
-  const [ada, ben] = apps.map(({ page }) => page) as [Page, Page];
-  const host = await newPerson(service, "Host");
-  const { orgId, channels, members } = await newCommunity(service, host, "Dilan");
-  const [dilan] = members as [Person];
-  const adaId = await joinAs(ada, "Ada", host, orgId);
-  await joinAs(ben, "Ben", host, orgId);
-  await ask(service, host, `PATCH /v1/orgs/${orgId}/members/${adaId}`, { role: "OWNER" });
-  await say(service, dilan, channels.general ?? "", "Buy my lamps");
+  const community = await newCommunity(service, await newPerson(service, "Host"), "Dilan");
+  const [dilan] = community.members as [Person];
+  await signUpIn(ada, service, community, "Ada", "OWNER");
+  await signUpIn(ben, service, community, "Ben");
+  await say(service, dilan, community.channels.general ?? "", "Buy my lamps");
 
   await ben.locator(".channel-panel").getByText("general", { exact: true }).click();
   const field = ben.getByPlaceholder("Message #general");

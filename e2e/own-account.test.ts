@@ -1,28 +1,18 @@
 /** How an account ends: everywhere, also where nobody had the app open when it did. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { expect, it } from "vitest";
 import { mailedCode } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
+import { serviceForFile } from "../service/testing/running";
 import { filesWith } from "./files-with";
 import { PASSWORD, press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { appForFile } from "./start-app";
 
 const EMAIL = "quincella@example.test";
 /** Without their first letters: Chromium's databases leave out what a text has in common with the one before it. */
 const TRACES = ["uincella", "armelade", PASSWORD.slice(2), "even grey geese"];
 
-let service: TestService;
-let home: RunningApp;
-let elsewhere: RunningApp;
-
-beforeAll(async () => {
-  service = await startTestService();
-  [home, elsewhere] = await Promise.all([startApp({ service }), startApp({ service })]);
-});
-afterAll(async () => {
-  await Promise.all([home.stop(), elsewhere.stop()]);
-  await service.end();
-});
+const service = await serviceForFile();
+const [home, elsewhere] = await Promise.all([appForFile({ service }), appForFile({ service })]);
 
 const cardOf = (page: Page, name: string | RegExp) => page.getByRole("region", { name });
 
@@ -38,7 +28,7 @@ async function signIn(page: Page) {
 
 it("another password sends every other session back to the sign-in", async () => {
   const { page } = home;
-  await signUp(page, service, "Quincella Marmelade", EMAIL);
+  await signUp(page, service, "Quincella Marmelade");
   await signIn(elsewhere.page);
   await elsewhere.page.locator(".user-panel").waitFor();
   await page.locator(".user-panel").getByRole("button", { name: "Settings", exact: true }).click();

@@ -1,30 +1,17 @@
 /** Running a community: what its owner sets up, and what a member sees of it without loading anything anew. */
 import type { Locator, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { newPerson, type Person } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
-import { ask, newCommunity } from "../service/testing/talk";
-import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { expect, test } from "vitest";
+import { newPerson } from "../service/testing/people";
+import { serviceForFile } from "../service/testing/running";
+import { newCommunity } from "../service/testing/talk";
+import { press, signUpIn } from "./sign-up";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let apps: RunningApp[] = [];
+const service = await serviceForFile();
+const community = await newCommunity(service, await newPerson(service, "Host"));
+const [{ page: ada }, { page: ben }] = await Promise.all([appForFile({ service }), appForFile({ service })]);
 
-beforeAll(async () => {
-  service = await startTestService();
-  apps = await Promise.all([startApp({ service }), startApp({ service })]);
-});
-afterAll(async () => {
-  await Promise.all(apps.map((app) => app.stop()));
-  await service.end();
-});
-
-async function joinAs(page: Page, name: string, role: string, host: Person, orgId: string): Promise<void> {
-  await signUp(page, service, name, `${name.toLowerCase()}@example.test`);
-  const { users } = await ask(service, host, `GET /v1/users/search?q=${name.toLowerCase()}`);
-  await ask(service, host, `POST /v1/orgs/${orgId}/members`, { userIds: [users[0].id] });
-  await ask(service, host, `PATCH /v1/orgs/${orgId}/members/${users[0].id}`, { role });
-  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
+async function openEvents(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Makers", expanded: false }).click();
   await page.getByRole("menuitem", { name: "Community settings" }).click();
   await openSettings(page, "Events");
@@ -49,11 +36,9 @@ async function planWeekly(page: Page, title: string, guest: string): Promise<voi
 const linesOf = (row: Locator) => row.locator("p").allInnerTexts();
 
 test("a weekly event is planned, answered, moved and called off, and the community gets another name", async () => {
-  const [ada, ben] = apps.map(({ page }) => page) as [Page, Page];
-  const host = await newPerson(service, "Host");
-  const { orgId } = await newCommunity(service, host);
-  await joinAs(ada, "Ada", "OWNER", host, orgId);
-  await joinAs(ben, "Ben", "MEMBER", host, orgId);
+  await signUpIn(ada, service, community, "Ada", "OWNER");
+  await signUpIn(ben, service, community, "Ben");
+  for (const page of [ada, ben]) await openEvents(page);
 
   await planWeekly(ada, "Repotting hour", "Ben");
   await press(ben, "Going");

@@ -1,18 +1,16 @@
+/** How people come into the app: each with a window of their own, on a service that they share. */
 import type { Page } from "playwright-core";
 import type { RunningService } from "../service/server";
 import { mailedCode } from "../service/testing/people";
+import { ask, type TestCommunity } from "../service/testing/talk";
 
 export const PASSWORD = "long walks at night";
 
 export const press = (page: Page, name: string) => page.getByRole("button", { name, exact: true }).click();
 
-/** From the first screen to the open app. */
-export async function signUp(
-  page: Page,
-  service: RunningService,
-  name: string,
-  email: string,
-): Promise<void> {
+/** From the first screen to the open app. The address begins with the first name. */
+export async function signUp(page: Page, service: RunningService, name: string): Promise<void> {
+  const email = `${name.toLowerCase().replace(/ .*/, "")}@example.test`;
   await press(page, "Create an account");
   await page.getByLabel("Your name").fill(name);
   await page.getByLabel("Email", { exact: true }).fill(email);
@@ -24,4 +22,20 @@ export async function signUp(
   await press(page, "Set up encryption");
   await page.getByRole("checkbox").check();
   await press(page, "Open Vantro");
+}
+
+/** Signs somebody up who belongs to the community from then on, and opens it. */
+export async function signUpIn(
+  page: Page,
+  service: RunningService,
+  { orgId, owner }: TestCommunity,
+  name: string,
+  role: "MEMBER" | "ADMIN" | "OWNER" = "MEMBER",
+): Promise<void> {
+  await signUp(page, service, name);
+  const { users } = await ask(service, owner, `GET /v1/users/search?q=${name.toLowerCase()}`);
+  const { id } = users[0];
+  await ask(service, owner, `POST /v1/orgs/${orgId}/members`, { userIds: [id] });
+  if (role !== "MEMBER") await ask(service, owner, `PATCH /v1/orgs/${orgId}/members/${id}`, { role });
+  await page.locator(".rail").getByRole("button", { name: "Makers" }).click();
 }

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import type { Page } from "playwright-core";
+import { afterAll } from "vitest";
 import { connectTo } from "../scripts/connect.mjs";
 import type { TestService } from "../service/testing/running";
 
@@ -30,10 +31,20 @@ export interface RunningApp {
   stop(): Promise<void>;
 }
 
-interface AppOptions {
+/** Waited for outside of any test, which would have its own limit. */
+const LONGEST_START = 90_000;
+
+export interface AppOptions {
   service: Pick<TestService, "origin">;
   /** What lies in the profile before the first start. */
   prepare?(profile: string): Promise<void>;
+}
+
+/** For the first lines of a test file: the app ends with it. */
+export async function appForFile(options: AppOptions): Promise<RunningApp> {
+  const app = await startApp(options);
+  afterAll(() => app.stop());
+  return app;
 }
 
 export async function startApp({ service, prepare }: AppOptions): Promise<RunningApp> {
@@ -96,14 +107,18 @@ async function mainPage(profile: string, ended: Promise<unknown>): Promise<Page>
   void ended.then(() => {
     gone = true;
   });
-  const browser = await connectTo(profile, () => {
+  const latest = Date.now() + LONGEST_START;
+  const check = () => {
     if (gone) throw new Error("The app ended before it opened its window");
-  });
+    if (Date.now() > latest) throw new Error("The app opened no window");
+  };
+  const browser = await connectTo(profile, check);
   const [context] = browser.contexts();
   if (!context) throw new Error("The browser has no pages");
   const find = () => context.pages().find((page) => page.url().startsWith("https://"));
   for (let page = find(); ; page = find()) {
     if (page) return page;
+    check();
     await setTimeout(50);
   }
 }

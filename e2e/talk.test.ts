@@ -1,26 +1,13 @@
 /** Two people with two windows: one starts a community, the other comes by its link, and they talk. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
-import { startTestService, type TestService } from "../service/testing/running";
+import { expect, it } from "vitest";
+import { serviceForFile } from "../service/testing/running";
 import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { appForFile } from "./start-app";
 
-let service: TestService;
-let ada: RunningApp;
-let ben: RunningApp;
-
-beforeAll(async () => {
-  service = await startTestService();
-  [ada, ben] = await Promise.all([startApp({ service }), startApp({ service })]);
-  await Promise.all([
-    signUp(ada.page, service, "Ada", "ada@example.test"),
-    signUp(ben.page, service, "Ben", "ben@example.test"),
-  ]);
-});
-afterAll(async () => {
-  await Promise.all([ada.stop(), ben.stop()]);
-  await service.end();
-});
+const service = await serviceForFile();
+const [ada, ben] = await Promise.all([appForFile({ service }), appForFile({ service })]);
+await Promise.all([signUp(ada.page, service, "Ada"), signUp(ben.page, service, "Ben")]);
 
 const field = (page: Page) => page.getByPlaceholder("Message #general");
 

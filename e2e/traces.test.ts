@@ -3,11 +3,11 @@ import { once } from "node:events";
 import { mkdir, writeFile } from "node:fs/promises";
 import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { startTestService, type TestService } from "../service/testing/running";
+import { afterAll, expect, test, vi } from "vitest";
+import { serviceForFile } from "../service/testing/running";
 import { filesWith } from "./files-with";
 import { press, signUp } from "./sign-up";
-import { type RunningApp, startApp } from "./start-app";
+import { appForFile } from "./start-app";
 
 /** After this time Chromium has written down what it was going to. */
 const LONGEST_DELAY = 5000;
@@ -36,34 +36,26 @@ async function moveIn(profile: string): Promise<void> {
   for (const [name, value] of Object.entries({ ...home, ...desktop })) vi.stubEnv(name, value);
 }
 
-let service: TestService;
-let app: RunningApp;
-beforeAll(async () => {
-  service = await startTestService();
-  app = await startApp({ service, prepare: moveIn });
-  const { page } = app;
-  await signUp(page, service, "Ada", "ada@example.test");
-  await page.getByRole("button", { name: "Create a community" }).first().click();
-  await page.getByLabel("Name", { exact: true }).fill("Windowsill Club");
-  await press(page, "Create community");
-});
-afterAll(async () => {
+afterAll(() => {
   vi.unstubAllEnvs();
-  await app.stop();
-  await service.end();
   proxy.close();
 });
+const service = await serviceForFile();
+const { page, profile } = await appForFile({ service, prepare: moveIn });
+await signUp(page, service, "Ada");
+await page.getByRole("button", { name: "Create a community" }).first().click();
+await page.getByLabel("Name", { exact: true }).fill("Windowsill Club");
+await press(page, "Create community");
 
 /** As the shortcuts do, without taking the focus out of the text field. */
 const open = async (channel: string) => {
-  await app.page.getByRole("link", { name: `Channel ${channel}` }).dispatchEvent("click");
-  const composer = app.page.getByPlaceholder(`Message #${channel}`);
+  await page.getByRole("link", { name: `Channel ${channel}` }).dispatchEvent("click");
+  const composer = page.getByPlaceholder(`Message #${channel}`);
   await composer.focus();
   return composer;
 };
 
 test("what is typed is nowhere on the disk", async () => {
-  const { page } = app;
   const composer = await open("general");
   await composer.fill("Good morning");
   await page.keyboard.press("Enter");
@@ -72,11 +64,10 @@ test("what is typed is nowhere on the disk", async () => {
   await page.getByRole("textbox", { name: "Edit message" }).fill("quokkas are");
   await composer.fill("small wallabies");
   await page.waitForTimeout(LONGEST_DELAY);
-  expect(await filesWith(app.profile, ["quokkas are", "small wallabies"])).toEqual([]);
+  expect(await filesWith(profile, ["quokkas are", "small wallabies"])).toEqual([]);
 });
 
 test("a conversation that was left is let go of", async () => {
-  const { page } = app;
   const left = await page.evaluateHandle((): WeakRef<Element>[] => []);
   for (const channel of ["general", "introductions", "general", "introductions"]) {
     await open(channel);

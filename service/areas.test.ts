@@ -10,6 +10,7 @@ import { DISCORD_IMPORT_DEFAULTS } from "../src/discovery/import/import-records"
 import { startService } from "./server";
 import { turnOnBot } from "./testing/bots";
 import { connectDiscord } from "./testing/discord";
+import { connectAccount, startConnecting } from "./testing/linked-accounts";
 import { newPerson, type Person } from "./testing/people";
 import { ask, newCommunity, newRole, openDirect, say, secondDevice } from "./testing/talk";
 
@@ -154,6 +155,8 @@ test("of an account that has ended only that is kept which others have received"
   await ask(service, ada, "POST /v2/account/recovery-codes", { password });
   await ask(service, ada, "POST /v2/account/email", { password, newEmail: "adalbertine@elsewhere.test" });
   await ask(service, ada, "PUT /v1/devices/current/fcm", { token: "to adalbertine" });
+  await connectAccount(service, ada, "steam", { name: "adalbertine" });
+  await startConnecting(service, ada, "trakt");
 
   await ask(service, ada, "DELETE /v2/account", { password, confirmEmail: email });
   const words = ["dalbertine", "uinces", "4915112345678", ada.grant.account.id, laptop.deviceId];

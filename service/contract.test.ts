@@ -1,6 +1,6 @@
 /** The service's answers, read as the client reads them: whatever the client would drop or refuse shows here. */
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { Account, AccountSessionInfo, SessionGrant, Workspace } from "../src/application/records/account";
 import { AccountDevice, PairingStart, PairingStatus } from "../src/application/records/devices";
 import { UserProfile } from "../src/application/records/people";
@@ -12,17 +12,11 @@ import {
   totpStatus,
 } from "../src/settings/account/account-settings-api";
 import { request } from "./testing/client";
-import { expectOk, newPerson, type Person, signIn } from "./testing/people";
-import { startTestService, type TestService } from "./testing/running";
+import { expectOk, newPerson, signIn } from "./testing/people";
+import { serviceForFile } from "./testing/running";
 
-let service: TestService;
-let person: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  person = await newPerson(service, "Cleo");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const person = await newPerson(service, "Cleo");
 
 test.each([
   ["/v1/server-info", ServerInfo],

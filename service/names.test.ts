@@ -1,18 +1,12 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { birthdayProblem, nameProblem, usernameProblem } from "../src/application/records/name-rules";
 import { request } from "./testing/client";
-import { newPerson, type Person } from "./testing/people";
-import { startTestService, type TestService } from "./testing/running";
+import { newPerson } from "./testing/people";
+import { serviceForFile } from "./testing/running";
 import { newCommunity } from "./testing/talk";
 
-let service: TestService;
-let admin: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  admin = await newPerson(service, "Admin");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const admin = await newPerson(service, "Admin");
 
 const TURNED = "Anna\u202E";
 
@@ -76,6 +70,8 @@ test("no place takes a name that turns a notice around, and each says why", asyn
     [`POST ${org}/roles`, { name: TURNED }],
     [`PUT ${org}/members/${admin.userId}/nickname`, { nickname: TURNED }],
     [`PATCH ${org}/members/${admin.userId}`, { title: TURNED }],
+    [`PUT ${org}/settings`, { links: [{ label: TURNED, url: "https://anna.example" }] }],
+    [`PUT ${org}/lobby/settings`, { rev: 0, buttons: [{ label: TURNED, url: "https://anna.example" }] }],
     ["POST /v1/conversations/group", { name: TURNED, memberIds: ["usr_x"] }],
   ];
   for (const [route, body] of requests) {

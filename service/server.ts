@@ -24,6 +24,7 @@ import { guideArea } from "./guides/area";
 import { historyArea } from "./history/area";
 import { Answer } from "./http";
 import { Limits } from "./limits";
+import { linkedAccountArea } from "./linked-accounts/area";
 import { lobbyArea } from "./lobby/area";
 import { type Mail, Mails } from "./mails";
 import { meetingArea } from "./meetings/area";
@@ -83,6 +84,7 @@ const AREAS: readonly Area[] = [
   accountArea,
   peopleArea,
   connectionArea,
+  linkedAccountArea,
   conversationArea,
   communityArea,
   moderationArea,

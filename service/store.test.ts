@@ -103,6 +103,8 @@ test("changes made together are kept together, in both kinds of tables and whate
   const names = store.table<{ id: string; name: string }>("names");
   const { messages } = openMessages();
   names.put({ id: "a", name: "Ada" });
+  const others = store.table<{ id: string }>("others");
+  const other = others.put({ id: "other" });
   fill(1);
   store.together(() => {
     names.put({ id: "b", name: "Bo" });
@@ -117,6 +119,8 @@ test("changes made together are kept together, in both kinds of tables and whate
     expect(failing).toThrow("no");
     expect(names.filter(() => true).map(({ name }) => name)).toEqual(["Ada", "Bo"]);
   });
+  // Whoever is refused again and again mustn't make the service read everything again each time.
+  expect(others.get("other")).toBe(other);
   store.largeTable("late").put({ id: "late" });
   expect(() => store.together(async () => {})).toThrow("can't wait");
   reopen();

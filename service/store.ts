@@ -21,6 +21,9 @@ import { openOnce, type Stored, Table } from "./table";
 export class Store {
   private readonly tables = new Map<string, Table<Stored>>();
   private readonly largeTables = new Map<string, LargeTable<Stored>>();
+  /** Since the changes began that belong together. */
+  private readonly changed = new Set<{ load(): void }>();
+  private isTogether = false;
 
   private constructor(private readonly database: Database) {}
 
@@ -34,7 +37,7 @@ export class Store {
   /** Each table belongs to one module, which alone knows the form of its records. */
   table<T extends Stored>(name: string): Table<T> {
     return openOnce(this.tables, name, () =>
-      this.database.explained(() => new Table<T>(this.database, name)),
+      this.database.explained(() => new Table<T>(this.database, name, this.changed)),
     );
   }
 
@@ -50,6 +53,9 @@ export class Store {
   }
 
   together<T>(work: () => T): T {
+    const isOutermost = !this.isTogether;
+    if (isOutermost) this.changed.clear();
+    this.isTogether = true;
     try {
       return this.database.together(() => {
         const result = work();
@@ -57,9 +63,11 @@ export class Store {
         return result;
       });
     } catch (error) {
-      for (const table of this.tables.values()) table.load();
+      for (const table of this.changed) table.load();
       for (const table of this.largeTables.values()) table.checkAgain();
       throw error;
+    } finally {
+      if (isOutermost) this.isTogether = false;
     }
   }
 

@@ -33,6 +33,8 @@ export class Table<T extends Stored> extends Records<T> {
   constructor(
     private readonly database: Database,
     private readonly name: string,
+    /** Where it notes that it isn't as it was. */
+    private readonly changed: Set<{ load(): void }>,
   ) {
     super();
     this.load();
@@ -72,6 +74,7 @@ export class Table<T extends Stored> extends Records<T> {
   }
 
   put(record: T): T {
+    this.changed.add(this);
     const sql =
       "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record";
     this.database.run(sql, this.name, record.id, JSON.stringify(record));
@@ -87,6 +90,7 @@ export class Table<T extends Stored> extends Records<T> {
   remove(id: T["id"]): void {
     const record = this.records.get(id);
     if (!record) return;
+    this.changed.add(this);
     this.database.run("DELETE FROM small_tables WHERE name = ? AND id = ?", this.name, id);
     this.records.delete(id);
     for (const member of this.groups.keys()) this.ungroup(member, record);

@@ -1,5 +1,4 @@
 /** The life of the app: what is settled before Chromium starts, its start, and its end with all that it started. */
-
 import { EventEmitter } from "node:events";
 import { existsSync } from "node:fs";
 import { homedir } from "node:os";

@@ -2,7 +2,6 @@
  * Electron's windows on Chromium's. A window that isn't shown has no page yet, for Chromium draws nothing that isn't
  * on screen: it opens with the first `show()`, and is minimised when it is hidden again. The icon is the page's own.
  */
-
 import { EventEmitter } from "node:events";
 import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronWindow, Rectangle } from "electron";
 import { browser } from "./browser";

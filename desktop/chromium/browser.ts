@@ -3,7 +3,6 @@
  *
  * No document loads that nobody allowed: every document request of every frame stops here first.
  */
-
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { readlink } from "node:fs/promises";

@@ -2,7 +2,6 @@
  * Chromium's debugging protocol over the pipe that the browser process was started with: typed commands, their
  * answers and events, one `Session` for the browser itself and one for each target.
  */
-
 import type { Readable, Writable } from "node:stream";
 // The one complete set of types for the protocol that is installed; the package doesn't export it by name.
 import type { Protocol } from "../../node_modules/playwright-core/types/protocol";

@@ -2,7 +2,6 @@
  * A certificate for the app's own web origin, which is answered on this machine. It is made anew at every start and
  * its key never leaves the process; Chromium is told to trust this one key.
  */
-
 import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto";
 
 interface Certificate {

@@ -2,7 +2,6 @@
  * Screen sharing. Chromium runs with the order to share the first screen without a picker of its own, so a page that
  * asks for a screen gets it exactly when the host has answered with it.
  */
-
 import type { DesktopCapturerSource, SourcesOptions, Streams } from "electron";
 import type { ScreenWish } from "./device-wishes";
 import { Picture } from "./native-image";

@@ -1,5 +1,4 @@
 /** The services of the user's desktop, reached through its own command-line tools where they are installed. */
-
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";

@@ -2,7 +2,6 @@
  * What a page wishes to record waits for the host. Chromium itself knows only yes or no for each permission and can't
  * hold a page's call until somebody has decided, so these calls are taken over before the page's scripts run.
  */
-
 import { randomUUID } from "node:crypto";
 import type { Page } from "./page";
 

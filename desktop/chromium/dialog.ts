@@ -1,5 +1,4 @@
 /** Questions and messages to the user, each in a small window of its own. */
-
 import { setTimeout } from "node:timers/promises";
 import type { MessageBoxOptions, MessageBoxReturnValue } from "electron";
 import { app } from "./app";

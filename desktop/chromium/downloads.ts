@@ -1,5 +1,4 @@
 /** Downloads of the app's pages, announced to the host as Electron's are. Chromium asks the user where each one goes. */
-
 import { EventEmitter } from "node:events";
 import { browser } from "./browser";
 import { BrowserWindow } from "./browser-window";

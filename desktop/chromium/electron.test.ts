@@ -1,5 +1,4 @@
 /** The runtime from end to end: a host's calls on one side, a real page in a real window on the other. */
-
 import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";

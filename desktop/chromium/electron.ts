@@ -1,5 +1,4 @@
 /** The `electron` of the host process when it runs on the system's Chromium: just what the host uses of it. */
-
 import { EventEmitter } from "node:events";
 import { preparations } from "./browser-window";
 import { installAccelerators } from "./menu";

@@ -1,5 +1,4 @@
 /** The host's end of the requests that pages send through their bridge. */
-
 import type { IpcMain, IpcMainInvokeEvent } from "electron";
 
 type Handler = (event: IpcMainInvokeEvent, ...values: unknown[]) => unknown;

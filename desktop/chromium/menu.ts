@@ -2,7 +2,6 @@
  * The application menu. These windows have no menu bar, so what remains of it are its shortcuts. Those for editing,
  * zoom and full screen Chromium has by itself.
  */
-
 import type { MenuItemConstructorOptions } from "electron";
 import { BrowserWindow } from "./browser-window";
 import type { Page } from "./page";

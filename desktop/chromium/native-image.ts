@@ -1,5 +1,4 @@
 /** Pictures on their way to whoever draws them; here they are PNG files throughout. */
-
 import { readFileSync } from "node:fs";
 
 export class Picture {

@@ -1,5 +1,4 @@
 /** Requests that the host itself makes: to the network, and to files of the package. */
-
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import http, { type IncomingMessage } from "node:http";

@@ -1,5 +1,4 @@
 /** Notices through the desktop's notification service. Each one has a small program that waits for the user's answer. */
-
 import { type ChildProcess, spawn } from "node:child_process";
 import { EventEmitter } from "node:events";
 import type { NotificationConstructorOptions } from "electron";

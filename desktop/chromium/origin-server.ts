@@ -5,7 +5,6 @@
  * Every program of the machine can reach the port, and every user can read its number in Chromium's command line. So
  * only programs of the app's own user get in.
  */
-
 import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { constants, createSecureServer, type Http2ServerRequest, type Http2ServerResponse } from "node:http2";

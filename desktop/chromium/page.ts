@@ -1,5 +1,4 @@
 /** One page of the browser, in a window of its own: scripts in it, calls into it and word of what it does. */
-
 import type { Protocol, Session } from "./cdp";
 
 /** The isolated world of the bridge: it shares the document with the page's scripts and nothing else. */

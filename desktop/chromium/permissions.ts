@@ -3,7 +3,6 @@
  * check handler allows is granted to the page's origin, and all else is refused to everyone, in every frame. Only for
  * microphone, camera and screen is there also the question of the request handlers: no other call waits for an answer.
  */
-
 import type { WebContents as ElectronWebContents } from "electron";
 import { ORIGIN } from "../shared/settings";
 import { browser } from "./browser";

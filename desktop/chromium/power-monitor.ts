@@ -1,5 +1,4 @@
 /** Tells when the computer has woken from sleep. */
-
 import { EventEmitter } from "node:events";
 import { uptime } from "node:os";
 

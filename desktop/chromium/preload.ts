@@ -1,5 +1,4 @@
 /** The `electron` of a window's bridge script: it runs in an isolated world that only the host can speak to. */
-
 import type { ContextBridge, IpcRenderer, IpcRendererEvent } from "electron";
 import { breakBrowserHabits } from "./browser-habits";
 import { type BridgeMessage, type HostMessage, TO_BRIDGE, TO_HOST } from "./messages";

@@ -1,5 +1,4 @@
 /** Chromium's settings for the app: those that no flag reaches, put into its profile before each start. */
-
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ORIGIN } from "../shared/settings";

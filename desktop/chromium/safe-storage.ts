@@ -2,7 +2,6 @@
  * Encrypts texts so that only this user can read them: under a key in the desktop's keyring or, where there is none,
  * in a file of the profile that belongs to the user alone. Each profile stays with what it began with.
  */
-
 import { createCipheriv, createDecipheriv, randomBytes, randomUUID } from "node:crypto";
 import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";

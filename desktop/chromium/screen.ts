@@ -1,5 +1,4 @@
 /** The displays of this computer, as Chromium sees them. */
-
 import type { Display } from "electron";
 import { browser } from "./browser";
 

@@ -1,5 +1,4 @@
 /** The one session of the app: all its windows share Chromium's profile, and its web origin has one handler. */
-
 import { EventEmitter } from "node:events";
 import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";

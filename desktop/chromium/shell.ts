@@ -1,5 +1,4 @@
 /** Opens addresses with the programs that the user has chosen for them. */
-
 import { spawn } from "node:child_process";
 import type { Shell } from "electron";
 

@@ -2,7 +2,6 @@
  * One running app for each user-data folder: the first start holds a socket there, and a later one hands it its
  * arguments. A socket that nobody answers is left over from a crash and is taken over.
  */
-
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, openSync, rmSync, statSync } from "node:fs";
 import { createServer, type Socket } from "node:net";

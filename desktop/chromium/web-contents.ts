@@ -2,7 +2,6 @@
  * The page of a window, with Electron's words for what happens to it. It exists before the window is on screen; the
  * browser's page is then attached to it.
  */
-
 import { EventEmitter } from "node:events";
 import { readFile } from "node:fs/promises";
 import { setTimeout } from "node:timers/promises";

@@ -1,5 +1,4 @@
 /** Links of the `vantro` scheme: how this app becomes their handler, and how they arrive. */
-
 import { resolve } from "node:path";
 import { app } from "electron";
 import type { Host } from "./host";

@@ -2,7 +2,6 @@
  * Sign-ins that the user completes in their own browser. The page's request stays open until a `vantro` link brings the
  * result back; a social sign-in can also be taken up by the next page, through the store of `social-flow`.
  */
-
 import { app, shell } from "electron";
 import * as v from "valibot";
 import type { DiscordAuthorization, ResumableSocialFlow, SocialFlow, SocialReceipt } from "../shared/bridge";
@@ -163,8 +162,8 @@ export async function discordAuthorize(host: Host, url: unknown): Promise<Discor
   });
 }
 
-/** A service on this machine also answers in the provider's place, since no provider knows it. */
-function standInFor({ testApi, network }: Host, address: string): string | null {
+/** A service on this machine also answers in the place of a provider, or of the web deployment, which don't know it. */
+export function standInFor({ testApi, network }: Host, address: string): string | null {
   if (!testApi) return null;
   const { pathname, search } = new URL(address);
   return `${network.apiOrigin}${pathname}${search}`;

@@ -1,5 +1,4 @@
 /** Screen sharing: the user chooses a screen or window in the host's own picker, and only that one is shared. */
-
 import {
   BrowserWindow,
   type DesktopCapturerSource,

@@ -1,5 +1,4 @@
 /** Reads and checks what the package says about this build and its network, and a developer's test settings. */
-
 import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import * as v from "valibot";

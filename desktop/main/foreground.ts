@@ -1,5 +1,4 @@
 /** Brings the main window forward and takes its page to a place in the app. */
-
 import { PUSHES } from "../shared/channels";
 import { isAppPath } from "../shared/policy";
 import { type Host, push } from "./host";

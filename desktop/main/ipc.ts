@@ -2,7 +2,6 @@
  * Answers the page's requests. Every channel has one window whose page may use it, and each request is checked for
  * its sender before its handler runs.
  */
-
 import { type IpcMainInvokeEvent, ipcMain, type Session } from "electron";
 import { REQUESTS, type RequestChannel } from "../shared/channels";
 import { isLocalPage } from "../shared/policy";

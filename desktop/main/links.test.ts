@@ -16,6 +16,16 @@ describe("external", () => {
     expect(dialog.showMessageBox).not.toHaveBeenCalled();
   });
 
+  it("goes straight to a service on this machine with what the web deployment would pass on", async () => {
+    const address = "https://app.vantro.example/v2/connections/sign-in/1?a=b";
+    await external(testHost(), address);
+    expect(shell.openExternal).toHaveBeenLastCalledWith(address);
+    const { network } = testHost();
+    const host = testHost({ testApi: true, network: { ...network, apiOrigin: "http://127.0.0.1:9" } });
+    await external(host, address);
+    expect(shell.openExternal).toHaveBeenLastCalledWith("http://127.0.0.1:9/v2/connections/sign-in/1?a=b");
+  });
+
   it("asks before it opens a foreign page", async () => {
     const host = testHost();
     answer(0);

@@ -1,9 +1,8 @@
 /** Links across the app's border: out to the user's browser, and in through the `vantro` scheme. */
-
 import { dialog, shell } from "electron";
 import { externalUrl, parseDeepLink } from "../shared/links";
-import { OWN_WEB_HOSTS } from "../shared/settings";
-import { settleDiscord, settleSocial } from "./browser-sign-in";
+import { ORIGIN, OWN_WEB_HOSTS } from "../shared/settings";
+import { settleDiscord, settleSocial, standInFor } from "./browser-sign-in";
 import { navigate } from "./foreground";
 import type { Host } from "./host";
 
@@ -11,7 +10,7 @@ import type { Host } from "./host";
 export async function external(host: Host, raw: unknown): Promise<void> {
   const url = externalUrl(raw);
   if (!url || !host.main) throw new Error("Only valid HTTPS links can open outside Vantro.");
-  const { hostname } = new URL(url);
+  const { hostname, origin, pathname } = new URL(url);
   if (!OWN_WEB_HOSTS.includes(hostname)) {
     const { response } = await dialog.showMessageBox(host.main, {
       type: "question",
@@ -24,7 +23,9 @@ export async function external(host: Host, raw: unknown): Promise<void> {
     });
     if (response !== 1) return;
   }
-  await shell.openExternal(url);
+  // The web deployment passes requests to the API on, as this host does for the page.
+  const isForApi = origin === ORIGIN && /^\/v[12]\//.test(pathname);
+  await shell.openExternal((isForApi && standInFor(host, url)) || url);
 }
 
 /** Follows a link that the operating system handed over; what the app doesn't know leaves no trace. */

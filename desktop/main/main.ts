@@ -1,5 +1,4 @@
 /** Starts the host: what must be known before the platform runs, then every module in the order that they need. */
-
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { app, autoUpdater, dialog, powerMonitor, session } from "electron";

@@ -1,5 +1,4 @@
 /** The application menu and the icon in the system tray. */
-
 import { join } from "node:path";
 import { app, Menu, type MenuItemConstructorOptions, nativeImage, Tray } from "electron";
 import { PUSHES } from "../shared/channels";

@@ -1,5 +1,4 @@
 /** Shows the page's notices through the operating system. */
-
 import { join } from "node:path";
 import { Notification } from "electron";
 import type { DesktopNotice } from "../shared/bridge";

@@ -1,5 +1,4 @@
 /** What the page may use: only the main window's page gets anything, and devices only with the user's consent. */
-
 import { dialog, type Session } from "electron";
 import type { Capability } from "../shared/bridge";
 import { isLocalPage } from "../shared/policy";

@@ -1,5 +1,4 @@
 /** The user's answers to "may the page use this device?", asked once and remembered on this computer. */
-
 import { readFileSync } from "node:fs";
 import type { Capability, DevicePermissions } from "../shared/bridge";
 import { replacePrivateFile } from "./private-file";

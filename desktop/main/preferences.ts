@@ -1,5 +1,4 @@
 /** The desktop app's machine-wide preferences in their file, and the performance profile that follows from them. */
-
 import { readFileSync } from "node:fs";
 import type { DesktopPreferences, PerformanceProfile } from "../shared/bridge";
 import { DEFAULT_PREFERENCES, validatePreferences } from "../shared/policy";

@@ -2,7 +2,6 @@
  * Answers the app's own web origin from the package: its pages never come from the network. Requests to the
  * service's API go on to it, so that the page itself needs no other origin.
  */
-
 import { access, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";

@@ -1,5 +1,4 @@
 /** The rules for leaving the app: nobody loses a call, a transfer or unsaved words by closing it. */
-
 import { app, type BrowserWindow, dialog, type MessageBoxOptions } from "electron";
 import { show } from "./foreground";
 import { busy, type Host } from "./host";

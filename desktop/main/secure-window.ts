@@ -2,7 +2,6 @@
  * The rules that every window keeps: it shows the app's own pages and nothing else, and what leads elsewhere opens in
  * the user's browser. The main window also tells the host when its page begins, ends or is ready.
  */
-
 import type { BrowserWindow, Session, WebContents, WebPreferences } from "electron";
 import { isLocalPage } from "../shared/policy";
 import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";

@@ -1,5 +1,4 @@
 /** Keeps secrets readable only for this user on this computer, through the system's own secure storage. */
-
 import { safeStorage } from "electron";
 import type { SessionTokens } from "../shared/bridge";
 import { validateTokens } from "../shared/policy";

@@ -1,7 +1,6 @@
 /**
  * Asks Windows whether a file carries a valid signature by an approved publisher. No answer counts as a no.
  */
-
 import { type ExecFileOptionsWithStringEncoding, execFile } from "node:child_process";
 import { win32 } from "node:path";
 import { promisify } from "node:util";

@@ -2,7 +2,6 @@
  * Feeds the update library from signed releases, so that it downloads only what a verified document names.
  * This module loads the library: import it only where updates are on.
  */
-
 import { Provider, type ResolvedUpdateFileInfo, type UpdateInfo } from "electron-updater";
 import type { ProviderRuntimeOptions } from "electron-updater/out/providers/Provider";
 import { type ReleaseArtifact, SignedReleaseTrust } from "./signed-release";

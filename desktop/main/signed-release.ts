@@ -3,7 +3,6 @@
  * the build pins; it names the only installer that may be downloaded and its digests. A checkpoint for each
  * channel keeps an old document from being served again.
  */
-
 import { createHash, createPublicKey, verify } from "node:crypto";
 import { createReadStream, existsSync, readFileSync } from "node:fs";
 import { lstat } from "node:fs/promises";

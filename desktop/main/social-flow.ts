@@ -2,7 +2,6 @@
  * The one browser sign-in that outlives a restart of the page or of the app: its verifier and, once the browser has
  * come back, the provider's receipt, sealed in a file. A page gets the receipt once; only its successor gets it again.
  */
-
 import { readFileSync, rmSync } from "node:fs";
 import * as v from "valibot";
 import type { ResumableSocialFlow } from "../shared/bridge";

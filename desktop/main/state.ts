@@ -1,5 +1,4 @@
 /** What the page knows of the host: one snapshot, pushed after every change. */
-
 import { cpus, totalmem } from "node:os";
 import { app } from "electron";
 import type { DesktopState } from "../shared/bridge";

@@ -2,7 +2,6 @@
  * Keeps the app up to date on Windows: decides when to check, download and install, and installs only a file
  * that was proved to come from the publisher, never while a call or a transfer runs.
  */
-
 import { dirname, join } from "node:path";
 import type { NsisUpdater, UpdateDownloadedEvent } from "electron-updater";
 import type { BuildInfo, DesktopPreferences, UpdateState } from "../shared/bridge";

@@ -1,5 +1,4 @@
 /** The main window: its placement across starts, and what happens when the user closes it. */
-
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { BrowserWindow, type Session, screen } from "electron";

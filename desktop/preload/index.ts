@@ -1,7 +1,6 @@
 /**
  * Gives the page its one object of the host. Nothing is checked here: the host checks every request.
  */
-
 import { contextBridge, ipcRenderer } from "electron";
 import type { VantroDesktop } from "../shared/bridge";
 import { PUSHES, type PushChannel, REQUESTS, type RequestChannel } from "../shared/channels";

@@ -1,5 +1,4 @@
 /** The check of the one Discord address that the host opens for the page without asking the user. */
-
 import { TOKEN } from "./policy";
 import { DISCORD_ORIGIN, ORIGIN } from "./settings";
 

@@ -1,5 +1,4 @@
 /** The grammar of links in both directions: which may leave the app, and which `vantro://` links may enter it. */
-
 import { isAppPath, TOKEN } from "./policy";
 
 const EXTERNAL_LIMIT = 4096;

@@ -1,5 +1,4 @@
 /** The rules that decide what host and page accept: addresses of the app, preferences and session tokens. */
-
 import type { DesktopPreferences, SessionTokens } from "./bridge";
 import { ORIGIN } from "./settings";
 

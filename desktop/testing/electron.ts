@@ -3,7 +3,6 @@
  * would leave the process are Vitest mocks with a harmless answer: `vi.mocked(dialog.showMessageBox)` reads them and
  * gives them another one. Events are raised with `emit`, as Electron itself would.
  */
-
 import { EventEmitter } from "node:events";
 import { openAsBlob } from "node:fs";
 import { extname } from "node:path";

@@ -1,5 +1,4 @@
 /** Update documents for tests, signed with a fresh key as the publisher's own tool would. */
-
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
 import { type PinnedReleaseKey, RELEASE_LABEL, type SignedRelease } from "../main/signed-release";
 

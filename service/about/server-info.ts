@@ -3,11 +3,13 @@ import { ATTACHMENT_MAX_BYTES, FILE_MAX_BYTES } from "../attachments/limits";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 
+export const SERVICE_VERSION = "1.0.0-local";
+
 export function serverInfoRoutes(service: Service): Routes {
   const features = service.areas.flatMap((area) => area.features ?? []).sort();
   return {
     "GET /v1/server-info": () => ({
-      version: "1.0.0-local",
+      version: SERVICE_VERSION,
       api: 2,
       minClientApi: 1,
       instanceName: "Vantro on this machine",

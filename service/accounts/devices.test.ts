@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../src/crypto/device-keys";
 import { makeTransferKeyPair, openPairingApproval } from "../../src/crypto/pairing";
 import { SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
@@ -11,18 +11,14 @@ import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
 import { approveFromPhone } from "../testing/phone";
 import { editRecords } from "../testing/records";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { Challenges, provenDevice } from "./device-proof";
 import type { DeviceRecord, UserRecord } from "./records";
 
-let service: TestService;
+const service = await serviceForFile();
+
 const post = (path: string, body: object, token?: string) =>
   request(service.origin, `POST ${path}`, body, token);
-
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
 
 test("a further device joins with the account's certificate; a forged one is refused", async () => {
   const [ada, eve] = [await newPerson(service, "Ada"), await newPerson(service, "Eve")];

@@ -1,21 +1,17 @@
 /** What signed-in people do with their own account, also when answers get lost and others are at it as well. */
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { digest } from "../secrets";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
 import { visitProvider } from "../testing/provider";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 import { totpCode } from "./two-step";
 
 const MINUTE = 60_000;
 const STEP = 30_000;
 
-let service: TestService;
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
 
 const send = (person: Pick<Person, "token">, route: string, body?: object) =>
   request(service.origin, route, body, person.token);

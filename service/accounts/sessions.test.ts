@@ -1,22 +1,18 @@
 import { once } from "node:events";
 import { request as httpRequest } from "node:http";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, proof, signIn, signUp } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 
 const MINUTE = 60_000;
 
-let service: TestService;
+const service = await serviceForFile();
+
 const post = (path: string, body: object, token?: string) =>
   request(service.origin, `POST ${path}`, body, token);
 const get = (path: string, token?: string) => request(service.origin, `GET ${path}`, null, token);
-
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
 
 function connect(token: string): WebSocket {
   const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`);

@@ -1,24 +1,20 @@
 import { createHash, randomBytes } from "node:crypto";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { Authenticator } from "../testing/authenticator";
 import { request } from "../testing/client";
 import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
 import { type ProviderForm, visitProvider } from "../testing/provider";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile, startTestService } from "../testing/running";
 import { totpCode } from "./two-step";
 
 const MINUTE = 60_000;
 const ORIGIN = "http://localhost:4173";
 
-let service: TestService;
+const service = await serviceForFile({ webOrigins: [ORIGIN] });
+
 const post = (path: string, body: object, token?: string) =>
   request(service.origin, `POST ${path}`, body, token);
 const get = (path: string, token?: string) => request(service.origin, `GET ${path}`, null, token);
-
-beforeAll(async () => {
-  service = await startTestService({ webOrigins: [ORIGIN] });
-});
-afterAll(() => service.end());
 
 const backupOf = ({ identityKey }: Person) => {
   const sealed = { salt: "c2FsdA==", nonce: "bm9uY2U=", ciphertext: "c2VlZA==" };

@@ -3,47 +3,24 @@ import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { request } from "../testing/client";
-import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { ask, openDirect, say } from "../testing/talk";
 
 vi.mock("./limits", () => ({ ATTACHMENT_MAX_BYTES: 5000, PART_BYTES: 1000 }));
 
 const DAY = 24 * 60 * 60_000;
 
-let folder: string;
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let eve: Person;
-let conversationId: string;
-
-beforeAll(async () => {
-  folder = await mkdtemp(join(tmpdir(), "vantro-files-"));
-  vi.stubEnv("TMPDIR", folder);
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-  eve = await newPerson(service, "Eve");
-  conversationId = await openDirect(service, ada, ben);
-});
-afterAll(async () => {
-  await service.end();
-  await rm(folder, { recursive: true });
-});
-
-/** Moves the clock on. Sessions don't last as long as files. */
-async function pass(milliseconds: number): Promise<void> {
-  service.pass(milliseconds);
-  const renewed = [ada, ben].map(async (person) => {
-    const { refreshToken } = person;
-    const { body } = await request(service.origin, "POST /v2/auth/refresh", { refreshToken });
-    Object.assign(person, { token: body.accessToken, refreshToken: body.refreshToken });
-  });
-  await Promise.all(renewed);
-}
+const folder = await mkdtemp(join(tmpdir(), "vantro-files-"));
+vi.stubEnv("TMPDIR", folder);
+afterAll(() => rm(folder, { recursive: true }));
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const eve = await newPerson(service, "Eve");
+const conversationId = await openDirect(service, ada, ben);
 
 /** The names of all that the service keeps of files, complete or not. */
 async function filesOnDisk(): Promise<string[]> {
@@ -144,7 +121,7 @@ test("a signed address takes the bytes that it was made for, and nothing for eve
   expect(await put(forged.href, bytes)).toBe(403);
   expect(await put(upload.url, randomBytes(700))).toBe(403);
   expect(await put(upload.url, randomBytes(701))).toBe(413);
-  await pass(2 * 60 * 60_000);
+  await passTime(service, 2 * 60 * 60_000, ada, ben);
   expect(await put(upload.url, bytes)).toBe(403);
   expect(await filesOnDisk()).toEqual(before);
   const fresh = await ask(service, ada, `POST /v1/attachments/uploads/${uploadId}/url`, {});
@@ -171,7 +148,7 @@ test("a file stays with its message; what no message has goes", async () => {
   const left = await start(bytes);
 
   for (const days of [8, 30]) {
-    await pass(days * DAY);
+    await passTime(service, days * DAY, ada, ben);
     await send(bytes);
   }
   const statuses = await Promise.all([sent, preview, saved, unused].map((id) => read(id, ben)));

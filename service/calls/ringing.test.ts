@@ -1,25 +1,20 @@
 /** Calls between people who write to each other, as their pages go through them. */
 import * as v from "valibot";
-import { afterAll, beforeAll, beforeEach, describe, expect, it, test } from "vitest";
+import { beforeEach, describe, expect, it, test } from "vitest";
 import { CallJoin, CallRecord } from "../../src/application/records/calls";
 import { ActiveCallSummary } from "../../src/application/records/conversations";
 import { callBetween, startCall } from "../testing/calls";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { type Listener, listen } from "../testing/socket";
 import { ask, openDirect, secondDevice } from "../testing/talk";
 
-let service: TestService;
+const service = await serviceForFile();
 let ada: Person;
 let ben: Person;
 let adas: Listener;
 let bens: Listener;
-
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
 
 let number = 0;
 beforeEach(async () => {

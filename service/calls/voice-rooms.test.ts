@@ -1,26 +1,17 @@
 /** Voice rooms of a community: who gets in, who may speak, and who keeps order. */
-import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it } from "vitest";
 import { startCall } from "../testing/calls";
 import { type Reply, request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { type Listener, listen } from "../testing/socket";
-import { ask, newCommunity, newRole, say, type TestCommunity } from "../testing/talk";
+import { ask, newCommunity, newRole, say } from "../testing/talk";
 
-let service: TestService;
-let community: TestCommunity;
-let ada: Person;
-let ben: Person;
-let cat: Person;
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const community = await newCommunity(service, ada, "Ben", "Cat");
+const [ben, cat] = community.members as [Person, Person];
 let room: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  community = await newCommunity(service, ada, "Ben", "Cat");
-  [ben, cat] = community.members as [Person, Person];
-});
-afterAll(() => service.end());
 
 let number = 0;
 beforeEach(async () => {

@@ -47,7 +47,10 @@ export function channelSettings(given: Partial<ChannelSettings>): ChannelSetting
 export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
   const { roles, categories } = orgTables(service);
   const inOrg = ({ orgId }: { orgId: string }) => orgId === org.id;
-  const channels = channelsIn(service, org.id).filter(({ archived }) => !archived);
+  // Private channels are for the people in them, who don't come along: whoever has a template's link isn't to know of them.
+  const channels = channelsIn(service, org.id).filter(
+    ({ archived, channel }) => !archived && channel?.kind !== "PRIVATE",
+  );
   const channelsOf = (categoryId: string | null) =>
     channels
       .flatMap(({ name, topic, channel }) =>

@@ -7,10 +7,11 @@ import { letIn, openConversation, removeConversation } from "../conversations/me
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { visibleName } from "../names";
+import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
 import { type Access, memberIdsOf, membershipOf, visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
-import { announceOrg, channelsIn } from "../rights/org-members";
+import { announceOrg, channelsIn, limitOwnChanges } from "../rights/org-members";
 import type { ChannelSettings, ConversationRecord, OrgRecord, Overwrite } from "../rights/records";
 import { leads, rightsWithin } from "../rights/rights";
 import { demand, type Standing, standingIn } from "../rights/standing";
@@ -64,7 +65,7 @@ export function channelRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { org } = standingIn(service, call.param("org"), user.id);
       const withArchived = call.url.searchParams.get("includeArchived") === "true";
-      const view = new ConversationView(service, user.id);
+      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
       const channels = channelsIn(service, org.id)
         .filter(({ archived }) => withArchived || !archived)
         .flatMap((channel) => {
@@ -91,6 +92,7 @@ export function channelRoutes(service: Service): Routes {
       const { conversation, member } = visibleConversation(service, call.param("id"), user.id);
       if (!member) {
         if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+        limitOwnChanges(service, user.id);
         letIn(service, conversation, user.id);
         announceConversation(service, conversation.id);
       }

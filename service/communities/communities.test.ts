@@ -1,21 +1,15 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { Conversation, Org, OrgActivityEntry } from "../../src/application/records/conversations";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person, proof, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, post, say, secondDevice, type TestCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 const send = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);
@@ -344,32 +338,23 @@ test("channels and categories stand where they are put, and a moved channel take
   expect(namesOf(await channelsOf(vic, community))).not.toContain("general");
 });
 
-/** Access tokens last for minutes only. */
-async function later(person: Person, milliseconds: number): Promise<Person> {
-  service.pass(milliseconds);
-  const device = { deviceId: person.deviceId, ...(await proof(service, "login", person.keys)) };
-  const { accessToken: token } = await expectOk(signIn(service, person, { device }));
-  return { ...person, token };
-}
-
 test("invitations end, and guests see what somebody adds them to until their last day", async () => {
   const community = await newCommunity(service, ada, "Rosa");
   const [rosa] = community.members as [Person];
-  const guest = await newPerson(service, "Gus");
+  const gus = await newPerson(service, "Gus");
   const old = await invite(community);
   const { code } = await invite(community, { role: "GUEST", guestDays: 2, expiresInHours: 72 });
-  let gus = await later(guest, 3_600_000);
-  const owner = await later(ada, 0);
+  await passTime(service, 3_600_000, ada, gus);
   expect((await accept(gus, old.code)).status).toBe(404);
   expect((await accept(gus, code)).status).toBe(200);
   expect(await channelsOf(gus, community)).toEqual([]);
 
   const { general = "" } = community.channels;
-  await ask(service, owner, `PUT /v1/conversations/${general}/members/${gus.userId}`, { role: "MEMBER" });
+  await ask(service, ada, `PUT /v1/conversations/${general}/members/${gus.userId}`, { role: "MEMBER" });
   expect(namesOf(await channelsOf(gus, community))).toEqual(["general"]);
-  gus = await later(gus, 2 * 24 * 3_600_000);
+  await passTime(service, 2 * 24 * 3_600_000, gus, rosa);
   const page = await listen(service, gus);
-  await say(service, await later(rosa, 0), general, "Is he gone?");
+  await say(service, rosa, general, "Is he gone?");
   expect(await page.next("org.updated")).toBeTruthy();
   expect(await page.drain()).toEqual([]);
   expect((await ask(service, gus, "GET /v1/orgs")).orgs).toEqual([]);

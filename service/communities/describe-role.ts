@@ -1,5 +1,4 @@
 /** Roles as their editors see them. */
-
 import { limitOf } from "../org-limits";
 import { CAPABILITY_LIST, type Capability } from "../rights/capabilities";
 import { countRole } from "../rights/org-members";

@@ -1,16 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { expect, test } from "vitest";
+import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 test("whoever sorts channels doesn't take back what somebody else has just moved or deleted", async () => {
   const { orgId } = await newCommunity(service, ada);

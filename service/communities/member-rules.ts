@@ -1,5 +1,4 @@
 /** Who may do what to another member, who has to answer to them for it. */
-
 import { answersTo, type Leader } from "../rights/rank";
 import type { BaseRole } from "../rights/records";
 import type { Holder } from "../rights/rights";

@@ -10,11 +10,12 @@ import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
 import { hasBlocked } from "../people/block-records";
 import { allowsGroups, wayTo } from "../people/messaging-privacy";
+import { type Sight, sightsOf } from "../people/sight";
 import { memberId } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { DAY_MS, dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
 import { closed, keptOut } from "../rights/newcomers";
-import { announceOrg, channelsIn, countRole, leaveOrg } from "../rights/org-members";
+import { announceOrg, channelsIn, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
 import { timeoutOf } from "../rights/sanctions";
@@ -56,7 +57,8 @@ export function memberRoutes(service: Service): Routes {
       demand(rights, "members.view", "You can't browse this community's members.");
       const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
       const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words);
-      return { members: found.flatMap((member) => describe(service, member, user.id) ?? []) };
+      const seePerson = sightsOf(service, user.id);
+      return { members: found.flatMap((member) => describe(service, member, seePerson) ?? []) };
     },
 
     "POST /v1/orgs/:org/members": async (call) => {
@@ -82,6 +84,7 @@ export function memberRoutes(service: Service): Routes {
       const { standing, member, subject } = open(service, call);
       if (role && !mayChangeRole(standing, subject, role)) throw tooHigh();
       if (title !== undefined && !mayEditTitle(standing, subject)) throw tooHigh();
+      if (subject.isSelf) limitOwnChanges(service, standing.userId);
       service.store.together(() => {
         if (title !== undefined) {
           changeMember(service, standing.org, member.userId, { title: title || null });
@@ -132,6 +135,7 @@ export function memberRoutes(service: Service): Routes {
       const { nickname } = await call.json(nicknameBody);
       const { standing, member, subject } = open(service, call);
       if (!mayEditNickname(standing, subject)) throw refusal("nickname_not_allowed");
+      if (subject.isSelf) limitOwnChanges(service, standing.userId);
       service.store.together(() => {
         changeMember(service, standing.org, member.userId, { nickname: nickname || null });
         note(service, standing, "member.nickname", subject, member);
@@ -234,13 +238,12 @@ function changeRole(
   log(service, org.id, actorId, { action: "member.role", target: userId, detail: BASE_ROLE_NAMES[role] });
 }
 
-function describe(service: Service, member: OrgMemberRecord, viewerId: string) {
-  const person = describeMember(service, member, viewerId);
+function describe(service: Service, member: OrgMemberRecord, seePerson: (userId: string) => Sight) {
+  const person = describeMember(service, member, seePerson);
   if (!person) return null;
   const { roles } = orgTables(service);
   const held = member.roleIds.flatMap((id) => roles.get(id) ?? []).filter(({ archived }) => !archived);
   return {
-    ...person,
     orgRole: member.role,
     nickname: member.nickname,
     title: member.title,
@@ -249,5 +252,7 @@ function describe(service: Service, member: OrgMemberRecord, viewerId: string) {
     customRoles: held.map(({ id, name, color, color2, hoist, position }) => {
       return { id, name, color, color2, hoist, position };
     }),
+    // Last, because in front it would make a list of thousands take three times as long.
+    ...person,
   };
 }

@@ -128,7 +128,11 @@ function categoryOf(service: Service, categoryId: string | null): CategoryRecord
 function change(service: Service, target: Target, changed: Overwrite) {
   const { org, userId } = target.standing;
   checkChange(service, target, changed);
-  const others = target.overwrites.filter(({ subject }) => subject !== changed.subject);
+  const { roles } = orgTables(service);
+  // Rules for a role that is gone name nobody. Those for people wait for the day on which they come back.
+  const others = target.overwrites.filter(({ subject }) => {
+    return subject !== changed.subject && (/^(?:everyone$|user:)/.test(subject) || roles.get(subject));
+  });
   const isEmpty = changed.allow.length === 0 && changed.deny.length === 0;
   const overwrites = isEmpty ? others : [...others, changed];
   if (overwrites.length > MOST_SUBJECTS) {

@@ -28,7 +28,9 @@ const settingsBody = v.partial(
     accent: colour,
     background: colour,
     links: v.pipe(
-      v.array(v.object({ label: text(40), url: v.pipe(text(500), v.check(isHttps)) })),
+      v.array(
+        v.object({ label: v.pipe(visibleName, v.maxLength(40)), url: v.pipe(text(500), v.check(isHttps)) }),
+      ),
       v.maxLength(5),
     ),
     inviteSlug: v.nullable(

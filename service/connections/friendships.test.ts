@@ -1,20 +1,13 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { expect, it } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, openDirect } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
 
 const connect = (person: Person, target: object) =>
   request(service.origin, "POST /v1/connections", target, person.token);

@@ -149,13 +149,13 @@ function suggestedFor(service: Service, userId: string) {
     !friendships.get(friendshipId(userId, otherId)) &&
     !hasBlocked(service, userId, otherId) &&
     !hasBlocked(service, otherId, userId);
-  return [...shared]
-    .sort(([, one], [, other]) => other - one)
-    .flatMap(([otherId, sharedCommunities]) => {
-      const other = isOpen(otherId) && service.users.get(otherId);
-      return other ? [{ user: describePerson(service, other, userId), sharedCommunities }] : [];
-    })
-    .slice(0, MOST_SUGGESTED);
+  const suggested = [];
+  for (const [otherId, sharedCommunities] of [...shared].sort(([, one], [, other]) => other - one)) {
+    if (suggested.length === MOST_SUGGESTED) break;
+    const other = isOpen(otherId) && service.users.get(otherId);
+    if (other) suggested.push({ user: describePerson(service, other, userId), sharedCommunities });
+  }
+  return suggested;
 }
 
 /** For an account that ends. */

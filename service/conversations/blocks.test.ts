@@ -1,19 +1,12 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { expect, it } from "vitest";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, openDirect, say } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let eve: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  eve = await newPerson(service, "Eve");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const eve = await newPerson(service, "Eve");
 
 const conversationsOf = async (person: Person): Promise<string[]> =>
   (await ask(service, person, "GET /v1/conversations")).conversations.map(({ id }: { id: string }) => id);

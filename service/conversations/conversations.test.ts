@@ -1,24 +1,16 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { Conversation } from "../../src/application/records/conversations";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, openDirect, post, say } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let eve: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-  eve = await newPerson(service, "Eve");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const eve = await newPerson(service, "Eve");
 
 const send = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);

@@ -4,12 +4,12 @@ import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { visibleName } from "../names";
 import { describeDevices } from "../people/devices";
+import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
 import { memberIdsOf, visibleConversation } from "../rights/access";
 import { directId } from "../rights/direct";
 import { dismissGuests } from "../rights/guests";
-import type { ConversationRecord } from "../rights/records";
-import { orgMemberId } from "../rights/standing";
+import type { BaseRole, ConversationRecord } from "../rights/records";
 import { orgTables } from "../rights/tables";
 import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
@@ -35,7 +35,7 @@ export function conversationRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { placesOf, conversations } = conversationTables(service);
       dismissGuests(service);
-      const view = new ConversationView(service, user.id);
+      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
       const described = placesOf.list({ userId: user.id }).flatMap((member) => {
         const conversation = member.isHidden ? undefined : conversations.get(member.conversationId);
         return conversation && view.shows(conversation, member) ? [view.describe(conversation, member)] : [];
@@ -53,10 +53,11 @@ export function conversationRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const { conversation } = visibleConversation(service, call.param("id"), user.id);
       const members = conversationTables(service).membersOf.list({ conversationId: conversation.id });
-      const view = new ConversationView(service, user.id);
+      const view = new ConversationView(service, user.id, sightsOf(service, user.id));
+      const orgRoleOf = orgRolesIn(service, conversation);
       const described = members.flatMap((member) => {
         const person = view.person(conversation, member);
-        return person ? [{ ...person, orgRole: orgRoleOf(service, conversation, member.userId) }] : [];
+        return person ? [{ orgRole: orgRoleOf(member.userId), ...person }] : [];
       });
       return { members: described };
     },
@@ -99,8 +100,16 @@ export function conversationRoutes(service: Service): Routes {
   };
 }
 
-function orgRoleOf(service: Service, { orgId }: ConversationRecord, userId: string) {
-  return orgId === null ? undefined : orgTables(service).members.get(orgMemberId(orgId, userId))?.role;
+/** Most people of a community are plain members, so only the others are looked up. */
+function orgRolesIn(
+  service: Service,
+  { orgId }: ConversationRecord,
+): (userId: string) => BaseRole | undefined {
+  if (orgId === null) return () => undefined;
+  const { membersOf } = orgTables(service);
+  const others = (["OWNER", "ADMIN", "GUEST"] as const).flatMap((role) => membersOf.list({ orgId, role }));
+  const roles = new Map(others.map(({ userId, role }) => [userId, role]));
+  return (userId) => roles.get(userId) ?? "MEMBER";
 }
 
 function openDirect(service: Service, userId: string, otherId: string): ConversationRecord {

@@ -1,23 +1,15 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { QueueItem } from "../../src/application/records/messages";
-import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, openDirect, say, secondDevice } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let id: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-  id = await openDirect(service, ada, ben);
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const id = await openDirect(service, ada, ben);
 
 type Item = v.InferOutput<typeof QueueItem>;
 const saidIn = (items: Item[]) => items.map(({ payload }) => payload.event?.payload.text);

@@ -1,7 +1,8 @@
 /** What each person sees of a conversation. */
 import { describeActiveCall } from "../calls/records";
-import { describePerson } from "../people/describe";
+import { summaryOf } from "../people/describe";
 import { describeGone, isGone, isLeftAlone } from "../people/gone";
+import { type Sight, sightOf } from "../people/sight";
 import { membershipOf } from "../rights/access";
 import { channelVoiceRights, mayPostIn } from "../rights/channel-rules";
 import { otherInDirect } from "../rights/direct";
@@ -25,13 +26,16 @@ export const REQUEST_LIMIT = 3;
 export class ConversationView {
   private readonly tables;
   private readonly categories;
+  private readonly standings;
   private readonly people = new Map<string, ReturnType<typeof describeMember>>();
 
   constructor(
     private readonly service: Service,
     private readonly userId: string,
-    private readonly standings = new Standings(service, userId),
+    /** Lists of many people bring `sightsOf`. */
+    private readonly seePerson = (id: string) => sightOf(service, id, userId),
   ) {
+    this.standings = new Standings(service, userId);
     this.tables = conversationTables(service);
     this.categories = orgTables(service).categories;
   }
@@ -44,9 +48,7 @@ export class ConversationView {
 
   describe(conversation: ConversationRecord, member: MemberRecord | undefined) {
     const { id, type, orgId, name, topic, archived, photoRev, createdAt, updatedAt, channel } = conversation;
-    const place = { conversationId: id };
-    const few = type === "DM" ? this.pair(id) : this.tables.membersOf.list(place, { limit: MOST_SHOWN + 1 });
-    const isShort = few.length <= MOST_SHOWN;
+    const memberCount = type === "DM" ? 2 : this.tables.membersOf.count({ conversationId: id });
     return {
       id,
       type,
@@ -57,8 +59,8 @@ export class ConversationView {
       photoRev,
       createdAt,
       updatedAt,
-      memberCount: isShort ? few.length : this.tables.membersOf.count(place),
-      members: isShort ? few.flatMap((other) => this.person(conversation, other) ?? []) : undefined,
+      memberCount,
+      members: memberCount > MOST_SHOWN ? undefined : this.peopleIn(conversation),
       joined: member !== undefined,
       myRole: member?.role,
       activeCall: describeActiveCall(this.service, id, this.userId),
@@ -69,12 +71,18 @@ export class ConversationView {
   }
 
   person({ request }: ConversationRecord, member: Pick<MemberRecord, "userId" | "role">) {
-    const known = this.people.get(member.userId) ?? describeMember(this.service, member, this.userId);
+    const known = this.people.get(member.userId) ?? describeMember(this.service, member, this.seePerson);
     this.people.set(member.userId, known);
     // Whoever asks to write to somebody learns nothing of them until they accept.
     const isAsking = request?.from === this.userId && member.userId !== this.userId;
     const hidden = isAsking && { online: false, presence: "offline" };
-    return known && { ...known, ...hidden, role: member.role };
+    return known && { role: member.role, ...known, ...hidden };
+  }
+
+  private peopleIn(conversation: ConversationRecord) {
+    const { id, type } = conversation;
+    const members = type === "DM" ? this.pair(id) : this.tables.membersOf.list({ conversationId: id });
+    return members.flatMap((member) => this.person(conversation, member) ?? []);
   }
 
   /** Whom a direct conversation joins stands in its id. */
@@ -159,9 +167,13 @@ function describeRequest({ from, sent }: RequestRecord, userId: string) {
   return { state: "pending", incoming: from !== userId, sent, limit: REQUEST_LIMIT };
 }
 
-export function describeMember(service: Service, { userId }: Pick<MemberRecord, "userId">, viewerId: string) {
+export function describeMember(
+  service: Service,
+  { userId }: Pick<MemberRecord, "userId">,
+  seePerson: (userId: string) => Sight,
+) {
   const user = service.users.get(userId);
-  if (user) return describePerson(service, user, viewerId);
+  if (user) return summaryOf(service, user, seePerson(userId));
   return isGone(service, userId) ? describeGone(userId) : null;
 }
 

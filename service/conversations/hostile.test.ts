@@ -1,35 +1,23 @@
 import { randomUUID } from "node:crypto";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { isJsonWithinLimits } from "../../src/application/api/api";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, openDirect, post, say } from "../testing/talk";
 
 const log: string[] = [];
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let eve: Person;
-/** Ada's and Ben's conversation with a message in it, and Eve's own with Ben. */
-let theirs: string;
-let secret: string;
-let own: string;
 
-beforeAll(async () => {
-  service = await startTestService({ log: (line) => log.push(line) });
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-  eve = await newPerson(service, "Eve");
-  theirs = await openDirect(service, ada, ben);
-  secret = await say(service, ada, theirs, "secret");
-  own = await openDirect(service, eve, ben);
-});
-afterAll(async () => {
-  expect(log.filter((line) => line.includes("failed"))).toEqual([]);
-  await service.end();
-});
+const service = await serviceForFile({ log: (line) => log.push(line) });
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const eve = await newPerson(service, "Eve");
+/** Ada's and Ben's conversation with a message in it, and Eve's own with Ben. */
+const theirs = await openDirect(service, ada, ben);
+const secret = await say(service, ada, theirs, "secret");
+const own = await openDirect(service, eve, ben);
+afterAll(() => expect(log.filter((line) => line.includes("failed"))).toEqual([]));
 
 const send = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);

@@ -1,21 +1,14 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { MessagePage, type ServerMessage } from "../../src/application/records/messages";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
 
 type Message = v.InferOutput<typeof ServerMessage>;
 

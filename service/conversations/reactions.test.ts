@@ -1,18 +1,12 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { emojiData } from "../../scripts/emoji-data.mjs";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, post, say } from "../testing/talk";
 import { isEmoji } from "./reactions";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 test("every emoji of the picker is one, also as other keyboards write it", () => {
   type Item = [emoji: string, label: string, words: string, version: number, tones?: string[]];

@@ -12,9 +12,18 @@ import type {
   ThreadRecord,
 } from "./records";
 
-export type ConversationTables = ReturnType<typeof conversationTables>;
+export type ConversationTables = ReturnType<typeof openTables>;
 
-export function conversationTables({ store }: Pick<Service, "store">) {
+const opened = new WeakMap<Service["store"], ConversationTables>();
+
+/** So many that putting them together again would cost more than most looks into them. */
+export function conversationTables({ store }: Pick<Service, "store">): ConversationTables {
+  const known = opened.get(store) ?? openTables(store);
+  opened.set(store, known);
+  return known;
+}
+
+function openTables(store: Service["store"]) {
   const messages = store.largeTable<MessageRecord>("messages");
   const controls = store.largeTable<EventRecord>("controls");
   const changes = store.largeTable<ChangeRecord>("changes");

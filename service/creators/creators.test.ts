@@ -1,20 +1,13 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { drawPng } from "../png";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let staff: Person;
-
-beforeAll(async () => {
-  service = await startTestService({ administrators: ["staff@example.test"] });
-  ada = await newPerson(service, "Ada");
-  staff = await newPerson(service, "Staff");
-});
-afterAll(() => service.end());
+const service = await serviceForFile({ administrators: ["staff@example.test"] });
+const ada = await newPerson(service, "Ada");
+const staff = await newPerson(service, "Staff");
 
 const screenshot = drawPng(8, () => [90, 120, 90, 255]);
 const channel = {

@@ -1,26 +1,18 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { CommunityPreview, DiscoverCommunity } from "../../src/discovery/discover/discover-api";
 import { request } from "../testing/client";
-import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { ask } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let guest: Person;
+const service = await serviceForFile({ administrators: ["ada@example.test"] });
+const ada = await newPerson(service, "Ada");
+const guest = await newPerson(service, "Gus");
+const people = ["Ben", "Cem", "Dora", "Emil"].map((name) => newPerson(service, name));
 /** Enough of them make a community that is listed. */
-let crowd: string[];
-
-beforeAll(async () => {
-  service = await startTestService({ administrators: ["ada@example.test"] });
-  ada = await newPerson(service, "Ada");
-  guest = await newPerson(service, "Gus");
-  const people = ["Ben", "Cem", "Dora", "Emil"].map((name) => newPerson(service, name));
-  crowd = (await Promise.all(people)).map(({ userId }) => userId);
-});
-afterAll(() => service.end());
+const crowd = (await Promise.all(people)).map(({ userId }) => userId);
 
 async function found(query: string, person = guest): Promise<DiscoverCommunity[]> {
   const { communities } = await ask(service, person, `GET /v1/discover?${query}`);

@@ -1,19 +1,13 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { DiscoverySettings } from "../../src/discovery/listing-settings";
 import { request } from "../testing/client";
-import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 test("a community is told what still keeps it from being listed", async () => {
   const { orgId, members } = await newCommunity(service, ada, "Ben", "Cem", "Dora");

@@ -1,29 +1,22 @@
 import { createHash } from "node:crypto";
 import sharp from "sharp";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { isAllowedGifUrl } from "../../src/application/messages/rich/references";
 import { ExpressionList } from "../../src/expressions/library/expression-records";
 import { validExpressionRef } from "../../src/media/expression-rules";
 import { request } from "../testing/client";
 import { expectOk, newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 /** 20 pixels each way. */
-let picture: Buffer;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  picture = await sharp({ create: { width: 20, height: 20, channels: 4, background: "#8b7cf6" } })
-    .png()
-    .toBuffer();
-});
-afterAll(() => service.end());
+const picture = await sharp({ create: { width: 20, height: 20, channels: 4, background: "#8b7cf6" } })
+  .png()
+  .toBuffer();
 
 async function upload(
   person: Person,

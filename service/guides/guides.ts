@@ -51,11 +51,7 @@ export function guideRoutes(service: Service): Routes {
 
 type GuideBody = NonNullable<v.InferOutput<typeof guideBody>>;
 
-function guideFrom(
-  service: Service,
-  orgId: string,
-  { welcome, tasks, resources }: GuideBody,
-): GuideRecord {
+function guideFrom(service: Service, orgId: string, { welcome, tasks, resources }: GuideBody): GuideRecord {
   for (const { channelId } of [...tasks, ...resources]) checkChannel(service, orgId, channelId);
   const before = guideTable(service).get(orgId);
   return {

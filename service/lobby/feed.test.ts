@@ -1,21 +1,14 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { type Reply, request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
 let orgId: string;
 let token: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-});
-afterAll(() => service.end());
 beforeEach(async () => {
   ({ orgId } = await newCommunity(service, ada));
   token = await newAddress(ada);

@@ -1,26 +1,18 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { LobbySettingsDocument, LobbyView } from "../../src/application/records/lobby";
 import { startCall } from "../testing/calls";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, say, type TestCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let cat: Person;
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const cat = await newPerson(service, "Cat");
 let community: TestCommunity;
 let place: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-  cat = await newPerson(service, "Cat");
-});
-afterAll(() => service.end());
 beforeEach(async () => {
   community = await newCommunity(service, ada);
   const { orgId } = community;
@@ -231,7 +223,6 @@ test("names who runs it, who is busy, whom they brought and where people talk", 
     ...entries.map(({ user, count }) => `${user.displayName} ${count}`),
   ]);
   expect(ranked).toEqual([["levels"], ["messages_week", "Cat 2"], ["invites", "Ben 2"]]);
-  service.pass(8 * 24 * 60 * 60_000);
-  const { accessToken: token } = await expectOk(signIn(service, cat));
-  expect((await view({ ...cat, token })).mainChannels).toEqual([]);
+  await passTime(service, 8 * 24 * 60 * 60_000, cat);
+  expect((await view(cat)).mainChannels).toEqual([]);
 });

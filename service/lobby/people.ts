@@ -1,7 +1,7 @@
 /** The people whom a front page names. */
 import type { LobbyView } from "../../src/application/records/lobby";
 import { describePerson } from "../people/describe";
-import { presenceOf } from "../people/presence";
+import { onlineIds } from "../people/presence";
 import { keepsOrder } from "../rights/holds";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -46,7 +46,5 @@ export function describeLeaders(service: Service, { org, userId: viewerId }: Vis
 
 export function countOnline(service: Service, orgId: string): number {
   const { members } = orgTables(service);
-  const isThere = (userId: string) =>
-    presenceOf(service, userId).online && members.get(orgMemberId(orgId, userId)) !== undefined;
-  return service.users.filter(({ id }) => isThere(id)).length;
+  return onlineIds(service).filter((userId) => members.get(orgMemberId(orgId, userId))).length;
 }

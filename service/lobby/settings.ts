@@ -14,6 +14,7 @@ import {
 } from "../../src/application/records/lobby";
 import { integer, list, lowerCaseColour } from "../../src/application/records/reading";
 import { ApiFailure } from "../failure";
+import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
 import type { Standing } from "../rights/standing";
@@ -42,7 +43,7 @@ const { tagline, about, buttons, buttonLabel, url, mainChannels, faq, question, 
 
 const buttonBody = v.pipe(
   v.object({
-    label: words(buttonLabel),
+    label: v.pipe(visibleName, v.maxLength(buttonLabel)),
     channelId: v.nullish(v.string(), null),
     url: v.nullish(v.pipe(v.string(), v.trim(), v.maxLength(url), v.check(isHttps)), null),
   }),

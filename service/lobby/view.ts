@@ -52,7 +52,7 @@ function describeLobby(service: Service, visitor: Visitor) {
       memberCount: orgTables(service).membersOf.count({ orgId: id }),
       onlineCount: countOnline(service, id),
     },
-    settings: canEdit ? settings : shownSettings(settings, mainChannels),
+    settings: canEdit ? settings : shownSettings(settings, visitor),
     rev,
     canEdit,
     seen: seen !== null,
@@ -75,10 +75,11 @@ function isShown({ sections }: LobbySettings, key: LobbySectionKey): boolean {
 }
 
 /** What is being prepared is for those who prepare it. */
-function shownSettings(settings: LobbySettings, mainChannels: readonly { id: string }[]): LobbySettings {
-  const isOpen = (channelId: string) => mainChannels.some(({ id }) => id === channelId);
+function shownSettings(settings: LobbySettings, { channels }: Visitor): LobbySettings {
+  const isOpen = (channelId: string) => channels.some(({ id }) => id === channelId);
   return {
     ...settings,
+    buttons: settings.buttons.filter(({ channelId }) => channelId === null || isOpen(channelId)),
     about: isShown(settings, "about") ? settings.about : null,
     faq: isShown(settings, "faq") ? settings.faq : [],
     mainChannelIds: settings.mainChannelIds.filter(isOpen),

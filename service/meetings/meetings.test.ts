@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { MeetingRecord } from "../../src/application/meetings/meeting-record";
 import { request } from "../testing/client";
-import { newPerson, type Person, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";
 
@@ -12,24 +12,17 @@ const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const WEEK = 7 * DAY;
 
-let service: TestService;
-let ada: Person;
 let passed = 0;
 
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 const send = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);
 
-/** Access tokens don't last that long. */
 async function pass(milliseconds: number, ...people: Person[]): Promise<void> {
-  service.pass(milliseconds);
   passed += milliseconds;
-  for (const person of people) person.token = (await signIn(service, person)).body.accessToken;
+  await passTime(service, milliseconds, ...people);
 }
 
 /** On the minute, by the service's clock. */

@@ -9,7 +9,8 @@ import { moment } from "../moment";
 import { visibleName } from "../names";
 import { idOfRequest, requestId } from "../request-ids";
 import { log } from "../rights/activity-log";
-import { memberIdsOfOrg } from "../rights/org-members";
+import { checkTakesPartIn } from "../rights/holds";
+import { limitOwnChanges, memberIdsOfOrg } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import { type Standing, Standings, standingIn } from "../rights/standing";
 import { placeTables } from "../rights/tables";
@@ -80,6 +81,7 @@ export function meetingRoutes(service: Service): Routes {
       const message = "Only who planned a meeting, or looks after its room, can change it.";
       throw new ApiFailure(403, "forbidden", message);
     }
+    checkTakesPartIn(service, opened.standing);
     return opened;
   };
 
@@ -144,6 +146,7 @@ export function meetingRoutes(service: Service): Routes {
       if (!meeting.participants.some((participant) => participant.userId === userId)) {
         throw new ApiFailure(403, "not_invited", "You aren't invited to this meeting.");
       }
+      limitOwnChanges(service, userId);
       const participants = meeting.participants.map((participant) =>
         participant.userId === userId ? { userId, response } : participant,
       );
@@ -162,6 +165,7 @@ function plan(service: Service, standing: Standing, id: string, wanted: NewMeeti
   const { org, userId, role } = standing;
   const { participantIds, ...given } = wanted;
   if (role === "GUEST") throw new ApiFailure(403, "forbidden", "Guests can't plan meetings.");
+  checkTakesPartIn(service, standing);
   service.limits.attempt(`plan meeting ${userId}`, NEW_MEETINGS);
   checkTimes(service, given);
   const room = roomFor(service, standing, given.roomId);

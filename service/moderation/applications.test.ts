@@ -1,29 +1,20 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { ApplicationRecord } from "../../src/community/moderation/moderation-api";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";
+import { ask, newCommunity, newRole } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let mod: Person;
-let community: TestCommunity;
-let place: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  community = await newCommunity(service, ada, "Mod");
-  [mod] = community.members as [Person];
-  await newRole(service, community, "Door", ["members.approve", "members.ban"], mod);
-  place = `/v1/orgs/${community.orgId}`;
-  await ask(service, ada, `PATCH ${place}`, { visibility: "public" });
-  await ask(service, ada, `PUT ${place}/application`, { questions: ["Why here?"] });
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const community = await newCommunity(service, ada, "Mod");
+const [mod] = community.members as [Person];
+await newRole(service, community, "Door", ["members.approve", "members.ban"], mod);
+const place = `/v1/orgs/${community.orgId}`;
+await ask(service, ada, `PATCH ${place}`, { visibility: "public" });
+await ask(service, ada, `PUT ${place}/application`, { questions: ["Why here?"] });
 
 const apply = (person: Person, ...answers: string[]) =>
   ask(service, person, `POST /v1/communities/${community.orgId}/apply`, { answers });

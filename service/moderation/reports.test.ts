@@ -1,31 +1,19 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { ReportRecord } from "../../src/community/moderation/reports-api";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, newCommunity, newRole, openDirect, say, type TestCommunity } from "../testing/talk";
+import { ask, newCommunity, newRole, openDirect, say } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let mod: Person;
-let ben: Person;
-let cleo: Person;
-let community: TestCommunity;
-let place: string;
-let general: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  community = await newCommunity(service, ada, "Mod", "Ben", "Cleo");
-  [mod, ben, cleo] = community.members as [Person, Person, Person];
-  await newRole(service, community, "Moderators", ["reports.view"], mod);
-  place = `/v1/orgs/${community.orgId}`;
-  general = community.channels.general ?? "";
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const community = await newCommunity(service, ada, "Mod", "Ben", "Cleo");
+const [mod, ben, cleo] = community.members as [Person, Person, Person];
+await newRole(service, community, "Moderators", ["reports.view"], mod);
+const place = `/v1/orgs/${community.orgId}`;
+const general = community.channels.general ?? "";
 
 const content = { text: "Something much worse", sentAt: 1, context: null };
 const report = async (person: Person, body: object) =>
@@ -107,7 +95,6 @@ test("a moderator handles no report about themselves, and none that another has 
   expect(await reports("closed")).toMatchObject([{ status: "actioned", handledBy: { displayName: "Ada" } }]);
   expect(await decide(ada, "open")).toBeNull();
   expect(await decide(ada, "dismissed")).toBeNull();
-  service.pass(91 * 24 * 60 * 60_000);
-  const { accessToken: token } = await expectOk(signIn(service, mod));
-  expect(await reports("closed", { ...mod, token })).toEqual([]);
+  await passTime(service, 91 * 24 * 60 * 60_000, mod);
+  expect(await reports("closed")).toEqual([]);
 });

@@ -20,7 +20,7 @@ import {
   questionsOf,
   stepsOf,
 } from "../rights/first-steps";
-import { announceOrg } from "../rights/org-members";
+import { announceOrg, limitOwnChanges } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import { type Standing, Standings, standingIn } from "../rights/standing";
 import { orgTables, placeTables } from "../rights/tables";
@@ -38,6 +38,7 @@ export function answerRoutes(service: Service): Routes {
       const { optionIds } = await call.json(answersBody);
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
+      limitOwnChanges(service, user.id);
       answer(service, standing, new Set(optionIds));
       return { ok: true };
     },

@@ -1,21 +1,15 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 let ben: Person;
 let community: TestCommunity;
 let place: string;
 let general: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
 
 let round = 0;
 

@@ -1,14 +1,10 @@
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { expect, it } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { ask, newCommunity } from "../testing/talk";
 
-let service: TestService;
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
 
 it("lets people say something else of themselves in one community, to its members alone", async () => {
   const { orgId, owner, members } = await newCommunity(service, await newPerson(service, "Ada"), "Ben");

@@ -1,10 +1,14 @@
 /** How people are described: in short for lists, as a profile, and to themselves. */
 import { pairingFingerprint } from "../../src/crypto/pairing";
 import type { UserRecord } from "../accounts/records";
+import { creatorPins } from "../creators/creator-badge";
+import { achievementPins } from "../points/achievements";
+import { walletOf } from "../points/wallets";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { isArtist } from "./decoration-records";
+import { shownAccounts } from "./linked-account-records";
 import { describePins } from "./pin-records";
 import { chosenPresence, invisibleSince, presenceOf } from "./presence";
 import { type ProfileRecord, profileOf } from "./records";
@@ -14,18 +18,21 @@ const AWAY = { online: false, presence: "offline" };
 /** Bots answer for as long as the service does. */
 const HERE = { online: true, presence: "online" };
 const MOST_COMMUNITIES = 200;
+const MOST_PINS = 100;
 
 /** The short form that lists carry, as this viewer sees it; without one, as everybody does. */
 export function describePerson(service: Service, user: UserRecord, viewerId: string | null = null) {
   return summaryOf(service, user, sightOf(service, user.id, viewerId));
 }
 
-function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sight) {
+/** The same for whoever describes thousands and has looked up how they see them. */
+export function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sight) {
   const { id, username, displayName, avatarColor } = user;
   const profile = profileOf(service, id);
   const { statusText, statusEmoji, notificationsPausedUntil, photoRev, avatarMedia, pronouns, style } =
     profile;
   const showsPresence = sees("lastSeen");
+  const { online, presence } = user.isBot ? HERE : showsPresence ? presenceOf(service, id) : AWAY;
   return {
     id,
     username,
@@ -33,7 +40,8 @@ function summaryOf(service: Service, user: UserRecord, { isBlocked, sees }: Sigh
     avatarColor,
     statusText: sees("bio") ? statusText : null,
     statusEmoji: sees("bio") ? statusEmoji : null,
-    ...(user.isBot ? HERE : showsPresence ? presenceOf(service, id) : AWAY),
+    online,
+    presence,
     notificationsPaused: showsPresence && notificationsPausedUntil !== null,
     photoRev: sees("photo") ? photoRev : null,
     avatarMedia: sees("photo") ? avatarMedia : null,
@@ -66,13 +74,21 @@ export async function describeProfile(service: Service, user: UserRecord, viewer
     lastName: sees("name") ? lastName : null,
     aboutMe: sees("bio") ? aboutMe : null,
     links: sees("bio") ? links : [],
+    connections: sees("bio") ? shownAccounts(service, user.id) : [],
     lastSeenAt: sees("lastSeen") ? lastSeenAt(service, user.id) : null,
     memberSince: isBlocked ? null : user.createdAt,
     mutualCommunities: isBlocked || viewerId === user.id ? [] : sharedCommunities(service, user.id, viewerId),
     decorationArtist: !isBlocked && isArtist(service, user.id),
     badges: isBugHunter && !isBlocked ? ["bug-hunter"] : [],
-    pins: isBlocked ? [] : describePins(service, user.id, viewerId),
+    level: isBlocked ? null : walletOf(service, user.id).level,
+    pins: isBlocked ? [] : pinsOf(service, user.id, viewerId),
   };
+}
+
+/** Vantro's own, and those that communities give. */
+function pinsOf(service: Service, userId: string, viewerId: string) {
+  const own = [...creatorPins(service, userId), ...achievementPins(service, userId)];
+  return [...own, ...describePins(service, userId, viewerId)].slice(0, MOST_PINS);
 }
 
 /** With what only the person themselves is shown. */

@@ -23,7 +23,7 @@ export function findingRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
       if (words === "") return { users: [] };
-      const found = findPeople(service, user.id, words).slice(0, MOST_FOUND);
+      const found = findPeople(service, user.id, words, MOST_FOUND);
       return { users: found.map((person) => describePerson(service, person, user.id)) };
     },
 
@@ -62,14 +62,20 @@ export function findingRoutes(service: Service): Routes {
 }
 
 /** Strangers are found by their whole username alone. The words are in lower case, without an "@" before them. */
-export function findPeople(service: Service, viewerId: string, words: string): UserRecord[] {
+export function findPeople(service: Service, viewerId: string, words: string, most: number): UserRecord[] {
   const isKnown = onlookersOf(service, viewerId);
-  return service.users.filter(({ id, username, displayName }) => {
-    const isNamed = username === words;
-    const isMeant = isNamed || username.includes(words) || displayName.toLowerCase().includes(words);
-    if (id === viewerId || !isMeant || !(isNamed || isKnown(id))) return false;
-    return sightOf(service, id, viewerId).sees("findByUsername");
+  const isFound = ({ id, username }: UserRecord) =>
+    (username === words || isKnown(id)) && sightOf(service, id, viewerId).sees("findByUsername");
+  const named = service.users.filter(({ id, username, displayName }) => {
+    return id !== viewerId && (username.includes(words) || displayName.toLowerCase().includes(words));
   });
+  const found: UserRecord[] = [];
+  // Whether two people know each other takes far longer to find out than what they are called.
+  for (const user of named) {
+    if (found.length === most) break;
+    if (isFound(user)) found.push(user);
+  }
+  return found;
 }
 
 export function findByUsername(service: Service, viewerId: string, username: string): UserRecord | undefined {

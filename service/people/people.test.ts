@@ -1,26 +1,18 @@
 import * as v from "valibot";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { describe, expect, it } from "vitest";
 import { CollectibleCatalogPage, UserProfile, UserSummary } from "../../src/application/records/people";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, openDirect, say } from "../testing/talk";
 
-let service: TestService;
+const service = await serviceForFile();
 /** Ada and Ben write to each other; Cleo knows neither. */
-let ada: Person;
-let ben: Person;
-let cleo: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-  cleo = await newPerson(service, "Cleo");
-  await say(service, ada, await openDirect(service, ada, ben), "Hello");
-});
-afterAll(() => service.end());
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const cleo = await newPerson(service, "Cleo");
+await say(service, ada, await openDirect(service, ada, ben), "Hello");
 
 const refused = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token).then(({ status, code }) => [status, code]);

@@ -83,6 +83,11 @@ export function presenceOf(service: Service, userId: string) {
   return { online: true, presence: presenceMode === "auto" ? "online" : presenceMode };
 }
 
+/** Everybody who can be seen to be there. */
+export function onlineIds(service: Service): string[] {
+  return [...attendanceOf(service).keys()].filter((userId) => presenceOf(service, userId).online);
+}
+
 /** What the person sees of it themselves. */
 export function chosenPresence(service: Service, userId: string) {
   const { mode, until } = presenceTable(service).get(userId) ?? { mode: "auto", until: null };

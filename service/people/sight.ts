@@ -1,8 +1,8 @@
 /** What one person may see of another: the rules that people set for themselves, and their blocks. */
-import { directId } from "../rights/direct";
+import { directId, otherInDirect } from "../rights/direct";
 import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
-import { hasBlocked } from "./block-records";
+import { blockersOf, hasBlocked } from "./block-records";
 import { contactsOf } from "./contacts";
 import { type PrivacyField, profileOf } from "./records";
 
@@ -15,10 +15,45 @@ export interface Sight {
   sees(field: PrivacyField): boolean;
 }
 
+/** How others stand to the viewer. */
+interface Relations {
+  isBlockedBy(userId: string): boolean;
+  /** Until they are accepted, people who ask to write don't learn whether the other has been there since. */
+  asksToWrite(userId: string): boolean;
+}
+
 /** Without a viewer it is what everybody sees. */
 export function sightOf(service: Service, userId: string, viewerId: string | null): Sight {
+  return sightWith(service, userId, viewerId, {
+    isBlockedBy: () => viewerId !== null && hasBlocked(service, userId, viewerId),
+    asksToWrite: () => viewerId !== null && requestFrom(service, directId(viewerId, userId)) === viewerId,
+  });
+}
+
+/** For thousands of people at once: how they stand to the viewer is looked up together. */
+export function sightsOf(service: Service, viewerId: string): (userId: string) => Sight {
+  const blockers = blockersOf(service, viewerId);
+  const asked = new Set(
+    placeTables(service)
+      .placesOf.list({ userId: viewerId, type: "DM" })
+      .filter(({ conversationId }) => requestFrom(service, conversationId) === viewerId)
+      .map(({ conversationId }) => otherInDirect(conversationId, viewerId)),
+  );
+  const relations: Relations = {
+    isBlockedBy: (userId) => blockers.has(userId),
+    asksToWrite: (userId) => asked.has(userId),
+  };
+  return (userId) => sightWith(service, userId, viewerId, relations);
+}
+
+function sightWith(
+  service: Service,
+  userId: string,
+  viewerId: string | null,
+  { isBlockedBy, asksToWrite }: Relations,
+): Sight {
   if (viewerId === userId) return { isBlocked: false, sees: () => true };
-  const isBlocked = viewerId !== null && hasBlocked(service, userId, viewerId);
+  const isBlocked = isBlockedBy(userId);
   const { privacy } = profileOf(service, userId);
   let contact: boolean | undefined;
   const isContact = () => {
@@ -31,14 +66,11 @@ export function sightOf(service: Service, userId: string, viewerId: string | nul
       const audience = privacy[field];
       if (audience === "nobody" || (isBlocked && !FINDING.includes(field))) return false;
       if (audience === "contacts") return isContact();
-      return field !== "lastSeen" || !asksToWrite(service, viewerId, userId) || isContact();
+      return field !== "lastSeen" || !asksToWrite(userId) || isContact();
     },
   };
 }
 
-/** Until they are accepted, they don't learn whether the other has been there since. */
-function asksToWrite(service: Service, viewerId: string | null, userId: string): boolean {
-  if (viewerId === null) return false;
-  const talk = placeTables(service).conversations.get(directId(viewerId, userId));
-  return talk?.request?.from === viewerId;
+function requestFrom(service: Service, conversationId: string): string | undefined {
+  return placeTables(service).conversations.get(conversationId)?.request?.from;
 }

@@ -1,33 +1,19 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
-import { ask, newCommunity, openDirect, say, type TestCommunity } from "../testing/talk";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
+import { ask, newCommunity, openDirect, say } from "../testing/talk";
 
 const DAY = 24 * 60 * 60_000;
 
-let service: TestService;
-let community: TestCommunity;
-let ada: Person;
-let ben: Person;
-let cat: Person;
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 /** Shares nothing with the others. */
-let zoe: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  zoe = await newPerson(service, "Zoe");
-  community = await newCommunity(service, ada, "Ben", "Cat");
-  [ben, cat] = community.members as [Person, Person];
-  service.pass(DAY);
-  for (const person of [ada, ben, cat, zoe]) {
-    const { accessToken: token } = await expectOk(signIn(service, person));
-    Object.assign(person, { token });
-    await ask(service, person, "POST /v2/points/checkin");
-  }
-});
-afterAll(() => service.end());
+const zoe = await newPerson(service, "Zoe");
+const community = await newCommunity(service, ada, "Ben", "Cat");
+const [ben, cat] = community.members as [Person, Person];
+await passTime(service, DAY, ada, ben, cat, zoe);
+for (const person of [ada, ben, cat, zoe]) await ask(service, person, "POST /v2/points/checkin");
 
 interface Entry {
   rank: number;

@@ -1,37 +1,21 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, newCommunity, openDirect, post, say, secondDevice, type TestCommunity } from "../testing/talk";
+import { ask, newCommunity, openDirect, post, say, secondDevice } from "../testing/talk";
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-let service: TestService;
-let community: TestCommunity;
-let ada: Person;
-let ben: Person;
-let cat: Person;
+const service = await serviceForFile();
+// Far from midnight, so that no day ends in the middle of a test.
+service.pass(DAY - (Date.now() % DAY) + 60 * MINUTE);
+const ada = await newPerson(service, "Ada");
+const community = await newCommunity(service, ada, "Ben", "Cat");
+const [ben, cat] = community.members as [Person, Person];
 
-beforeAll(async () => {
-  service = await startTestService();
-  // Far from midnight, so that no day ends in the middle of a test.
-  service.pass(DAY - (Date.now() % DAY) + 60 * MINUTE);
-  ada = await newPerson(service, "Ada");
-  community = await newCommunity(service, ada, "Ben", "Cat");
-  [ben, cat] = community.members as [Person, Person];
-});
-afterAll(() => service.end());
-
-/** Access tokens don't last that long. */
-async function pass(milliseconds: number): Promise<void> {
-  service.pass(milliseconds);
-  for (const person of [ada, ben, cat]) {
-    const { accessToken: token } = await expectOk(signIn(service, person));
-    Object.assign(person, { token });
-  }
-}
+const pass = (milliseconds: number) => passTime(service, milliseconds, ada, ben, cat);
 
 const points = (person: Person) => ask(service, person, "GET /v2/points");
 const checkIn = async (person: Person) => (await ask(service, person, "POST /v2/points/checkin")).counted;
@@ -151,9 +135,9 @@ test("whoever brings somebody who stays is rewarded once", async () => {
   expect(await invites()).toMatchObject({ pending: 2, credited: 0 });
   await pass(7 * DAY + MINUTE);
   expect(await invites()).toMatchObject({ pending: 0, credited: 1, creditedThisMonth: 1 });
-  const { accessToken: token } = await expectOk(signIn(service, stays));
-  await leave({ ...stays, token });
-  await join({ ...stays, token });
+  await passTime(service, 0, stays);
+  await leave(stays);
+  await join(stays);
   await pass(8 * DAY);
   expect(await invites()).toMatchObject({ pending: 0, credited: 1 });
   expect(await amounts(ada, "invite")).toEqual([100]);

@@ -1,15 +1,10 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { EMPTY_WORKSPACE_PREFS } from "../../src/application/preferences/workspace-prefs";
 import { request } from "../testing/client";
 import { newPerson } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 
-let service: TestService;
-
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
 
 test("a document changes only on top of its newest revision, and belongs to one user", async () => {
   const [ada, eve] = [await newPerson(service, "Ada"), await newPerson(service, "Eve")];

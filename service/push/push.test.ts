@@ -1,14 +1,9 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../testing/client";
 import { expectOk, newPerson, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 
-let service: TestService;
-
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
 
 test("only a device that belongs to the account is registered for push messages", async () => {
   const person = await newPerson(service, "Ada");

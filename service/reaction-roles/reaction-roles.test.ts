@@ -1,23 +1,14 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
-import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../testing/talk";
+import { serviceForFile } from "../testing/running";
+import { ask, newCommunity, newRole, post, say } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let club: TestCommunity;
-let general: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  club = await newCommunity(service, ada, "Ben");
-  [ben] = club.members as [Person];
-  general = club.channels.general ?? "";
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const club = await newCommunity(service, ada, "Ben");
+const [ben] = club.members as [Person];
+const general = club.channels.general ?? "";
 
 const react = (person: Person, target: string, emoji: string, add = true) =>
   post(service, person, general, { type: "reaction", target, emoji, add });

@@ -1,19 +1,15 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { WebSocket } from "ws";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { expectOk, newPerson, type Person, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
 
-let service: TestService;
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 const id = `rem_${"0".repeat(32)}`;
 const sealed = "A".repeat(60);
 
-beforeAll(async () => {
-  service = await startTestService();
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
 
 const call = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);
@@ -23,16 +19,6 @@ const patch = async (person: Person, change: object) => {
   const { rev } = await reminderOf(person);
   return (await expectOk(call(person, `PATCH /v1/reminders/${id}`, { rev, ...change }))).reminder;
 };
-
-/** Access tokens don't last that long. */
-async function pass(milliseconds: number, ...people: Person[]): Promise<void> {
-  service.pass(milliseconds);
-  for (const person of people) {
-    const { refreshToken } = person;
-    const next = await expectOk(request(service.origin, "POST /v2/auth/refresh", { refreshToken }));
-    Object.assign(person, { token: next.accessToken, refreshToken: next.refreshToken });
-  }
-}
 
 /** Until somebody is there to be told, nothing goes off. */
 async function connect({ token }: Person) {
@@ -55,7 +41,7 @@ test("a reminder goes off when it is due, and again only when it gets another ti
   // Another device of hers was as fast.
   await expectOk(call(ada, "POST /v1/reminders", { ...body, dueAt: dueAt + MINUTE }));
 
-  await pass(11 * MINUTE, ada, eve);
+  await passTime(service, 11 * MINUTE, ada, eve);
   await vi.waitFor(() => expect(frames).toContain("reminder.due"));
   const fired = await reminderOf(ada);
   expect(fired).toMatchObject({ state: "fired", dueAt, sealed });
@@ -67,13 +53,13 @@ test("a reminder goes off when it is due, and again only when it gets another ti
   const later = dueAt + 30 * MINUTE;
   expect(await patch(ada, { dueAt: later })).toMatchObject({ state: "scheduled", firedAt: null });
   expect(await patch(ada, { state: "done" })).toMatchObject({ state: "done", dueAt: later });
-  await pass(DAY, ada, eve);
+  await passTime(service, DAY, ada, eve);
   await vi.waitFor(async () => expect(await reminderOf(eve)).toMatchObject({ state: "fired" }));
   expect(await reminderOf(ada)).toMatchObject({ state: "done" });
 
   // No device of hers has said that it showed it.
   const { firedAt, delivery } = await reminderOf(eve);
-  await pass(2 * DAY, ada, eve);
+  await passTime(service, 2 * DAY, ada, eve);
   expect([delivery, (await reminderOf(eve)).delivery]).toEqual([null, "failed"]);
   await expectOk(call(eve, `POST /v1/reminders/${id}/ack`, { firedAt }));
   expect((await reminderOf(eve)).delivery).toBeNull();
@@ -87,7 +73,7 @@ test("a repeating reminder goes on after each time, until it is dismissed", asyn
   const repeat = { recurrence: "daily", anchorDate, localTime: time.slice(0, 5) };
   const first = Date.parse(`${anchorDate}T${repeat.localTime}Z`);
   await expectOk(call(finn, "POST /v1/reminders", { id, sealed, dueAt: first, timeZone: "UTC", repeat }));
-  await pass(7 * DAY, finn);
+  await passTime(service, 7 * DAY, finn);
   await vi.waitFor(async () => expect(await reminderOf(finn)).toMatchObject({ state: "fired" }));
   const { dueAt: next } = await reminderOf(finn);
   expect((next - first) % DAY).toBe(0);
@@ -96,7 +82,7 @@ test("a repeating reminder goes on after each time, until it is dismissed", asyn
   expect(await patch(finn, { state: "done" })).toMatchObject({ state: "scheduled", dueAt: next });
   expect(await patch(finn, { state: "done" })).toMatchObject({ state: "scheduled", dueAt: next + DAY });
   expect(await patch(finn, { state: "dismissed" })).toMatchObject({ state: "dismissed" });
-  await pass(7 * DAY, finn);
+  await passTime(service, 7 * DAY, finn);
   await connect(finn);
   expect(await reminderOf(finn)).toMatchObject({ state: "dismissed", firedAt: null });
 });

@@ -27,11 +27,16 @@ export function checkMayBeHeard(service: Service, orgId: string | null, userId: 
   throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
 }
 
-/** Nor does anybody take part before the first steps. */
+/** Nor does anybody take part in a community before the first steps: not in what others see. */
+export function checkTakesPartIn(service: Service, standing: Standing): void {
+  checkMayBeHeard(service, standing.org.id, standing.userId);
+  checkFirstSteps(service, standing);
+}
+
 export function checkTakesPart(service: Service, { conversation, member, standings }: Access): void {
-  const { orgId } = conversation;
-  checkMayBeHeard(service, orgId, member.userId);
-  if (orgId !== null) checkFirstSteps(service, standings.in(orgId));
+  const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
+  if (standing) checkTakesPartIn(service, standing);
+  else checkMayBeHeard(service, null, member.userId);
 }
 
 export function checkHolds(service: Service, access: Access): void {

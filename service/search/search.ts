@@ -49,7 +49,8 @@ export function searchRoutes(service: Service): Routes {
       const results = [...types].flatMap((type) => {
         const find = Object.hasOwn(DIRECTORIES, type) ? DIRECTORIES[type] : undefined;
         if (!find) throw new ApiFailure(400, "invalid_request", "There is nothing of that kind to search.");
-        const found = words === "" ? [] : find(service, user.id, words, query.get("orgId"));
+        const search = { words, orgId: query.get("orgId"), most: from + limit + 1 };
+        const found = words === "" ? [] : find(service, user.id, search);
         const items = found.slice(from, from + limit);
         const next = found.length > from + limit ? String(from + limit) : null;
         return [[type, { items: items.map((describe) => describe()), next }] as const];
@@ -112,25 +113,28 @@ function viewerFor(service: Service, { conversationId, userId }: MemberRecord): 
   }
 }
 
+interface Search {
+  words: string;
+  /** Only in this community. */
+  orgId: string | null;
+  /** Nobody looks at what comes after so many. */
+  most: number;
+}
+
 /** Gives what was found in order, each described only when it is shown. */
-type Directory = (
-  service: Service,
-  userId: string,
-  words: string,
-  orgId: string | null,
-) => (() => object | null)[];
+type Directory = (service: Service, userId: string, search: Search) => (() => object | null)[];
 
 const DIRECTORIES: Readonly<Record<string, Directory>> = {
-  people: (service, userId, words) =>
-    findPeople(service, userId, words.replace(/^@/, "")).map(
+  people: (service, userId, { words, most }) =>
+    findPeople(service, userId, words.replace(/^@/, ""), most).map(
       (user) => () => describePerson(service, user, userId),
     ),
   channels: findChannels,
-  workspaces: (service, userId, words) => {
+  workspaces: (service, userId, { words }) => {
     const orgs = orgsOf(service, userId).filter(({ org }) => org.name.toLowerCase().includes(words));
     return orgs.map(({ org: { id, name }, role: myRole }) => () => ({ id, name, myRole }));
   },
-  groups: (service, userId, words) => {
+  groups: (service, userId, { words }) => {
     const { placesOf: places, conversations } = conversationTables(service);
     const view = new ConversationView(service, userId);
     return places.list({ userId, type: "GROUP" }).flatMap((member) => {
@@ -148,7 +152,7 @@ function orgsOf(service: Service, userId: string) {
 }
 
 /** Also those that the person hasn't joined yet. */
-function findChannels(service: Service, userId: string, words: string, orgId: string | null) {
+function findChannels(service: Service, userId: string, { words, orgId }: Search) {
   const view = new ConversationView(service, userId);
   const { members } = conversationTables(service);
   const name = words.replace(/^#/, "");

@@ -1,27 +1,18 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../testing/client";
-import { expectOk, newPerson, type Person, signIn } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
-import { ask, newCommunity, openDirect, post, say, type TestCommunity } from "../testing/talk";
+import { expectOk, newPerson, passTime } from "../testing/people";
+import { serviceForFile } from "../testing/running";
+import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 
 const DAY = 24 * 60 * 60_000;
 
-let service: TestService;
-let staff: Person;
-let ada: Person;
-let community: TestCommunity;
-let talk: string;
-
-beforeAll(async () => {
-  service = await startTestService({ administrators: ["staff@example.test"] });
-  staff = await newPerson(service, "Staff");
-  ada = await newPerson(service, "Ada");
-  const ben = await newPerson(service, "Ben");
-  community = await newCommunity(service, ben, "Carl");
-  talk = await openDirect(service, ada, ben);
-  await say(service, ada, talk, "Hello");
-});
-afterAll(() => service.end());
+const service = await serviceForFile({ administrators: ["staff@example.test"] });
+const staff = await newPerson(service, "Staff");
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const community = await newCommunity(service, ben, "Carl");
+const talk = await openDirect(service, ada, ben);
+await say(service, ada, talk, "Hello");
 
 const codeOf = async (route: string, body: object) =>
   (await request(service.origin, route, body, ada.token)).code;
@@ -87,8 +78,7 @@ test("each running warning takes more away, and with its end all of it comes bac
   expect([level, warnings.length]).toEqual(["suspended", 3]);
   await ask(service, ada, `GET /v2/conversations/${talk}/messages?limit=60`);
 
-  service.pass(3 * DAY);
-  ada = { ...ada, token: (await expectOk(signIn(service, ada))).accessToken };
+  await passTime(service, 3 * DAY, ada);
   expect((await standing()).level).toBe("limited");
   expect([await start(), ...(await meet()), await speak()]).toEqual([no, null, null, null, null]);
 });

@@ -10,6 +10,7 @@ import {
 import { type ProofPurpose, SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
 import type { RunningService } from "../server";
 import { type Reply, request } from "./client";
+import type { TestService } from "./running";
 
 export interface SignedUp {
   email: string;
@@ -88,6 +89,20 @@ export async function newPerson(service: RunningService, name: string): Promise<
   await expectOk(request(service.origin, "GET /v1/users/me", null, grant.accessToken));
   const { accessToken: token, refreshToken } = grant;
   return { ...account, token, refreshToken, userId, deviceId, username, seed, identityKey, keys, grant };
+}
+
+/** Moves the service's clock on. Access tokens don't last long, so these people get new ones. */
+export async function passTime(
+  service: TestService,
+  milliseconds: number,
+  ...people: Person[]
+): Promise<void> {
+  service.pass(milliseconds);
+  for (const person of people) {
+    const device = { deviceId: person.deviceId, ...(await proof(service, "login", person.keys)) };
+    const { accessToken: token, refreshToken } = await expectOk(signIn(service, person, { device }));
+    Object.assign(person, { token, refreshToken });
+  }
 }
 
 export async function expectOk(reply: Promise<Reply>): Promise<Reply["body"]> {

@@ -2,6 +2,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { afterAll } from "vitest";
 import { type RunningService, type ServiceOptions, startService } from "../server";
 
 export interface TestService extends RunningService {
@@ -13,6 +14,13 @@ export interface TestService extends RunningService {
   restart(): Promise<void>;
   /** Stops the service and removes its data. */
   end(): Promise<void>;
+}
+
+/** For the first lines of a test file: the service ends with it. */
+export async function serviceForFile(options?: Partial<ServiceOptions>): Promise<TestService> {
+  const service = await startTestService(options);
+  afterAll(() => service.end());
+  return service;
 }
 
 export async function startTestService(options: Partial<ServiceOptions> = {}): Promise<TestService> {

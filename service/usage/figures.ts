@@ -72,15 +72,16 @@ function countMessages(
   daily: { value: number }[],
 ): void {
   const { history } = conversationTables(service);
-  const countSince = (day: number) =>
-    history.count({ conversationId, onlyFor: null }, { after: { serverTs: day * DAY_MS - 1 } });
-  let later = countSince(first);
-  for (const [place, day] of daily.entries()) {
-    // Most channels have nothing to count any more after a few days.
-    if (later === 0) return;
-    const rest = countSince(first + place + 1);
-    day.value += later - rest;
-    later = rest;
+  const place = { conversationId, onlyFor: null };
+  const nextAfter = (serverTs: number) => history.list(place, { after: { serverTs }, limit: 1 })[0];
+  // From one day on which something was said to the next: most channels are quiet on most days.
+  for (let next = nextAfter(first * DAY_MS - 1); next; ) {
+    const day = Math.floor(next.serverTs / DAY_MS);
+    const end = (day + 1) * DAY_MS;
+    const figure = daily[day - first];
+    const range = { after: { serverTs: day * DAY_MS - 1 }, before: { serverTs: end } };
+    if (figure) figure.value += history.count(place, range);
+    next = nextAfter(end - 1);
   }
 }
 

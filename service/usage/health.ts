@@ -2,6 +2,7 @@
 import { accessSync, constants, statSync } from "node:fs";
 import { join } from "node:path";
 import { type IntervalHistogram, monitorEventLoopDelay } from "node:perf_hooks";
+import { SERVICE_VERSION } from "../about/server-info";
 import { signedInAdministrator } from "../accounts/administrators";
 import { filesFolder } from "../attachments/disk";
 import { conversationTables } from "../conversations/tables";
@@ -36,7 +37,7 @@ export function healthRoutes(service: Service): Routes {
       const reminders = { overdueUndelivered: countLateReminders(service), retrying: 0 };
       return {
         health: {
-          version: "1.0.0-local",
+          version: SERVICE_VERSION,
           generatedAt: service.now(),
           uptimeSeconds: performance.now() / 1000,
           checks: {

@@ -1,21 +1,15 @@
 import { createHash } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { ServiceHealth } from "../../src/settings/platform/health-api";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, say, secondDevice } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService({ administrators: ["Ada@example.test "] });
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile({ administrators: ["Ada@example.test "] });
+const ada = await newPerson(service, "Ada");
 
 const send = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);

@@ -10,8 +10,7 @@ import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } 
 import { idOfRequest, requestId } from "../request-ids";
 import { visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
-import { checkFirstSteps } from "../rights/first-steps";
-import { checkMayBeHeard } from "../rights/holds";
+import { checkTakesPartIn } from "../rights/holds";
 import { announceOrg } from "../rights/org-members";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
@@ -142,15 +141,15 @@ export function managedChannel(service: Service, call: Call): Managed {
   const { user } = signedInUser(service, call);
   const { conversation, standings } = visibleConversation(service, call.param("channel"), user.id);
   const { orgId, channel } = conversation;
-  if (orgId === null || orgId !== call.param("org") || !channel || channel.voice) {
+  const standing = orgId === null ? null : standings.in(orgId);
+  if (orgId === null || orgId !== call.param("org") || !standing || !channel || channel.voice) {
     throw new ApiFailure(404, "not_found", "That channel has no webhooks.");
   }
   if (!managesWebhooks(standings.at(conversation))) {
     throw new ApiFailure(403, "forbidden", "You can't manage webhooks in this channel.");
   }
   // Who manages them can speak through them.
-  checkMayBeHeard(service, orgId, user.id);
-  checkFirstSteps(service, standings.in(orgId));
+  checkTakesPartIn(service, standing);
   return { channel: conversation, orgId, userId: user.id };
 }
 

@@ -1,23 +1,17 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { readMessagePayload } from "../../src/application/messages/message-payload";
 import { buildRichContent } from "../../src/application/messages/rich/build";
 import { WebhookList, WebhookRecord } from "../../src/community/webhooks/webhook-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
-import { startTestService, type TestService } from "../testing/running";
+import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
 import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 const send = (person: Person, route: string, body?: object) =>
   request(service.origin, route, body, person.token);

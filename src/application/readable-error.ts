@@ -21,3 +21,6 @@ export function errorMessageOr(error: unknown, otherwise: string): string {
 export function describeWith(otherwise: string): (error: unknown) => string {
   return (error) => errorMessageOr(error, otherwise);
 }
+
+/** For steps that have no sentence of their own. */
+export const describeFailure = describeWith("That didn't work. Try again.");

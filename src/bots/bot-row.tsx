@@ -32,11 +32,3 @@ export function BotRow({ name, mark, words, facts, children }: BotRowProps) {
     </div>
   );
 }
-
-export function commandsText(count: number): string {
-  return `${count} ${count === 1 ? "command" : "commands"}`;
-}
-
-export function communitiesText(count: number): string {
-  return `${count} ${count === 1 ? "community" : "communities"}`;
-}

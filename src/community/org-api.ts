@@ -1,5 +1,4 @@
 /** Starting, changing, leaving and ending communities. */
-
 import * as v from "valibot";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
@@ -14,11 +13,6 @@ import { OrgDetail } from "./org-records";
 export const LEAVE_MANY_MAX = 100;
 
 const OrgAnswer = record({ org: Org });
-
-/** Sent with what must not happen twice, so that a repeated request is told from a second one. */
-export function newRequestId(): string {
-  return crypto.randomUUID();
-}
 
 export function fetchOrgDetail({ api }: ApiOwner, orgId: string): Promise<OrgDetail> {
   return api.json("GET", path`/v1/orgs/${orgId}`, OrgDetail);

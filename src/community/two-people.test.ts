@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { servePage } from "../application/account/testing/served-page";
+import { newRequestId } from "../application/api/request-id";
 import { refreshAll } from "../application/engine/connection/refresh";
 import type { Engine } from "../application/engine/engine";
 import { navigateTo, parseRoute } from "../application/navigation/routes";
@@ -9,7 +10,7 @@ import { createCategory, createCommunityChannel, deleteChannel } from "./channel
 import { createGroup } from "./channels/groups-api";
 import { acceptInvite, createStandardInvite, previewInvite } from "./invitations/invitations-api";
 import { leaveCommunity } from "./members/leaving";
-import { createOrg, fetchOrgDetail, newRequestId } from "./org-api";
+import { createOrg, fetchOrgDetail } from "./org-api";
 import { channelViewOverrideFor, everyoneViewOverride } from "./permissions/overwrites";
 import { saveOverwrite } from "./permissions/overwrites-api";
 import { addRoleMember, createRole } from "./roles/roles-api";

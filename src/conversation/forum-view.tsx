@@ -14,6 +14,7 @@ import { SkeletonRows } from "../application/ui/skeleton";
 import { useFirstStep } from "../discovery/onboarding/first-steps-gate";
 import { ReactionEmoji } from "../expressions/emoji/reaction-emoji";
 import { formatTimeAgo } from "../i18n/dates";
+import { pluralize } from "../i18n/pluralize";
 import { UserAvatar } from "../people/look/user-avatar";
 import {
   type ForumPost,
@@ -241,7 +242,7 @@ function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
           size={18}
         />
         <span dir="auto">{outgoing ? "You" : known}</span>
-        <span>· {replies === 1 ? "1 reply" : `${replies} replies`}</span>
+        <span>· {pluralize(replies, "reply", "replies")}</span>
         <span>· {formatTimeAgo(lastActivity, now)}</span>
         {emoji && (
           <span className="chip" role="img" aria-label={`${count} reacted ${emoji}`}>

@@ -1,10 +1,12 @@
 /** Making a community from what a dialog has asked for. */
+
 import { useState } from "react";
+import { newRequestId } from "../application/api/request-id";
 import { describeWith } from "../application/readable-error";
 import type { Org } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { type Action, useAction } from "../application/ui/action";
-import { createOrg, type NewOrg, newRequestId } from "../community/org-api";
+import { createOrg, type NewOrg } from "../community/org-api";
 
 const describe = describeWith("Couldn't create the community.");
 

@@ -1,5 +1,4 @@
 /** Takes links to the app's own places there, in place of the browser. */
-
 import type { Engine } from "../application/engine/engine";
 import { goToMessage } from "../application/navigation/jump-to-message";
 import {

@@ -13,8 +13,8 @@ import { acceptInvite, type InvitePreview, previewInvite } from "../community/in
 import { openCommunity } from "../community/open-community";
 import { getRoleLabel } from "../community/roles/base-roles";
 import { computeAccentStyle } from "../community/settings/accent";
-import { AccentBanner } from "../community/settings/accent-banner";
 import { formatMemberCount } from "../i18n/numbers";
+import { AccentBanner } from "./accent-banner";
 import { checkInviteCode } from "./invite-code";
 import { hasFirstSteps } from "./onboarding/first-steps";
 import "./join-community-dialog.css";

@@ -10,6 +10,7 @@ import { SkeletonRows } from "../application/ui/skeleton";
 import { CommunityAvatar } from "../application/ui/user-photos";
 import { ChannelKindIcon } from "../community/channels/channel-kinds";
 import { openCommunity } from "../community/open-community";
+import { pluralize } from "../i18n/pluralize";
 import { useCreation } from "./creation";
 import { type CommunityTemplate, fetchTemplate } from "./templates-api";
 import "./template-dialog.css";
@@ -135,14 +136,10 @@ function TemplateHead({ template }: { template: CommunityTemplate }) {
         <strong dir="auto">{name}</strong>
         <small>
           {source && `From ${source.name} · `}
-          {counted(counts.channels, "channel")} · {counted(counts.roles, "role")} ·{" "}
-          <Users size={12} aria-hidden /> used {counted(uses, "time")}
+          {pluralize(counts.channels, "channel")} · {pluralize(counts.roles, "role")} ·{" "}
+          <Users size={12} aria-hidden /> used {pluralize(uses, "time")}
         </small>
       </span>
     </div>
   );
-}
-
-function counted(count: number, word: string): string {
-  return `${count} ${word}${count === 1 ? "" : "s"}`;
 }

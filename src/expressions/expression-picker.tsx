@@ -1,18 +1,10 @@
 /** Emoji for the text, and GIFs and stickers that go out at once, over the button that asked for them. */
 import { X } from "lucide-react";
-import {
-  type ChangeEvent,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useEffectEvent,
-  useId,
-  useRef,
-  useState,
-} from "react";
+import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
 import { onRouteChange } from "../application/navigation/routes";
 import { useServerFeature } from "../application/state/engine-context";
+import { useFileChooser } from "../application/ui/file-chooser";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../application/ui/focus";
 import { Tabs } from "../application/ui/tabs";
 import { isRightToLeft, PHONE_LAYOUT_QUERY, visibleViewportRect } from "../application/ui/viewport";
@@ -57,11 +49,11 @@ export interface ExpressionPickerProps {
 export default function ExpressionPicker(props: ExpressionPickerProps) {
   const { anchor, tab, onTab, onClose, canSend, allowedTabs, library, community } = props;
   const popover = useRef<HTMLDivElement>(null);
-  const chooser = useRef<HTMLInputElement>(null);
   const panelId = useId();
   const hasLibrary = useServerFeature("community-expressions");
   const [uploadOrgId, setUploadOrgId] = useState<string | null>(null);
   const [file, setFile] = useState<File | null>(null);
+  const chooser = useFileChooser({ accept: "image/*", onFiles: ([chosen]) => setFile(chosen ?? null) });
   const place = usePlace(anchor);
   const [isLeaving, setLeaving] = useState(false);
   useFocusTrap(popover, file === null && !isLeaving);
@@ -85,11 +77,6 @@ export default function ExpressionPicker(props: ExpressionPickerProps) {
     stickers: () => (
       <StickerPanel onSticker={leaveWith(props.onSticker)} onAnimoji={leaveWith(props.onAnimoji)} />
     ),
-  };
-  const chooseFile = (event: ChangeEvent<HTMLInputElement>) => {
-    setFile(event.target.files?.[0] ?? null);
-    // The same file may be chosen again.
-    event.target.value = "";
   };
   return createPortal(
     <>
@@ -120,14 +107,14 @@ export default function ExpressionPicker(props: ExpressionPickerProps) {
             onPick={leaveWith(kind === "sticker" ? community.onSticker : community.onEmoji)}
             onUpload={(orgId) => {
               setUploadOrgId(orgId);
-              chooser.current?.click();
+              chooser.open();
             }}
           />
         )}
         <div id={panelId} className="expression-picker-panel" role="tabpanel" aria-label={TAB_LABELS[shown]}>
           {panels[shown]()}
         </div>
-        <input ref={chooser} type="file" accept="image/*" hidden onChange={chooseFile} />
+        {chooser.ui}
       </div>
       {file && uploadOrgId && (
         <UploadExpressionDialog orgId={uploadOrgId} kind={kind} file={file} onClose={() => setFile(null)} />

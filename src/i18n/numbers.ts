@@ -10,6 +10,11 @@ export function formatMemberCount(count: number): string {
   return currentTexts()(count === 1 ? "members_one" : "members_n", { n: count });
 }
 
+/** With its thousands set apart. */
+export function formatCount(count: number): string {
+  return count.toLocaleString(formatterLocale());
+}
+
 export function formatByteSize(bytes: number): string {
   if (bytes < KIB) return `${bytes} B`;
   if (bytes < MIB) return `${decimal(bytes / KIB, bytes < 10 * KIB ? 1 : 0)} KB`;

@@ -2,7 +2,6 @@
  * The words of the screens in the user's language. English is always there; every other language is fetched when it
  * is first asked for, and until its table has arrived, and for what it lacks, the English text stands in.
  */
-
 import { useSyncExternalStore } from "react";
 import { getPreferences, subscribePreferences } from "../application/preferences/prefs";
 import { Listeners } from "../application/state/listeners";

@@ -1,5 +1,4 @@
 /** Lines of settings that change one preference each, at once. */
-
 import { type AppPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
 import { OptionStrip } from "../application/ui/option-strip";
 import { SelectSetting, Setting, SwitchSetting } from "../application/ui/settings/setting";

@@ -94,22 +94,19 @@ function Frame() {
         className={["shell", isPhone && (isList ? "phone-list" : "phone-page")].filter(Boolean).join(" ")}
         data-connection={useAppState((state) => state.connection)}
       >
-        {isPhone ? (
-          <NewsLine />
-        ) : (
-          <>
-            <div className="shell-brand" aria-hidden>
-              <img src="/pipkin-96.webp" width={18} height={18} alt="" />
-              Vantro
-            </div>
-            <TopBar
-              section={shown.section}
-              community={community}
-              isDrawerOpen={isDrawerOpen}
-              onMenu={() => setDrawerPlace(isDrawerOpen ? null : route)}
-            />
-          </>
-        )}
+        {isPhone && <NewsLine />}
+        <div className="shell-brand" aria-hidden>
+          <img src="/pipkin-96.webp" width={18} height={18} alt="" />
+          Vantro
+        </div>
+        <TopBar
+          section={shown.section}
+          community={community}
+          isDrawerOpen={isDrawerOpen}
+          onMenu={() => setDrawerPlace(isDrawerOpen ? null : route)}
+        >
+          {!isPhone && <NewsLine />}
+        </TopBar>
         <CommunityRail orgId={orgId} section={shown.section} />
         {isDrawerOpen && (
           <button type="button" className="shell-scrim" aria-label="Close" onClick={closeDrawer} />

@@ -31,7 +31,8 @@ export default function ShortcutsDialog({ onClose }: { onClose: () => void }) {
         </button>
       }
     >
-      <ul className="plain-list shortcuts-dialog">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: nothing in it can be pressed, and the keys scroll it */}
+      <ul className="plain-list shortcuts-dialog" tabIndex={0}>
         {[...own.filter(({ keys }) => keys.length > 0), ...COMPOSER_KEYS].map(({ label, keys }) => (
           <li key={label} className="list-row">
             <span className="list-row-name">{label}</span>

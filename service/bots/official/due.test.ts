@@ -1,51 +1,31 @@
 /** What bots do when its time has come. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { checksOf, textsIn, turnOnBot } from "../../testing/bots";
 import { request } from "../../testing/client";
-import { newPerson, type Person, signIn } from "../../testing/people";
-import { startTestService, type TestService } from "../../testing/running";
-import { type Listener, listen } from "../../testing/socket";
-import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../../testing/talk";
+import { newPerson, type Person, passTime } from "../../testing/people";
+import { serviceForFile } from "../../testing/running";
+import { listen } from "../../testing/socket";
+import { ask, newCommunity, newRole, post, say } from "../../testing/talk";
 import { marksOf } from "./wordy-game";
 
 const MINUTE = 60_000;
 const DAY = 24 * 60 * MINUTE;
 
-let service: TestService;
-let community: TestCommunity;
-let ada: Person;
-let ben: Person;
-let cleo: Person;
-let listener: Listener;
 const site = newVideoSite();
-
-beforeAll(async () => {
-  service = await startTestService({ videoSite: { address: await site.open(), key: "a key" } });
-  ada = await newPerson(service, "Ada");
-  community = await newCommunity(service, ada, "Ben", "Cleo");
-  [ben, cleo] = community.members as [Person, Person];
-  listener = await listen(service, ada);
-});
-afterAll(async () => {
-  await listener.close();
-  await service.end();
-  site.close();
-});
+afterAll(() => site.close());
+const service = await serviceForFile({ videoSite: { address: await site.open(), key: "a key" } });
+const ada = await newPerson(service, "Ada");
+const community = await newCommunity(service, ada, "Ben", "Cleo");
+const [ben, cleo] = community.members as [Person, Person];
+let listener = await listen(service, ada);
+afterAll(() => listener.close());
 
 const place = () => `/v1/orgs/${community.orgId}`;
 const general = () => community.channels.general ?? "";
 
-/** Access tokens don't last that long. */
-async function pass(milliseconds: number): Promise<void> {
-  service.pass(milliseconds);
-  for (const person of [ada, ben, cleo]) {
-    const { body } = await signIn(service, person);
-    const { accessToken: token } = body;
-    Object.assign(person, { token });
-  }
-}
+const pass = (milliseconds: number) => passTime(service, milliseconds, ada, ben, cleo);
 
 /** What the video site answers, for one channel with these uploads. */
 function newVideoSite() {

@@ -1,29 +1,18 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test, vi } from "vitest";
 import { checksOf, textsIn, turnOnBot } from "../../testing/bots";
 import { request } from "../../testing/client";
 import { newPerson, type Person } from "../../testing/people";
-import { startTestService, type TestService } from "../../testing/running";
-import { type Listener, listen } from "../../testing/socket";
-import { ask, newCommunity, newRole, say, type TestCommunity } from "../../testing/talk";
+import { serviceForFile } from "../../testing/running";
+import { listen } from "../../testing/socket";
+import { ask, newCommunity, newRole, say } from "../../testing/talk";
 
-let service: TestService;
-let community: TestCommunity;
-let ada: Person;
-let ben: Person;
-let listener: Listener;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  community = await newCommunity(service, ada, "Ben", "Cleo");
-  ben = community.members[0] as Person;
-  // While nobody is connected, nothing goes by the clock.
-  listener = await listen(service, ada);
-});
-afterAll(async () => {
-  await listener.close();
-  await service.end();
-});
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const community = await newCommunity(service, ada, "Ben", "Cleo");
+const ben = community.members[0] as Person;
+// While nobody is connected, nothing goes by the clock.
+let listener = await listen(service, ada);
+afterAll(() => listener.close());
 
 const place = () => `/v1/orgs/${community.orgId}`;
 const general = () => community.channels.general ?? "";

@@ -1,5 +1,4 @@
 /** Keeps the messages that people have given enough stars in a channel of their own. */
-
 import { ORIGIN } from "../../../desktop/shared/settings";
 import { EMBED_LIMITS } from "../../../src/application/messages/rich/bot-fields";
 import { withBotDefaults } from "../../../src/bots/official/bot-settings";

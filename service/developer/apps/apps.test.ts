@@ -1,25 +1,18 @@
 /** "Log in with Vantro" as a website and a program without a server of its own use it, with a library that many use. */
 import * as oauth from "oauth4webapi";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../../testing/client";
-import { newPerson, type Person } from "../../testing/people";
-import { startTestService, type TestService } from "../../testing/running";
+import { newPerson } from "../../testing/people";
+import { serviceForFile } from "../../testing/running";
 import { ask } from "../../testing/talk";
 
 const HOME = "https://seeds.test/signed-in?from=vantro";
 const PICTURE = new Uint8Array([0xff, 0xd8, 0xff, 0xe0]);
 const insecure = { [oauth.allowInsecureRequests]: true };
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  ben = await newPerson(service, "Ben");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
 
 const provider = (): oauth.AuthorizationServer => ({
   issuer: service.origin,

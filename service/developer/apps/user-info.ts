@@ -1,5 +1,4 @@
 /** What an app learns of somebody who has signed in to it: who they are, and no more than they have allowed. */
-
 import { ApiFailure } from "../../failure";
 import { Answer } from "../../http";
 import { profileOf } from "../../people/records";

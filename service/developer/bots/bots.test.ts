@@ -1,27 +1,18 @@
 /** The road of people's own bots: made, added, asked, and gone. */
-import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { textsIn } from "../../testing/bots";
 import { request } from "../../testing/client";
 import { asBot, newBot, nextInteraction, type TestBot } from "../../testing/own-bots";
 import { newPerson, type Person } from "../../testing/people";
-import { startTestService, type TestService } from "../../testing/running";
+import { serviceForFile } from "../../testing/running";
 import { listen } from "../../testing/socket";
-import { ask, newCommunity, type TestCommunity } from "../../testing/talk";
+import { ask, newCommunity } from "../../testing/talk";
 
-let service: TestService;
-let ada: Person;
-let ben: Person;
-let club: TestCommunity;
-let general: string;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-  club = await newCommunity(service, ada, "Ben");
-  [ben] = club.members as [Person];
-  general = club.channels.general ?? "";
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const club = await newCommunity(service, ada, "Ben");
+const [ben] = club.members as [Person];
+const general = club.channels.general ?? "";
 
 const ROLL = { name: "Roll", description: "Rolls dice", options: [{ name: "sides", type: "number" }] };
 

@@ -1,18 +1,12 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { request } from "../../testing/client";
 import { newBot } from "../../testing/own-bots";
 import { newPerson, type Person } from "../../testing/people";
-import { startTestService, type TestService } from "../../testing/running";
+import { serviceForFile } from "../../testing/running";
 import { ask, newCommunity } from "../../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService();
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
 
 interface Listed {
   id: string;

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { discordAuthorization } from "../../../desktop/shared/browser-flows";
 import {
   DISCORD_IMPORT_DEFAULTS,
@@ -11,18 +11,12 @@ import {
 import { request } from "../../testing/client";
 import { connectDiscord, visitDiscord } from "../../testing/discord";
 import { newPerson, type Person } from "../../testing/people";
-import { startTestService, type TestService } from "../../testing/running";
+import { serviceForFile } from "../../testing/running";
 import { listen } from "../../testing/socket";
 import { ask, newCommunity } from "../../testing/talk";
 
-let service: TestService;
-let ada: Person;
-
-beforeAll(async () => {
-  service = await startTestService({ administrators: ["ada@example.test"] });
-  ada = await newPerson(service, "Ada");
-});
-afterAll(() => service.end());
+const service = await serviceForFile({ administrators: ["ada@example.test"] });
+const ada = await newPerson(service, "Ada");
 
 const refusal = async (person: Person, route: string, body: object) =>
   (await request(service.origin, route, body, person.token)).code;
@@ -88,6 +82,9 @@ test("an import that is asked for twice, and breaks off in the middle, makes one
   expect(new Set(channels.map(({ name }: { name: string }) => name)).size).toBe(40);
   expect([channels.length, channels[0].categoryName]).toEqual([40, "Floor 1"]);
   expect((await ask(service, ada, `GET /v1/orgs/${orgId}/roles`)).roles).toHaveLength(8);
+
+  service.pass(11 * 60_000);
+  expect((await begin(connectionId, { name: "Owls" })).id).not.toBe(id);
 });
 
 test("a community keeps what it has, nobody becomes an administrator, and what had no room comes by a retry", async () => {

@@ -31,6 +31,8 @@ import { EXCLUDED, planImport, type Taken } from "./plan";
 import { OTHER_SERVERS, type OtherServer } from "./servers";
 
 const ITEMS_A_SECOND = 12;
+/** Whoever asks later for a community that they have already wants another one. */
+const ASKED_AGAIN_MS = 10 * 60_000;
 const IMPORTS = { times: 20, withinMs: 60 * 60_000 };
 
 const startBody = v.object({
@@ -130,7 +132,7 @@ function sameImport(
     .find((known) => {
       const isSame =
         "name" in destination
-          ? known.newName === destination.name
+          ? known.newName === destination.name && known.createdAt > service.now() - ASKED_AGAIN_MS
           : known.orgId === destination.orgId && !isImportFinished(known);
       return isSame && known.guildId === guildId && JSON.stringify(known.options) === JSON.stringify(options);
     });

@@ -125,11 +125,11 @@ test("the saved accounts keep their places and the open one its newest name", as
   expect(
     choices.map((choice) => ["aria-label", "aria-pressed"].map((name) => choice.getAttribute(name))),
   ).toEqual([
-    [expect.stringMatching(/^Switch to Vera at work \(@/), "true"],
-    ["Switch to Wim (@wim)", "false"],
+    [expect.stringMatching(/^Switch to Vera at work @/), "true"],
+    ["Switch to Wim @wim", "false"],
   ]);
 
-  await press("Switch to Wim (@wim)");
+  await press("Switch to Wim @wim");
   expect((await screen.findByRole("alert")).textContent).toContain("This account was removed");
   await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Vera at work"));
 });

@@ -19,39 +19,46 @@ interface SwitchAccountDialogProps {
 export function SwitchAccountDialog({ accounts, current, action, ...props }: SwitchAccountDialogProps) {
   const { onChoose, onClose } = props;
   return (
-    <ModalDialog title="Switch account" onClose={onClose}>
-      <div className="account-dialogs-body">
-        <p>Your accounts stay signed in on this browser. Choose one to continue.</p>
-        <div className="account-dialogs-choices">
-          {accounts.map(({ database, displayName, username, avatarColor }) => {
-            const isOpen = database === current;
-            const Icon = isOpen ? Check : ArrowRight;
-            return (
-              <button
-                key={database}
-                type="button"
-                className="account-dialogs-choice"
-                aria-label={`Switch to ${displayName} (@${username})`}
-                aria-pressed={isOpen}
-                data-autofocus={isOpen || undefined}
-                disabled={action.busy}
-                onClick={() => onChoose(database)}
-              >
-                <Avatar name={displayName} colorIndex={avatarColor} size={38} decorative />
-                <span>
-                  <strong>{displayName}</strong>
-                  <span className="muted">@{username}</span>
-                </span>
-                <Icon size={18} aria-hidden />
-              </button>
-            );
-          })}
-        </div>
-        <button type="button" className="button large" disabled={action.busy} onClick={() => onChoose(null)}>
+    <ModalDialog
+      title="Switch account"
+      onClose={onClose}
+      footer={
+        <button
+          type="button"
+          className="button secondary"
+          disabled={action.busy}
+          onClick={() => onChoose(null)}
+        >
           <Plus size={18} aria-hidden />
           Add account
         </button>
-        <ErrorBanner text={action.error} />
+      }
+    >
+      <p>Your accounts stay signed in on this browser. Choose one to continue.</p>
+      <ErrorBanner text={action.error} />
+      <div className="account-dialogs-choices">
+        {accounts.map(({ database, displayName, username, avatarColor }) => {
+          const isOpen = database === current;
+          const Icon = isOpen ? Check : ArrowRight;
+          return (
+            <button
+              key={database}
+              type="button"
+              className="account-dialogs-choice"
+              aria-label={`Switch to ${displayName} @${username}`}
+              aria-pressed={isOpen}
+              data-autofocus={isOpen || undefined}
+              disabled={action.busy}
+              onClick={() => onChoose(database)}
+            >
+              <Avatar name={displayName} colorIndex={avatarColor} size={38} decorative />
+              <span>
+                <strong dir="auto">{displayName}</strong> <span className="muted">@{username}</span>
+              </span>
+              <Icon size={18} aria-hidden />
+            </button>
+          );
+        })}
       </div>
     </ModalDialog>
   );
@@ -88,11 +95,9 @@ export function LogOutDialog({ displayName, note, action, consequence = null, ..
   );
   return (
     <ModalDialog title="Log out of Vantro?" onClose={props.onClose} footer={footer}>
-      <div className="account-dialogs-body">
-        <p>Log out of {displayName || "this account"} on this browser? Your other accounts stay signed in.</p>
-        <p className="muted">{note}</p>
-        <ErrorBanner text={error && consequence ? `${withoutFullStop(error)}. ${consequence}` : error} />
-      </div>
+      <p>Log out of {displayName || "this account"} on this browser? Your other accounts stay signed in.</p>
+      <p className="muted">{note}</p>
+      <ErrorBanner text={error && consequence ? `${withoutFullStop(error)}. ${consequence}` : error} />
     </ModalDialog>
   );
 }

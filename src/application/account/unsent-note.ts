@@ -1,5 +1,6 @@
 /** What signing out would cost beyond what the service keeps, as a sentence to go with what else is said. */
 import { useEffect, useState } from "react";
+import { pluralize } from "../../i18n/pluralize";
 import type { Engine } from "../engine/engine";
 import { unsentMessages } from "../engine/messages/keep-waiting";
 
@@ -10,6 +11,6 @@ export function useUnsentNote(engine: Engine, isAsking: boolean): string {
     if (isAsking) void unsentMessages(engine).then(({ length }) => setCount(length));
   }, [engine, isAsking]);
   if (count === 0) return "";
-  const messages = count === 1 ? "1 message that hasn't" : `${count} messages that haven't`;
+  const messages = pluralize(count, "message that hasn't", "messages that haven't");
   return ` ${messages} been sent yet would be lost.`;
 }

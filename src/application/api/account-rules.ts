@@ -1,3 +1,5 @@
+import { pluralize } from "../../i18n/pluralize";
+
 /** What people may type into the account forms, checked before anything is sent. */
 
 const LONGEST_EMAIL = 254;
@@ -46,7 +48,7 @@ export function digitsOnly(text: string): string {
 export function formatWaitTime(milliseconds?: number): string {
   if (!milliseconds) return "a moment";
   const seconds = Math.ceil(milliseconds / 1000);
-  if (seconds < 60) return seconds === 1 ? "1 second" : `${seconds} seconds`;
+  if (seconds < 60) return pluralize(seconds, "second");
   const minutes = Math.ceil(seconds / 60);
   return minutes === 1 ? "a minute" : `${minutes} minutes`;
 }

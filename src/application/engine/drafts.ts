@@ -1,5 +1,4 @@
 /** What has been typed but not sent, kept for each conversation, also when the page ends a moment later. */
-
 import type { Engine } from "./engine";
 import { keepWaiting } from "./messages/keep-waiting";
 import { updateSummary } from "./reading/conversation-summaries";

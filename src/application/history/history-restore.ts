@@ -2,7 +2,6 @@
  * Brings back what the account's devices have backed up, so that threads, files and searches know of more than what has
  * been opened since the start.
  */
-
 import type { Engine } from "../engine/engine";
 import {
   currentPreview,

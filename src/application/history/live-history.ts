@@ -2,7 +2,6 @@
  * The account's sealed history: what other devices and earlier starts have backed up comes back, and what happens here is
  * added. It waits until the user has what they opened the app for.
  */
-
 import type { Bytes } from "../../crypto/bytes";
 import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
 import { deriveHistoryKeys, deriveRemindersKey } from "../../crypto/seed-keys";

@@ -2,7 +2,6 @@
  * Which conversations the lists show, in which order, and what their marks count. These are plain passes over the
  * state that answer new lists each time: select them with `shallowEqual`.
  */
-
 import {
   communityMutedUntil,
   conversationMutedUntil,

@@ -1,4 +1,5 @@
 /** How a call went, as its entry in the conversation and the list of calls tell it. */
+import { pluralize } from "../../i18n/pluralize";
 import type { CallRecord } from "../records/calls";
 
 export type CallResult =
@@ -131,7 +132,7 @@ export function callEntryTexts(
 
 function joinedText(joined = 0): string | null {
   if (joined === 0) return null;
-  return joined === 1 ? "1 person joined" : `${joined} people joined`;
+  return pluralize(joined, "person joined", "people joined");
 }
 
 /** The count of seconds is only told within the hour. */

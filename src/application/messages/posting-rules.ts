@@ -1,4 +1,5 @@
 /** What a user may post where, and how it is put when the service refuses a post. */
+import { pluralize } from "../../i18n/pluralize";
 import { ApiError } from "../api/api";
 import type { Conversation, Org } from "../records/conversations";
 import { isJsonObject } from "../records/reading";
@@ -181,13 +182,9 @@ export function verificationGateText(details: unknown, now: number): string {
 /** Rounded up, so that nobody tries too early. */
 export function formatPostingWait(milliseconds: number): string {
   const seconds = Math.max(1, Math.ceil(milliseconds / 1000));
-  if (seconds < 60) return countOf(seconds, "second");
+  if (seconds < 60) return pluralize(seconds, "second");
   const minutes = Math.ceil(seconds / 60);
-  if (minutes < 60) return countOf(minutes, "minute");
+  if (minutes < 60) return pluralize(minutes, "minute");
   const hours = Math.ceil(minutes / 60);
-  return hours < 48 ? countOf(hours, "hour") : countOf(Math.ceil(hours / 24), "day");
-}
-
-function countOf(count: number, unit: string): string {
-  return `${count} ${unit}${count === 1 ? "" : "s"}`;
+  return hours < 48 ? pluralize(hours, "hour") : pluralize(Math.ceil(hours / 24), "day");
 }

@@ -1,5 +1,4 @@
 /** Brings one message into sight, wherever it is. */
-
 import type { Engine } from "../engine/engine";
 import { firstPage } from "../engine/messages/first-page";
 import { loadAround, loadLatest, loadOlder } from "../engine/messages/windows";

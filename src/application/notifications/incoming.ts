@@ -1,5 +1,4 @@
 /** Decides whether a new message is worth a notice, and in which words. */
-
 import type { Engine } from "../engine/engine";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";

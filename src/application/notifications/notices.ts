@@ -1,5 +1,4 @@
 /** What deserves the user's attention elsewhere, in as many words as they allow. */
-
 import { type RouteSection, routePath } from "../navigation/routes";
 import { getPreferences } from "../preferences/prefs";
 import { messageChimeState, soundChime } from "./chime";

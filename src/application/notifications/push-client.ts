@@ -1,5 +1,4 @@
 /** The push provider's own client, as far as this app uses it. */
-
 import type { PushConfig } from "../api/config";
 import { ReadableError } from "../readable-error";
 

@@ -1,5 +1,4 @@
 /** Push messages, which tell a browser of new messages while no page is open. The desktop app needs none. */
-
 import { getRuntimeConfig, type PushConfig } from "../api/config";
 import type { Engine, EngineArea } from "../engine/engine";
 import { getPreferences } from "../preferences/prefs";

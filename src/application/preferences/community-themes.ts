@@ -1,5 +1,4 @@
 /** Whether communities show in their own colours: the same on all devices once it was chosen. */
-
 import { useAppState, useEngine, useServerFeature } from "../state/engine-context";
 import { updatePreferences, usePreferences } from "./prefs";
 import { PERSONAL_WORKSPACE } from "./workspace-prefs";

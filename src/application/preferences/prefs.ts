@@ -3,7 +3,6 @@
  * whole, never changed in place. Nothing here goes to the service. Applying them dresses the document root, which the
  * stylesheets follow.
  */
-
 import { useSyncExternalStore } from "react";
 import { DEFAULT_SHARE_QUALITY, SHARE_QUALITIES, type ShareQuality } from "../../calls/share-quality";
 import { resolveUiLanguage, textDirection, UI_LANGUAGES, type UiLanguage } from "../../i18n/language";

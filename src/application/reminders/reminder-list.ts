@@ -1,5 +1,4 @@
 /** The account's reminders as the service has them, opened on this device. */
-
 import * as v from "valibot";
 import { fromBase64Url, toBase64Url } from "../../crypto/bytes";
 import { REMINDER_LABEL } from "../../crypto/labels";

@@ -1,5 +1,6 @@
 /** The way to a signed-in account, step by step. */
 import type { ReactNode } from "react";
+import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { passkeyRpIdFor } from "../account/passkeys";
 import type { SessionGrant } from "../records/account";
@@ -105,6 +106,6 @@ export function AccountSteps({ step, ctx, server, trouble, go, onSignedIn }: Acc
 }
 
 function recoveredNotice(email: string, remainingCodes: number): string {
-  const count = remainingCodes === 1 ? "1 recovery code is" : `${remainingCodes} recovery codes are`;
+  const count = pluralize(remainingCodes, "recovery code is", "recovery codes are");
   return `Your account now uses ${email}. Sign in with your new password, then set up this browser with your encryption recovery key or your phone. ${count} left; make a new set in Settings › Account when you can.`;
 }

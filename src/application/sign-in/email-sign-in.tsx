@@ -1,5 +1,4 @@
 /** Signing in with e-mail and password and, for accounts that ask for one, a second code. */
-
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { StepHeading } from "../account/step-heading";

@@ -1,5 +1,4 @@
 /** Opens the account's key backup: the service releases it for a code, and the password opens it here. */
-
 import { useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";

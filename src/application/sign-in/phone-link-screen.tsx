@@ -1,7 +1,8 @@
 /** Lets a phone that is set up already approve this browser: by a code, and by comparing this browser's key. */
+
 import { type ReactNode, useId } from "react";
 import { useText } from "../../i18n/text";
-import { CopyTextButton } from "./copy-text-button";
+import { CopyButton } from "../ui/copy";
 import type { SetupWayProps } from "./setup-way";
 import { type PhoneLink, usePhoneLink } from "./use-phone-link";
 import "./phone-link-screen.css";
@@ -31,7 +32,7 @@ function DesktopSteps({ link, startAgain }: StepsProps) {
         <>
           <div className="phone-link-screen-code-row">
             <LinkCode code={link.code} />
-            <CopyTextButton value={link.code} />
+            <CopyButton text={link.code} />
           </div>
           <div className="phone-link-screen-check">
             <strong id={checkId}>{text("phone_step_check")}</strong>

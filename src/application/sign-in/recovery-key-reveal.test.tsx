@@ -50,6 +50,6 @@ test("the recovery key can be copied and saved as a file", async () => {
   expect(await files[0]?.text()).toBe(
     "Vantro recovery key\n\nABCD-EF2\n\nKeep this somewhere safe. Anyone with it can read your messages.\n",
   );
-  vi.advanceTimersByTime(1000);
+  vi.advanceTimersByTime(30_000);
   expect(release).toHaveBeenCalledWith("blob:key");
 });

@@ -1,10 +1,12 @@
 /** The new account's recovery key, shown this once. */
+
 import { Download, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { StepHeading } from "../account/step-heading";
 import { useLeaveGuard } from "../navigation/leaving";
-import { CopyTextButton } from "./copy-text-button";
+import { CopyButton } from "../ui/copy";
+import { offerFile } from "../ui/offer-file";
 import "./recovery-key-reveal.css";
 
 const COPIED_FOR_MS = 1500;
@@ -32,7 +34,7 @@ export function RecoveryKeyReveal({ code, busy = false, onDone }: RecoveryKeyRev
           ))}
         </figure>
         <div className="recovery-key-reveal-actions">
-          <CopyTextButton value={code} confirmFor={COPIED_FOR_MS} />
+          <CopyButton text={code} shownForMs={COPIED_FOR_MS} />
           <button type="button" className="button secondary small" onClick={() => saveRecoveryKey(code)}>
             <Download size={14} aria-hidden />
             {text("reveal_save_file")}
@@ -63,10 +65,5 @@ function saveRecoveryKey(code: string): void {
     "Keep this somewhere safe. Anyone with it can read your messages.",
     "",
   ];
-  const link = document.createElement("a");
-  link.href = URL.createObjectURL(new Blob([lines.join("\n")], { type: "text/plain" }));
-  link.download = "vantro-recovery-key.txt";
-  link.click();
-  // The download reads it after the click has returned.
-  setTimeout(() => URL.revokeObjectURL(link.href), 1000);
+  offerFile(new Blob([lines.join("\n")], { type: "text/plain" }), "vantro-recovery-key.txt");
 }

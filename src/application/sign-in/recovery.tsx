@@ -2,7 +2,6 @@
  * The ways back into an account: a mailed code and a new password, or one of the account's recovery codes when its
  * address is out of reach too. They bring back the account, not its encryption keys.
  */
-
 import { useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";

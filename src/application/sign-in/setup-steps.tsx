@@ -1,5 +1,4 @@
 /** The way from a signed-in account to a device of this browser that the app can run. */
-
 import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/device-record";
 import type { NewIdentity } from "../account/enrolment";

@@ -1,5 +1,4 @@
 /** Making an account, and confirming its address with the code that was mailed there. */
-
 import { useRef, useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";

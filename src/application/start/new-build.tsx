@@ -2,7 +2,6 @@
  * In a browser the page may run for days while the service deploys newer ones. It notices, says so, and reloads by
  * itself when that disturbs nobody. Inside the desktop app none of this runs: the whole package updates at once.
  */
-
 import { RotateCw } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";

@@ -1,5 +1,4 @@
 /** Holds the current state and tells its listeners when another record takes its place. */
-
 import { type AppState, INITIAL_APP_STATE } from "./app-state";
 import { Listeners } from "./listeners";
 

@@ -1,5 +1,4 @@
 /** Changes to the state that several parts of the engine make. Each answers the same record when nothing changes. */
-
 import { compareMessages, type LocalMessage } from "../messages/local-message";
 import type { CallRecord } from "../records/calls";
 import type { Conversation } from "../records/conversations";

@@ -3,7 +3,6 @@
  * sealed session and the encrypted snapshot. All the rest lives as long as the page, and comes back from the snapshot
  * and the service.
  */
-
 import type { AttachmentRef } from "../../media/attachment-ref";
 import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/device-record";
 import type { IdentityPin } from "../account/identity-directory";

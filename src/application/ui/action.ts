@@ -1,6 +1,6 @@
 /** What a screen knows of the work that its buttons start: whether it runs, and how it failed. */
 import { useCallback, useRef, useState } from "react";
-import { errorMessageOr } from "../readable-error";
+import { describeFailure } from "../readable-error";
 
 export interface Action {
   busy: boolean;
@@ -10,10 +10,6 @@ export interface Action {
   run(step: () => Promise<unknown>): Promise<void>;
   /** Runs the step, unless something is wrong with what was typed: then only that is said. */
   submit(problem: string | null, step: () => Promise<unknown>): void;
-}
-
-function describeFailure(error: unknown): string {
-  return errorMessageOr(error, "Something went wrong. Try again.");
 }
 
 /** `describe` says in words what went wrong. It must stay the same function. */

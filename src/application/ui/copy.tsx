@@ -1,58 +1,54 @@
 import { Check, Copy } from "lucide-react";
-import { useState } from "react";
 import { useText } from "../../i18n/text";
+import { useCopied } from "./use-copied";
 import "./copy.css";
 
 interface CopyButtonProps {
   text: string;
-  /** The accessible name. */
-  label: string;
+  /** The accessible name, where "Copy" doesn't say enough. */
+  label?: string;
   disabled?: boolean;
+  /** How long it says that the text was copied; for good without it. */
+  shownForMs?: number;
 }
 
-export function CopyButton({ text, label, disabled }: CopyButtonProps) {
+export function CopyButton({ text, label, disabled, shownForMs }: CopyButtonProps) {
   const words = useText();
-  const [copiedText, setCopiedText] = useState<string | null>(null);
-  const copied = copiedText === text;
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(text);
-      setCopiedText(text);
-    } catch {
-      // The button goes on saying "Copy": nothing was copied.
-    }
-  };
-  const Icon = copied ? Check : Copy;
+  const { copied, copy } = useCopied(shownForMs ?? null);
+  const isCopied = copied === text;
+  const Icon = isCopied ? Check : Copy;
   return (
     <button
       type="button"
       className="button secondary small"
       aria-label={label}
       disabled={disabled}
-      onClick={copy}
+      onClick={() => void copy(text)}
     >
       <Icon size={14} aria-hidden />
-      {words(copied ? "common_copied" : "common_copy")}
+      {words(isCopied ? "common_copied" : "common_copy")}
     </button>
   );
 }
 
+const SECRET_TEXT =
+  "Copy it now and keep it somewhere safe. Vantro doesn't keep it, so it can't be shown again. Anyone who has it can act as this.";
+
 interface OneTimeSecretBoxProps {
   title: string;
+  /** What it can do, for whoever it gets out to. */
+  text?: string;
   secret: string;
   onDone: () => void;
 }
 
-export function OneTimeSecretBox({ title, secret, onDone }: OneTimeSecretBoxProps) {
+export function OneTimeSecretBox({ title, text = SECRET_TEXT, secret, onDone }: OneTimeSecretBoxProps) {
   return (
     <div className="secret-box" role="alert">
       <strong>{title}</strong>
-      <p>
-        Copy it now and keep it somewhere safe. Vantro doesn't keep it, so it can't be shown again. Anyone who
-        has it can act as this.
-      </p>
+      <p>{text}</p>
       <div className="secret-row">
-        <code>{secret}</code>
+        <code dir="ltr">{secret}</code>
         <CopyButton text={secret} label={`Copy ${title.toLowerCase()}`} />
       </div>
       <button type="button" className="button small" onClick={onDone}>

@@ -13,6 +13,7 @@ import {
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../navigation/routes";
 import { dialogFocusStack, openMenus, useFocusTrap } from "./focus";
+import { isPressBeside } from "./press-beside";
 import { isRightToLeft } from "./viewport";
 import "./dialog.css";
 
@@ -56,7 +57,7 @@ export function ModalDialog(props: ModalDialogProps) {
   useDismissal(dialog, onClose, staysOnMoves);
 
   const closeFromScrim = (event: MouseEvent) => {
-    if (event.target === event.currentTarget) onClose();
+    if (isPressBeside(event)) onClose();
   };
   const style: CSSProperties = {
     width: props.width ?? (props.wide ? "min(680px, 100%)" : undefined),

@@ -4,9 +4,10 @@ import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useQuestion } from "../../application/ui/question";
 import { Setting } from "../../application/ui/settings/setting";
 import { formatTimeAgo } from "../../i18n/dates";
-import { useQuestion } from "../question";
+import { pluralize } from "../../i18n/pluralize";
 import { AppForm } from "./app-form";
 import {
   type DeveloperApp,
@@ -31,7 +32,7 @@ export function AppItem({ app, onChanged, onSecret }: AppItemProps) {
   const { ask, ui } = useQuestion();
   /** The app as it was when its form was opened. */
   const [edited, setEdited] = useState<DeveloperApp | null>(null);
-  const count = `${redirectUris.length} redirect ${redirectUris.length === 1 ? "URI" : "URIs"}`;
+  const count = pluralize(redirectUris.length, "redirect URI");
   const save = async (before: DeveloperApp, uris: readonly string[]) => {
     // Another device may have changed them since.
     const now = (await listDeveloperApps(engine)).find((one) => one.id === id) ?? before;

@@ -1,11 +1,13 @@
 /** One of the user's own bots. */
+import { Switch } from "../../application/ui/switch";
 import { type FormEvent, useState } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useQuestion } from "../../application/ui/question";
 import { formatTimeAgo } from "../../i18n/dates";
-import { BotRow, commandsText, communitiesText } from "../bot-row";
-import { useQuestion } from "../question";
+import { pluralize } from "../../i18n/pluralize";
+import { BotRow } from "../bot-row";
 import { BotListingEditor } from "./bot-listing-editor";
 import {
   type DeveloperBot,
@@ -32,8 +34,8 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
   const [isRenaming, setRenaming] = useState(false);
   const facts = [
     `@${username}`,
-    commandsText(commands),
-    `in ${communitiesText(communities)}`,
+    pluralize(commands, "command"),
+    `in ${pluralize(communities, "community", "communities")}`,
     `token from ${formatTimeAgo(tokenRotatedAt)}`,
   ];
   const change = (changes: Parameters<typeof updateDeveloperBot>[2]) =>
@@ -112,16 +114,7 @@ function PublicSwitch({ name, on, disabled, onChange }: PublicSwitchProps) {
   return (
     <label className="developer-public">
       {on ? "Public" : "Private"}
-      <input
-        type="checkbox"
-        role="switch"
-        className="switch"
-        aria-label={`${name} is public`}
-        aria-checked={on}
-        checked={on}
-        disabled={disabled}
-        onChange={onChange}
-      />
+      <Switch aria-label={`${name} is public`} disabled={disabled} on={on} onChange={onChange} />
     </label>
   );
 }

@@ -6,7 +6,7 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SelectField } from "../../application/ui/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
-import { TextArea } from "../../community/channels/text-area";
+import { TextArea } from "../../application/ui/text-area";
 import {
   BOT_CATEGORIES,
   BOT_CATEGORY_LABELS,

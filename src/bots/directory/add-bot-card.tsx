@@ -4,7 +4,8 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Card } from "../../application/ui/settings/settings-card";
-import { BotRow, commandsText } from "../bot-row";
+import { pluralize } from "../../i18n/pluralize";
+import { BotRow } from "../bot-row";
 import { BOT_ID_PATTERN, fetchBot, installBot, type PublicBot } from "./bots-api";
 import "./add-bot-card.css";
 
@@ -76,6 +77,6 @@ export function AddBotCard({ orgId, onAdded }: AddBotCardProps) {
 
 function factsOf({ username, owner, commands, public: isPublic }: PublicBot): string {
   const maker = owner && `made by @${owner.username}`;
-  const facts = [`@${username}`, maker, commandsText(commands), isPublic ? "public" : "private"];
+  const facts = [`@${username}`, maker, pluralize(commands, "command"), isPublic ? "public" : "private"];
   return facts.filter(Boolean).join(" · ");
 }

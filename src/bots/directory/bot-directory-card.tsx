@@ -3,12 +3,13 @@ import { useId, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
-import { type PagedData, usePagedData } from "../../application/ui/lists/list-data";
+import { type PagedData, usePagedData, onceEach } from "../../application/ui/lists/list-data";
 import { SearchField } from "../../application/ui/search-field";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { useSettled } from "../../application/ui/use-settled";
-import { BotRow, commandsText, communitiesText } from "../bot-row";
+import { pluralize } from "../../i18n/pluralize";
+import { BotRow } from "../bot-row";
 import {
   BOT_CATEGORIES,
   BOT_CATEGORY_LABELS,
@@ -173,18 +174,13 @@ function Found({ list, isFiltered, installed, adding, add }: FoundProps) {
   );
 }
 
-/** A bot that has found friends meanwhile may come again on a later page. */
-function onceEach(bots: readonly BotDirectoryEntry[]): BotDirectoryEntry[] {
-  return [...new Map(bots.map((bot) => [bot.id, bot])).values()];
-}
-
 function factsOf({ username, owner, installCount, commands }: BotDirectoryEntry): string {
   const named = commands.slice(0, MOST_NAMED).map(({ name }) => `/${name}`);
   return [
     `@${username}`,
     owner && `by @${owner.username}`,
-    `in ${communitiesText(installCount)}`,
-    commands.length > 0 && `${commandsText(commands.length)}: ${named.join(" ")}`,
+    `in ${pluralize(installCount, "community", "communities")}`,
+    commands.length > 0 && `${pluralize(commands.length, "command")}: ${named.join(" ")}`,
   ]
     .filter(Boolean)
     .join(" · ");

@@ -4,9 +4,10 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
+import { RemoveButton } from "../../application/ui/remove-button";
+import { useServedData } from "../../application/ui/served-data";
 import { listCommunityChannelRows } from "../../community/channels/channel-tree";
 import { useKnownRoles } from "../../community/roles/known-roles";
-import { useServedData } from "../../community/settings/served-data";
 import {
   type AlertWatch,
   addAlertWatch,
@@ -17,14 +18,7 @@ import {
 import { OFFICIAL_BOT_LIMITS } from "./bot-settings";
 import { ALERT_PLACEHOLDERS } from "./bot-texts";
 import { describeOfficialBotError } from "./bot-words";
-import {
-  BotSettingField,
-  ChannelPicker,
-  PlaceholderChips,
-  RemoveButton,
-  RolePicker,
-  TextLines,
-} from "./setting-fields";
+import { BotSettingField, ChannelPicker, PlaceholderChips, RolePicker, TextLines } from "./setting-fields";
 import { VIDEO_SITE, validateYouTubeSource } from "./video-source";
 import "./alert-watches-section.css";
 

@@ -1,8 +1,9 @@
 /** What a bot is called in this community, and what it looks like there. */
 import { ImagePlus } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FileButton } from "../../application/ui/file-button";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { prepareIconImage } from "../../community/settings/pictures";
 import { BotTag } from "../../people/look/badges";
@@ -94,7 +95,9 @@ function LookEditor({ orgId, name: standard, bot: { key, look }, onClose }: Look
         first
       />
       <div className="look-section-buttons">
-        <PictureButton disabled={busy} onChoose={(file) => void choose(file)} />
+        <FileButton accept="image/*" disabled={busy} onFile={(file) => void choose(file)}>
+          <ImagePlus size={14} aria-hidden /> Picture
+        </FileButton>
         {look.photoRev !== null && (
           <button
             type="button"
@@ -114,34 +117,5 @@ function LookEditor({ orgId, name: standard, bot: { key, look }, onClose }: Look
       </div>
       <ErrorBanner text={error} />
     </form>
-  );
-}
-
-function PictureButton({ disabled, onChoose }: { disabled: boolean; onChoose: (file: File) => void }) {
-  const input = useRef<HTMLInputElement>(null);
-  return (
-    <>
-      <button
-        type="button"
-        className="button secondary small"
-        disabled={disabled}
-        onClick={() => input.current?.click()}
-      >
-        <ImagePlus size={14} aria-hidden /> Picture
-      </button>
-      <input
-        ref={input}
-        type="file"
-        accept="image/*"
-        hidden
-        aria-label="Picture of the bot"
-        onChange={({ target }) => {
-          const [file] = target.files ?? [];
-          // The same file can be chosen again after a failure.
-          target.value = "";
-          if (file) onChoose(file);
-        }}
-      />
-    </>
   );
 }

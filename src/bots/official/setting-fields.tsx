@@ -166,19 +166,6 @@ export function TextLines({ label, value, longest, placeholder, rows = 2, onChan
   );
 }
 
-interface RemoveButtonProps {
-  label: string;
-  onClick: () => void;
-}
-
-export function RemoveButton({ label, onClick }: RemoveButtonProps) {
-  return (
-    <button type="button" className="icon-button" aria-label={label} title={label} onClick={onClick}>
-      <X size={16} aria-hidden />
-    </button>
-  );
-}
-
 interface RolePickerProps {
   orgId: string;
   label: string;

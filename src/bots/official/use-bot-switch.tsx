@@ -1,3 +1,4 @@
+import { Switch } from "../../application/ui/switch";
 import type { ReactNode } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -15,16 +16,7 @@ export function useBotSwitch(
   const isOn = bot?.enabled ?? false;
   const turn = (enabled: boolean) => void run(() => updateOfficialBot(engine, orgId, entry.key, { enabled }));
   const control = (
-    <input
-      type="checkbox"
-      role="switch"
-      className="switch"
-      aria-label={`${entry.name} on`}
-      aria-checked={isOn}
-      checked={isOn}
-      disabled={busy || !isAvailable(offered)}
-      onChange={(event) => turn(event.target.checked)}
-    />
+    <Switch aria-label={`${entry.name} on`} disabled={busy || !isAvailable(offered)} on={isOn} onChange={turn} />
   );
   return { control, error };
 }

@@ -1,5 +1,5 @@
 /** Which role each emoji of a message gives. */
-import { SmilePlus, X } from "lucide-react";
+import { SmilePlus } from "lucide-react";
 import { useState } from "react";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -8,12 +8,8 @@ import { useAsyncData } from "../../application/ui/async-data";
 import { FormDialog } from "../../application/ui/form-dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { useMenuAnchor } from "../../application/ui/menu";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import {
-  clearReactionRoles,
-  fetchReactionRoles,
-  saveReactionRoles,
-} from "../../community/roles/reaction-roles-api";
 import type { RoleRecord } from "../../community/roles/role-records";
 import { fetchCommunityRoles } from "../../community/roles/roles-api";
 import { EmojiMenu } from "../../conversation/message/emoji-menu";
@@ -27,6 +23,7 @@ import {
   type ReactionRoleRow,
   validateReactionRoles,
 } from "./reaction-role-rules";
+import { clearReactionRoles, fetchReactionRoles, saveReactionRoles } from "./reaction-roles-api";
 import "./reaction-roles-dialog.css";
 
 const describeFailure = describeWith("Couldn't save the reaction roles.");
@@ -110,14 +107,10 @@ function Rows({ rows, roles, orgId, onChange }: RowsProps) {
             </option>
           ))}
         </select>
-        <button
-          type="button"
-          className="icon-button"
-          aria-label={`Remove ${emoji}`}
+        <RemoveButton
+          label={`Remove ${emoji}`}
           onClick={() => onChange(rows.filter((other) => other !== row))}
-        >
-          <X size={16} aria-hidden />
-        </button>
+        />
       </div>
     );
   });

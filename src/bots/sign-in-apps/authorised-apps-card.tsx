@@ -1,20 +1,17 @@
 /** What the user has signed in to with their account. */
 import { AppWindow } from "lucide-react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
+import { useQuestion } from "../../application/ui/question";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
-import { useQuestion } from "../question";
 import { SCOPE_TEXTS } from "./authorize-request";
 import { fetchOAuthGrants, type OAuthGrant, revokeOAuthGrant } from "./oauth-api";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 export function AuthorisedAppsCard() {
   return useServerFeature("oauth-apps") && <AuthorisedApps />;
@@ -23,7 +20,7 @@ export function AuthorisedAppsCard() {
 function AuthorisedApps() {
   const engine = useEngine();
   const grants = useOnlineData(() => fetchOAuthGrants(engine), [engine]);
-  const { busy, error, run } = useAction(describeFailure);
+  const { busy, error, run } = useAction();
   const { ask, ui } = useQuestion();
   const revoke = ({ app }: OAuthGrant) =>
     ask(

@@ -2,7 +2,7 @@
 import { AppWindow, Check } from "lucide-react";
 import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
-import { describeWith, ReadableError } from "../../application/readable-error";
+import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { useAsyncData } from "../../application/ui/async-data";
@@ -18,8 +18,6 @@ import {
   urlHost,
 } from "./oauth-api";
 import "./consent-page.css";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 export default function ConsentPage() {
   const engine = useEngine();
@@ -69,7 +67,7 @@ function Consent({ request, info }: ConsentProps) {
   const { app, scopes, redirectUri, alreadyAuthorized } = info;
   const engine = useEngine();
   const me = useAppState((state) => state.me);
-  const { busy, error, run } = useAction(describeFailure);
+  const { busy, error, run } = useAction();
   const [isAllowing, setAllowing] = useState(false);
   const decide = (approve: boolean) => {
     if (busy) return;

@@ -2,7 +2,7 @@ import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
-import { closeTicket } from "../../community/channels/tickets-api";
+import { closeTicket } from "./tickets-api";
 
 interface CloseTicketDialogProps {
   orgId: string;

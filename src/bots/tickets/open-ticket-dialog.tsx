@@ -6,9 +6,9 @@ import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
 import { FormField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
-import { openTicket } from "../../community/channels/tickets-api";
 import { ticketErrorText } from "./ticket-errors";
 import { TICKETS_LIMITS } from "./ticket-rules";
+import { openTicket } from "./tickets-api";
 import "./open-ticket-dialog.css";
 
 interface OpenTicketDialogProps {

@@ -5,14 +5,14 @@ import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useServedData } from "../../application/ui/served-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { joinTicket, type TicketRecord } from "../../community/channels/tickets-api";
-import { useServedData } from "../../community/settings/served-data";
 import { formatTimeAgo } from "../../i18n/dates";
 import CloseTicketDialog from "./close-ticket-dialog";
 import { openTickets } from "./open-tickets";
 import { ticketErrorText } from "./ticket-errors";
+import { joinTicket, type TicketRecord } from "./tickets-api";
 
 export function OpenTicketsCard({ orgId }: { orgId: string }) {
   const engine = useEngine();

@@ -1,13 +1,13 @@
 /** One kind of ticket: from where members open it, and who answers. */
 import { type ReactNode, useId } from "react";
 import { useAppState } from "../../application/state/engine-context";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { SelectField } from "../../application/ui/select-field";
 import { type ChannelRow, getCommunityCategories } from "../../community/channels/channel-tree";
 import {
   BotSettingField,
   ChannelPicker,
   isTextChannel,
-  RemoveButton,
   RolePicker,
   TextLines,
 } from "../official/setting-fields";

@@ -1,6 +1,7 @@
 import { ApiError } from "../../application/api/api";
 import { errorMessageOr } from "../../application/readable-error";
 import { isJsonObject } from "../../application/records/reading";
+import { pluralize } from "../../i18n/pluralize";
 
 const REFUSALS: Readonly<Record<string, string>> = {
   ticket_limit: "You have as many tickets open as this community allows.",
@@ -16,7 +17,7 @@ export function ticketErrorText(error: unknown): string {
   const details = error instanceof ApiError ? error.details : null;
   const most = code === "ticket_limit" && isJsonObject(details) ? details.max : null;
   if (typeof most === "number") {
-    return `You can have ${most} ${most === 1 ? "ticket" : "tickets"} open here at once. Close one first.`;
+    return `You can have ${pluralize(most, "ticket")} open here at once. Close one first.`;
   }
   return Object.hasOwn(REFUSALS, code)
     ? (REFUSALS[code] ?? "")

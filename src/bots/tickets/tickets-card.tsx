@@ -7,17 +7,17 @@ import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { OptionStrip } from "../../application/ui/option-strip";
+import { useServedData } from "../../application/ui/served-data";
 import { jsonEqual } from "../../application/ui/settings/draft";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
-import { postTicketPanel } from "../../community/channels/tickets-api";
-import { useServedData } from "../../community/settings/served-data";
 import { BotSettingField } from "../official/setting-fields";
 import { TicketPanelEditor } from "./panel-editor";
 import { ticketErrorText } from "./ticket-errors";
 import { countChoices, TICKETS_LIMITS, validateTicketPanels } from "./ticket-rules";
+import { postTicketPanel } from "./tickets-api";
 import {
   NEW_PANEL,
   saveTicketsConfig,

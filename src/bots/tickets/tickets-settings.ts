@@ -6,9 +6,9 @@ import { integer, orNull, record } from "../../application/records/reading";
 import { hasServerFeature } from "../../application/state/server-features";
 import { serviceCache } from "../../application/state/service-cache";
 import { jsonEqual } from "../../application/ui/settings/draft";
-import { fetchTicketConfig, saveTicketConfig } from "../../community/channels/tickets-api";
 import { fetchCommunityOfficialBots, updateOfficialBot } from "../official/official-bots-api";
 import { TICKETS_LIMITS } from "./ticket-rules";
+import { fetchTicketConfig, saveTicketConfig } from "./tickets-api";
 
 const idOrNone = orNull(v.string());
 

@@ -5,6 +5,7 @@ import { keepUnchanged } from "../../application/state/unchanged";
 import { CountMark } from "../../application/ui/count-mark";
 import { type MenuGroup, offeredEntries } from "../../application/ui/menu";
 import { MenuButton } from "../../application/ui/menu-button";
+import { pluralize } from "../../i18n/pluralize";
 import type { CallParticipant } from "../call-state";
 import { moderateCall, raiseHand } from "../voice-room";
 import { CallParticipantAvatar } from "./call-avatar";
@@ -64,7 +65,7 @@ export function RoomPeopleList() {
         {hands > 0 && (
           <span className="room-people-hands">
             <Hand size={16} aria-hidden />
-            {hands === 1 ? "1 hand raised" : `${hands} hands raised`}
+            {pluralize(hands, "hand raised", "hands raised")}
           </span>
         )}
       </header>

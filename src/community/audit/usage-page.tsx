@@ -7,10 +7,11 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatByteSize } from "../../i18n/numbers";
+import { pluralize } from "../../i18n/pluralize";
 import type { OrgDetail } from "../org-records";
 import { MeteredUsageList } from "./metered-usage-list";
 import { type CommunityUsage, fetchCommunityLimits, fetchCommunityUsage, type LimitEntry } from "./usage-api";
-import { formatUsageValue, pluralize } from "./usage-values";
+import { formatUsageValue } from "./usage-values";
 import "./usage-page.css";
 
 export default function UsagePage({ title, detail }: { title: string; detail: OrgDetail }) {

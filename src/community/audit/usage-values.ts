@@ -8,7 +8,3 @@ export function isByteMetric(key: string): boolean {
 export function formatUsageValue(key: string, value: number): string {
   return isByteMetric(key) ? formatByteSize(value) : String(value);
 }
-
-export function pluralize(count: number, word: string): string {
-  return `${count} ${word}${count === 1 ? "" : "s"}`;
-}

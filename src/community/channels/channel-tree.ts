@@ -202,14 +202,6 @@ export function channelsToToggleMute(rows: readonly ChannelRow[], muted: boolean
   return rows.filter((row) => row.joined && row.muted !== muted).map(({ id }) => id);
 }
 
-/** Beyond the list's ends nothing moves. */
-export function moveByOffset<Item>(items: readonly Item[], item: Item, offset: number): Item[] {
-  const from = items.indexOf(item);
-  const to = from + offset;
-  if (from < 0 || to < 0 || to >= items.length) return [...items];
-  return items.toSpliced(from, 1).toSpliced(to, 0, item);
-}
-
 /** The form in which the service takes the order of a category's channels. */
 export function categoryPositions(categoryId: string | null, ids: readonly string[]) {
   return ids.map((id, position) => ({ id, categoryId, position }));

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { newRequestId } from "../../application/api/request-id";
 import { navigateTo } from "../../application/navigation/routes";
 import { describeWith, ReadableError } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
@@ -12,7 +13,6 @@ import { SelectField } from "../../application/ui/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
-import { newRequestId } from "../org-api";
 import { useOrgDetail } from "../permissions/access";
 import { channelViewOverrideFor, EVERYONE, everyoneViewOverride } from "../permissions/overwrites";
 import { type Override, saveOverwrite } from "../permissions/overwrites-api";

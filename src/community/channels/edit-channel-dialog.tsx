@@ -12,6 +12,7 @@ import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
+import { TextArea } from "../../application/ui/text-area";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { useCanManageWebhooks } from "../permissions/access";
 import { OverwritesEditor } from "../permissions/overwrites-editor";
@@ -19,7 +20,6 @@ import { useActiveRoleChoices } from "../roles/roles-api";
 import { cleanChannelName } from "./channel-name";
 import { type ChannelChanges, DEFAULT_CHANNEL_OPTIONS, updateChannel } from "./channels-api";
 import { PostingOptionsFields, SlowModeField } from "./posting-options";
-import { TextArea } from "./text-area";
 import "./edit-channel-dialog.css";
 
 const ChannelWebhooksPanel = lazyPiece(() => import("../webhooks/webhooks-panel"), {

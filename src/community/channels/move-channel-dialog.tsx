@@ -9,7 +9,7 @@ import { ModalDialog } from "../../application/ui/dialog";
 import type { ChoiceKind } from "../../application/ui/lists/choice-kinds";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import type { ChoiceEffect } from "../../application/ui/lists/choices";
-import { peopleText } from "../members/people-text";
+import { pluralize } from "../../i18n/pluralize";
 import { moveChannelToCategoryEnd } from "./channel-tree";
 import { saveCommunityLayout } from "./channels-api";
 
@@ -60,7 +60,7 @@ export function MoveChannelDialog(props: MoveChannelDialogProps) {
       const channels = moveChannelToCategoryEnd(channel.id, categoryId, siblingsOf(categoryId));
       const removed = await saveCommunityLayout(engine, orgId, { channels });
       if (removed > 0) {
-        const text = `Moved. ${peopleText(removed)} lost access with the new category's permissions.`;
+        const text = `Moved. ${pluralize(removed, "person", "people")} lost access with the new category's permissions.`;
         engine.notice("info", text);
       }
       onClose();

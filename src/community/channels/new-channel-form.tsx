@@ -3,12 +3,12 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useSameRequest } from "../../application/ui/same-request";
 import { SelectField } from "../../application/ui/select-field";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../org-records";
 import { accessKindsFor, type ChannelAccess, channelAccessOf } from "./channel-access";
 import { createCommunityChannel, type NewChannel } from "./channels-api";
-import { useSameRequest } from "./same-request";
 
 const LONGEST_NAME = 60;
 const LONGEST_TOPIC = 250;

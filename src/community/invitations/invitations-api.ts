@@ -1,5 +1,4 @@
 /** Invitations into a community, from the side of those who invite and of those who come. */
-
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";

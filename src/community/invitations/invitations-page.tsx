@@ -12,6 +12,7 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { formatListTime, formatTimeUntil } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import type { OrgDetail } from "../org-records";
 import { holdsPermission } from "../permissions/access";
 import { getRoleLabel, inviteRoleChoices } from "../roles/base-roles";
@@ -211,7 +212,10 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
           <SelectField
             label="Uses"
             value={uses}
-            options={INVITE_MAX_USES_OPTIONS.map((count) => ({ value: count, label: usesText(count) }))}
+            options={INVITE_MAX_USES_OPTIONS.map((count) => ({
+              value: count,
+              label: pluralize(count, "use"),
+            }))}
             onValue={setUses}
           />
           <SelectField
@@ -262,10 +266,6 @@ function targetsOf({ permissions, branches, teams }: OrgDetail, withChannels: bo
   ];
 }
 
-function usesText(count: number): string {
-  return count === 1 ? "1 use" : `${count} uses`;
-}
-
 function MadeInvite({ invite }: { invite: NewInvite }) {
   const { code, role, maxUses, expiresAt } = invite;
   return (
@@ -274,8 +274,8 @@ function MadeInvite({ invite }: { invite: NewInvite }) {
       <div>
         <strong>{code}</strong>
         <p className="faint">
-          {getRoleLabel(role)} · {usesText(maxUses)} · expires {formatTimeUntil(expiresAt)}. Shown once. Scan
-          the code with Vantro on a phone, or share the code.
+          {getRoleLabel(role)} · {pluralize(maxUses, "use")} · expires {formatTimeUntil(expiresAt)}. Shown
+          once. Scan the code with Vantro on a phone, or share the code.
         </p>
         <InviteShareButtons code={code} />
       </div>

@@ -10,7 +10,7 @@ import { ErrorBanner, FormField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
 import { useCopied } from "../../application/ui/use-copied";
 import { formatTimeUntil } from "../../i18n/dates";
-import { peopleText } from "../members/people-text";
+import { pluralize } from "../../i18n/pluralize";
 import { createInvite, createStandardInvite, type NewInvite } from "./invitations-api";
 import { INVITE_EXPIRY_OPTIONS, INVITE_MAX_USES_OPTIONS } from "./invite-terms";
 import "./invite-links.css";
@@ -122,7 +122,10 @@ export function QuickInviteBox({ orgId }: { orgId: string }) {
           <SelectField
             label="Max uses"
             value={uses}
-            options={INVITE_MAX_USES_OPTIONS.map((count) => ({ value: count, label: peopleText(count) }))}
+            options={INVITE_MAX_USES_OPTIONS.map((count) => ({
+              value: count,
+              label: pluralize(count, "person", "people"),
+            }))}
             onValue={setUses}
           />
         </div>

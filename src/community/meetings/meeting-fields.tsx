@@ -19,7 +19,7 @@ import { FormField, TextField } from "../../application/ui/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../channels/text-area";
+import { TextArea } from "../../application/ui/text-area";
 import { fetchCommunityMembers } from "../members/members-api";
 import { PERSON, type Person, peopleGroup } from "../pickers/person-choice";
 import { type Invited, type MeetingDraft, startOf } from "./meeting-draft";

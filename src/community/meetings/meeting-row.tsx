@@ -1,4 +1,5 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
+
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
 import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
 import {
@@ -13,6 +14,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { offerFile } from "../../application/ui/offer-file";
 import { useOwnDialog } from "../../application/ui/own-dialog";
 import { EditMeetingDialog } from "./edit-meeting-dialog";
 import { reloadMeetings } from "./known-meetings";
@@ -142,15 +144,7 @@ function describePeople(participants: MeetingRecord["participants"]): string {
   return described.join(", ");
 }
 
-const ADDRESS_KEPT_MS = 30_000;
-
 function downloadMeeting(meeting: MeetingRecord): void {
   const file = new Blob([exportMeetingIcs(meeting, Date.now())], { type: "text/calendar" });
-  const address = URL.createObjectURL(file);
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = meetingFileName(meeting.title);
-  link.click();
-  // By then the browser has taken the file over.
-  setTimeout(() => URL.revokeObjectURL(address), ADDRESS_KEPT_MS);
+  offerFile(file, meetingFileName(meeting.title));
 }

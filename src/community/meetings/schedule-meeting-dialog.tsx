@@ -10,8 +10,8 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useSameRequest } from "../../application/ui/same-request";
 import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
-import { useSameRequest } from "../channels/same-request";
 import { reloadMeetings } from "./known-meetings";
 import { fieldsOf, type MeetingDraft, newMeeting, startOf } from "./meeting-draft";
 import { Problems, RoomField, useRooms, WhatAndWhenFields } from "./meeting-fields";

@@ -12,6 +12,7 @@ import { SearchField } from "../../application/ui/search-field";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
+import { formatCount } from "../../i18n/numbers";
 import { namePaintStyle } from "../../people/look/name-paint";
 import type { MemberRecord, OrgDetail } from "../org-records";
 import { useMemberPowers } from "./member-entries";
@@ -35,7 +36,7 @@ export default function PeoplePage({ title, detail }: { title: string; detail: O
     );
   }
   const count = stats?.members ?? org.memberCount;
-  const countText = `${count.toLocaleString()} ${count === 1 ? "member" : "members"}`;
+  const countText = `${formatCount(count)} ${count === 1 ? "member" : "members"}`;
   return (
     <PageFrame title={title}>
       <Card
@@ -128,7 +129,7 @@ function describeGroup({ role, members }: PeopleGroup, hasHeading: boolean): Row
   const label = role?.name ?? "Members";
   const heading = hasHeading && (
     <h3 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)} dir="auto">
-      {label} — {members.length.toLocaleString()}
+      {label} — {formatCount(members.length)}
     </h3>
   );
   return { key: role?.id ?? "members", label, heading, items: members };

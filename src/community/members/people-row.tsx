@@ -9,7 +9,6 @@ import { useRedrawAt } from "../../application/ui/redraw-at";
 import { formatTimeUntil, getDateFormatters } from "../../i18n/dates";
 import { BotTag } from "../../people/look/badges";
 import { PersonAvatar } from "../../people/person-summary";
-import { describeFailure } from "../moderation/failure";
 import { isActiveUntil } from "../moderation/safety";
 import type { MemberRecord } from "../org-records";
 import { getRoleLabel } from "../roles/base-roles";
@@ -23,7 +22,7 @@ interface PeopleRowProps {
 }
 
 export function PeopleRow({ powers, member }: PeopleRowProps) {
-  const action = useAction(describeFailure);
+  const action = useAction();
   const dialog = useOwnDialog();
   const { displayName, timeoutUntil, orgRole } = member;
   useRedrawAt(timeoutUntil);

@@ -24,7 +24,6 @@ export function TimeoutDialog({ orgId, member, onClose }: MemberDialogProps) {
         <ErrorBanner text={action.error} />
         <TextField
           label="Reason (optional, in the audit log)"
-          placeholder="Reason (optional, in the audit log)"
           maxLength={LONGEST_REASON}
           value={reason}
           onValue={setReason}

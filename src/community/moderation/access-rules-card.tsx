@@ -9,7 +9,6 @@ import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { fetchOrgDetail, type OrgChanges, updateOrg } from "../org-api";
-import { describeFailure } from "./failure";
 import { trimToNull } from "./safety";
 import "./case-card.css";
 
@@ -30,7 +29,7 @@ interface AccessRulesCardProps {
 
 export function AccessRulesCard({ org, canEdit }: AccessRulesCardProps) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const change = (changes: OrgChanges) => void action.run(() => updateOrg(engine, org.id, changes));
   return (
     <Card

@@ -9,7 +9,6 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import type { OrgDetail } from "../org-records";
-import { describeFailure } from "./failure";
 import { type ApplicationRecord, fetchApplications, handleApplication } from "./moderation-api";
 import { NoteField } from "./note-field";
 import { useModerationList } from "./use-moderation-list";
@@ -84,7 +83,7 @@ function ApplicationCard({ application, onAnswered }: ApplicationCardProps) {
 
 function Decision({ application, onAnswered }: ApplicationCardProps) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [note, setNote] = useState("");
   const answer = (status: "approved" | "denied") =>
     void action.run(async () => {

@@ -9,7 +9,6 @@ import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatListTime } from "../../i18n/dates";
 import type { OrgDetail } from "../org-records";
-import { describeFailure } from "./failure";
 import { type BanRecord, fetchBans, fetchVoiceBans, liftBan, liftVoiceBan } from "./moderation-api";
 import { COMMUNITY_ADMIN_FEATURES } from "./safety";
 import { useModerationList } from "./use-moderation-list";
@@ -57,7 +56,7 @@ export default function BansPage({ title, detail }: { title: string; detail: Org
 
 function BansCard({ orgId, kind }: { orgId: string; kind: BanKind }) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const bans = useModerationList(() => kind.load(engine, orgId), [engine, orgId, kind]);
   const lift = (userId: string) =>
     void action.run(async () => {

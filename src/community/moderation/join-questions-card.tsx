@@ -1,14 +1,15 @@
 /** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
-import { Plus, X } from "lucide-react";
+import { Plus } from "lucide-react";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
+import { pluralize } from "../../i18n/pluralize";
 import { fetchOrgDetail } from "../org-api";
-import { describeFailure } from "./failure";
 import { saveJoinQuestions } from "./moderation-api";
 import "./join-questions-card.css";
 
@@ -21,11 +22,7 @@ export function JoinQuestionsCard({ org }: { org: Org }) {
   return (
     <Card
       title="Join questions"
-      sub={
-        org.joinQuestions
-          ? `On · ${count} ${count === 1 ? "question" : "questions"}`
-          : "Off · people join the usual way"
-      }
+      sub={org.joinQuestions ? `On · ${pluralize(count, "question")}` : "Off · people join the usual way"}
     >
       <p>Ask up to five questions. People answer them to apply, and moderators let them in or decline.</p>
       <QuestionsForm org={org} />
@@ -37,7 +34,7 @@ const written = (questions: readonly string[]) => questions.map((text) => text.t
 
 function QuestionsForm({ org }: { org: Org }) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const draft = useDraft({
     stored: org,
     read: ({ joinQuestions }: Org): { questions: readonly string[] } => ({
@@ -114,15 +111,7 @@ function Question({ number, text, onText, onRemove }: QuestionProps) {
         value={text}
         onChange={(event) => onText(event.target.value)}
       />
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`Remove question ${number}`}
-        title={`Remove question ${number}`}
-        onClick={onRemove}
-      >
-        <X size={18} aria-hidden />
-      </button>
+      <RemoveButton label={`Remove question ${number}`} onClick={onRemove} />
     </div>
   );
 }

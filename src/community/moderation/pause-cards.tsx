@@ -7,7 +7,6 @@ import { useRedrawAt } from "../../application/ui/redraw-at";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeUntil } from "../../i18n/dates";
-import { describeFailure } from "./failure";
 import { isActiveUntil, PAUSE_DURATIONS, type SecuritySettings, updateOrgSecurity } from "./safety";
 import "./case-card.css";
 
@@ -40,7 +39,7 @@ export function PauseCards({ org }: { org: Org }) {
 
 function useSecurityChange({ id }: Org) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const change = (changes: Partial<SecuritySettings>) =>
     void action.run(() => updateOrgSecurity(engine, id, changes));
   return { action, change };

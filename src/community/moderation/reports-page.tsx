@@ -11,7 +11,6 @@ import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
 import type { OrgDetail } from "../org-records";
-import { describeFailure } from "./failure";
 import { NoteField } from "./note-field";
 import {
   fetchReports,
@@ -151,7 +150,7 @@ function Speaker({ userId }: { userId: string }) {
 
 function Decision({ report, onHandled }: Pick<ReportCardProps, "report" | "onHandled">) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [note, setNote] = useState("");
   const decide = (status: "open" | "actioned" | "dismissed") => () =>
     void action.run(async () => {

@@ -7,7 +7,6 @@ import { useRedrawAt } from "../../application/ui/redraw-at";
 import { SelectSetting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeUntil } from "../../i18n/dates";
-import { describeFailure } from "./failure";
 import {
   COMMUNITY_LOCK_DURATIONS,
   isActiveUntil,
@@ -25,7 +24,7 @@ interface SafetyCardProps {
 
 export function RaidProtectionCard({ org, safety, canEdit }: SafetyCardProps & { canEdit: boolean }) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const { lockedUntil } = org;
   useRedrawAt(lockedUntil);
   const isLocked = isActiveUntil(lockedUntil, Date.now());
@@ -77,7 +76,7 @@ export function RaidProtectionCard({ org, safety, canEdit }: SafetyCardProps & {
 
 export function WhoCanPostCard({ org, safety }: SafetyCardProps) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const save = (changes: Partial<OrgSafety>) => void action.run(() => saveSafety(engine, org.id, changes));
   const { verificationLevel, newAccountGate } = safety;
   return (

@@ -9,9 +9,9 @@ import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
+import { pluralize } from "../../i18n/pluralize";
 import { updateChannel } from "../channels/channels-api";
 import { removeFromConversation } from "../channels/groups-api";
-import { peopleText } from "../members/people-text";
 import { EffectivePermissionPreview } from "./effective-permission-preview";
 import {
   channelViewOverrideFor,
@@ -75,7 +75,8 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
     const override = change(current.overwrites);
     const saved = override ? await saveOverwrite(engine, orgId, target, override) : current;
     setAnswer(saved);
-    if (saved.removed > 0) engine.notice("info", `${peopleText(saved.removed)} lost access.`);
+    if (saved.removed > 0)
+      engine.notice("info", `${pluralize(saved.removed, "person", "people")} lost access.`);
   };
   const write = (change: OverwriteChange) => void action.run(() => save(change));
   const setPrivate = (isPrivate: boolean) =>

@@ -10,6 +10,7 @@ import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
+import { pluralize } from "../../i18n/pluralize";
 import { buildPinImageUrl } from "../../people/profile/profile-pins";
 import type { OrgDetail } from "../org-records";
 import { MakePinDialog } from "./make-pin-dialog";
@@ -118,7 +119,7 @@ function PinRows({ pins, canManage, orgId, show, reload }: PinRowsProps) {
 }
 
 function describePin({ description, holders }: CommunityPin): string {
-  const held = `${holders} ${holders === 1 ? "member has" : "members have"} it`;
+  const held = `${pluralize(holders, "member has", "members have")} it`;
   return description ? `${description} · ${held}` : held;
 }
 

@@ -2,8 +2,10 @@
  * Everything about one role: how it looks and what it allows, saved when somebody says so, and who has it, which holds at
  * once.
  */
+
 import { Copy, X } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
+import { newRequestId } from "../../application/api/request-id";
 import { isAskedFirst } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
@@ -12,9 +14,8 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { Tabs } from "../../application/ui/tabs";
-import { peopleText } from "../members/people-text";
+import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
-import { newRequestId } from "../org-api";
 import { canGrantPermission } from "../permissions/capabilities";
 import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";
 import { PermissionChooser } from "./permission-chooser";
@@ -134,7 +135,9 @@ function Editor({
 
 function describeSaving(role: RoleRecord | null): string {
   const saving = "Changes are saved when you press Save.";
-  return role?.memberCount ? `${saving} They reach ${peopleText(role.memberCount)} at once.` : saving;
+  return role?.memberCount
+    ? `${saving} They reach ${pluralize(role.memberCount, "person", "people")} at once.`
+    : saving;
 }
 
 interface HeadProps {

@@ -2,7 +2,7 @@
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
-import { peopleText } from "../members/people-text";
+import { pluralize } from "../../i18n/pluralize";
 import { reloadRoles } from "./known-roles";
 import type { RoleRecord } from "./role-records";
 import { deleteRole, updateRole } from "./roles-api";
@@ -31,7 +31,8 @@ export function ArchiveRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
     >
       <p>
         It grants nothing from then on, and channels that only it opens close for{" "}
-        {peopleText(role.memberCount)}. They keep the role, and have everything back when you restore it.
+        {pluralize(role.memberCount, "person", "people")}. They keep the role, and have everything back when
+        you restore it.
       </p>
     </FormDialog>
   );
@@ -54,8 +55,8 @@ export function DeleteRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
       onClose={onClose}
     >
       <p>
-        {peopleText(role.memberCount)} {role.memberCount === 1 ? "loses" : "lose"} the role for good, and what
-        channels allow it goes, too. This can't be undone.
+        {pluralize(role.memberCount, "person", "people")} {role.memberCount === 1 ? "loses" : "lose"} the role
+        for good, and what channels allow it goes, too. This can't be undone.
       </p>
     </FormDialog>
   );

@@ -1,8 +1,8 @@
 /** A role in the list of a community's roles: it opens its editor, and can be moved, given and archived. */
 import { Archive, ArrowDown, ArrowUp, GripVertical, Users } from "lucide-react";
 import { type DragEvent, useState } from "react";
+import { pluralize } from "../../i18n/pluralize";
 import { StyledName } from "../../people/look/user-name";
-import { peopleText } from "../members/people-text";
 import { RoleDot } from "./role-colors";
 import type { RoleRecord } from "./role-records";
 import "./role-row.css";
@@ -96,7 +96,7 @@ export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: Role
 function describeRole({ memberCount, permissions, denies, extras }: RoleRecord): string {
   const isAutomatic = extras !== undefined && extras.autoAssign.mode !== "none";
   return [
-    peopleText(memberCount),
+    pluralize(memberCount, "person", "people"),
     `${permissions.length} granted`,
     ...(denies.length > 0 ? [`${denies.length} restricted`] : []),
     ...(isAutomatic ? ["given automatically"] : []),

@@ -2,10 +2,11 @@ import { cleanup, render, screen, waitFor, within } from "@testing-library/react
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { servePage } from "../../application/account/testing/served-page";
+import { newRequestId } from "../../application/api/request-id";
 import type { Engine } from "../../application/engine/engine";
 import { EngineProvider } from "../../application/state/engine-context";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
-import { createOrg, fetchOrgDetail, newRequestId } from "../org-api";
+import { createOrg, fetchOrgDetail } from "../org-api";
 import type { RoleRecord } from "./role-records";
 import {
   createRole,

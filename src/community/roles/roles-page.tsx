@@ -5,14 +5,14 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import { type Action, useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { LongList } from "../../application/ui/lists/long-list";
+import { moveByOffset } from "../../application/ui/lists/moving";
 import { Loaded } from "../../application/ui/loaded";
 import { MenuButton } from "../../application/ui/menu-button";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting, Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { moveByOffset } from "../channels/channel-tree";
-import { peopleText } from "../members/people-text";
+import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import type { OrgDetail } from "../org-records";
 import { EveryonePermissionsDialog } from "./everyone-permissions-dialog";
@@ -178,7 +178,8 @@ function BaseRoles({ roles }: { roles: RolesAnswer["baseRoles"] }) {
           <div key={key}>
             <dt>{name}</dt>
             <dd>
-              <span>{peopleText(memberCount)} ·</span> <span>{permissions.length} permissions</span>
+              <span>{pluralize(memberCount, "person", "people")} ·</span>{" "}
+              <span>{permissions.length} permissions</span>
             </dd>
           </div>
         ))}

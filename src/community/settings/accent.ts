@@ -118,6 +118,12 @@ export function accentTintStyle(color: unknown): CSSProperties {
   return { backgroundImage: `linear-gradient(${tint}, ${tint})` };
 }
 
+/** The picture of a banner, else the colour's; nothing without either. */
+export function bannerImage(url: string | null, accent: string | null): string | undefined {
+  if (url) return `url("${url}")`;
+  return accent ? makeAccentBannerGradient(accent) : undefined;
+}
+
 export function makeAccentBannerGradient(accent: string): string {
   return `linear-gradient(120deg, ${accent}, ${mixColors(accent, "#8b5cf6", 0.55)})`;
 }

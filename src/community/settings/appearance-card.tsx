@@ -4,13 +4,13 @@ import { describeWith } from "../../application/readable-error";
 import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FileButton } from "../../application/ui/file-button";
 import { ErrorBanner } from "../../application/ui/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/user-photos";
-import { FileButton } from "../../settings/profile/file-button";
 import { removeOrgBanner, setOrgBanner, updateOrg } from "../org-api";
-import { computeAccentStyle, makeAccentBannerGradient } from "./accent";
+import { computeAccentStyle, bannerImage } from "./accent";
 import { ColorChoice, colorOf, useShownColor } from "./color-choice";
 import { useOrgDraft } from "./org-draft";
 import { usePickedPicture } from "./picked-picture";
@@ -122,7 +122,6 @@ interface PreviewProps {
 function Preview({ org: { id, name, photoRev }, accent, banner }: PreviewProps) {
   const stored = usePhotoUrl("banner", id, typeof banner === "number" ? banner : null);
   const picture = typeof banner === "string" ? banner : stored;
-  const gradient = accent ? makeAccentBannerGradient(accent) : undefined;
   return (
     // biome-ignore lint/a11y/useSemanticElements: these are no form fields
     <div
@@ -133,7 +132,7 @@ function Preview({ org: { id, name, photoRev }, accent, banner }: PreviewProps) 
     >
       <div
         className="appearance-card-strip"
-        style={{ backgroundImage: picture ? `url("${picture}")` : gradient }}
+        style={{ backgroundImage: bannerImage(picture, accent) }}
       />
       <div className="appearance-card-community">
         <CommunityAvatar orgId={id} name={name} photoRev={photoRev} size={52} />

@@ -2,12 +2,12 @@
 import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FileButton } from "../../application/ui/file-button";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
+import { TextArea } from "../../application/ui/text-area";
 import { CommunityAvatar } from "../../application/ui/user-photos";
-import { FileButton } from "../../settings/profile/file-button";
-import { TextArea } from "../channels/text-area";
 import { COMMUNITY_ADMIN_FEATURES, trimToNull } from "../moderation/safety";
 import {
   COMMUNITY_SETTINGS_LIMITS,

@@ -5,6 +5,7 @@ import { serviceCache } from "../../application/state/service-cache";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
+import { useServedData } from "../../application/ui/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -18,7 +19,6 @@ import {
   saveDiscoverySettings,
 } from "../../discovery/listing-settings";
 import { trimToNull } from "../moderation/safety";
-import { useServedData } from "./served-data";
 
 const knownListings = serviceCache({ load: fetchDiscoverySettings, follows: "communitiesRev" });
 

@@ -1,5 +1,6 @@
 /** What a community's links may look like. Each rule answers with the sentence for whoever typed it, or null. */
 import type { OrgLink } from "../../application/records/conversations";
+import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_SETTINGS_LIMITS } from "../org-api";
 
 /** The end of the community's own invitation link. An empty one takes the link away. */
@@ -14,7 +15,7 @@ export function validateInviteSlug(text: string): string | null {
 
 export function slugUnlockText(members: number, needed: number): string {
   const missing = needed - members;
-  const people = missing === 1 ? "1 more person" : `${missing} more people`;
+  const people = pluralize(missing, "more person", "more people");
   return `Unlocks at ${needed} members. ${people} to go.`;
 }
 

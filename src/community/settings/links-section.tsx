@@ -1,5 +1,5 @@
 /** The links of a community: the one that leads into it, and those that it shows on its profile. */
-import { Copy, Plus, X } from "lucide-react";
+import { Copy, Plus } from "lucide-react";
 import { useId } from "react";
 import { buildInviteLink } from "../../application/navigation/links";
 import type { OrgLink } from "../../application/records/conversations";
@@ -8,11 +8,12 @@ import { useAction } from "../../application/ui/action";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
+import { RemoveButton } from "../../application/ui/remove-button";
+import { useServedData } from "../../application/ui/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_SETTINGS_LIMITS, saveCommunitySettings } from "../org-api";
 import { slugUnlockText, validateInviteSlug, validateProfileLink } from "./link-rules";
-import { useServedData } from "./served-data";
 import { type CommunitySettingsProps, communitySettings, useSettingsDraft } from "./settings-draft";
 import "./links-section.css";
 
@@ -181,9 +182,7 @@ function LinkRow({ number, link, onLink, onRemove }: LinkRowProps) {
         value={url}
         onChange={(event) => onLink({ ...link, url: event.target.value })}
       />
-      <button type="button" className="icon-button" aria-label={`Remove link ${number}`} onClick={onRemove}>
-        <X size={18} aria-hidden />
-      </button>
+      <RemoveButton label={`Remove link ${number}`} onClick={onRemove} />
       {problem && (
         <p className="field-hint" role="status">
           {problem}

@@ -1,5 +1,7 @@
 /** Leaving a community, and for its owner ending it for everybody. */
+
 import { useState } from "react";
+import { newRequestId } from "../../application/api/request-id";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
@@ -7,7 +9,6 @@ import { TextField } from "../../application/ui/forms";
 import { useOwnDialog } from "../../application/ui/own-dialog";
 import { Card } from "../../application/ui/settings/settings-card";
 import { deleteCommunity, leaveCommunity } from "../members/leaving";
-import { newRequestId } from "../org-api";
 import type { OrgDetail } from "../org-records";
 import "./membership-card.css";
 

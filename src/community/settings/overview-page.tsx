@@ -5,6 +5,7 @@ import { useAppState } from "../../application/state/engine-context";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { TicketsSection } from "../../bots/tickets/tickets-section";
+import { formatCount } from "../../i18n/numbers";
 import { AccessRulesCard } from "../moderation/access-rules-card";
 import { JoinQuestionsCard } from "../moderation/join-questions-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
@@ -61,10 +62,7 @@ function Summary({ detail: { org, stats, branches, teams } }: { detail: OrgDetai
   const { id, name, photoRev, kind, myRole } = org;
   const { members = 0, channels = 0 } = stats ?? {};
   const role = getRoleLabel(myRole);
-  const counts = [
-    `${members.toLocaleString()} ${members === 1 ? "member" : "members"}`,
-    `${channels} channels`,
-  ];
+  const counts = [`${formatCount(members)} ${members === 1 ? "member" : "members"}`, `${channels} channels`];
   const about =
     kind === "community"
       ? ["Community", role, ...counts]

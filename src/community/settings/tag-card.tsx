@@ -1,5 +1,4 @@
 /** A few letters that members can show beside their names everywhere. */
-
 import { describeWith } from "../../application/readable-error";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";

@@ -10,6 +10,7 @@ import { FormDialog } from "../../application/ui/form-dialog";
 import { ErrorBanner, Form, TextField } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useServedData } from "../../application/ui/served-data";
 import { Card } from "../../application/ui/settings/settings-card";
 import {
   createOwnTemplate,
@@ -19,8 +20,7 @@ import {
   syncOwnTemplate,
 } from "../../discovery/templates-api";
 import { formatTimeAgo } from "../../i18n/dates";
-import { pluralize } from "../audit/usage-values";
-import { useServedData } from "./served-data";
+import { pluralize } from "../../i18n/pluralize";
 import "./template-card.css";
 
 const LONGEST_NAME = 100;
@@ -92,7 +92,7 @@ function TemplateLinkRow({ orgId, template, change }: TemplatePartProps & { temp
   const link = buildTemplateLink(template.code);
   const { name, counts, uses, updatedAt, outOfDate } = template;
   const about = [
-    `${counts.categories} ${counts.categories === 1 ? "category" : "categories"}`,
+    pluralize(counts.categories, "category", "categories"),
     pluralize(counts.channels, "channel"),
     pluralize(counts.roles, "role"),
     `used ${pluralize(uses, "time")}`,

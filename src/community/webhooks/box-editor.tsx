@@ -1,8 +1,10 @@
 /** One coloured box of a post, framed in its colour. */
-import { ArrowDown, ArrowUp, Heading2, Trash2 } from "lucide-react";
+import { Heading2 } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { embedColorHex } from "../../application/messages/rich/bot-fields";
 import { TextField } from "../../application/ui/forms";
+import { MoveButtons } from "../../application/ui/lists/move-buttons";
+import { RemoveButton } from "../../application/ui/remove-button";
 import {
   ADDRESS_INPUT,
   POST_BUILDER_LIMITS,
@@ -34,27 +36,13 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
     <fieldset className="box-editor" aria-label={name} style={{ "--edge": shownColour } as CSSProperties}>
       <div className="box-editor-head">
         <strong>{name}</strong>
-        <button
-          type="button"
-          className="icon-button"
-          aria-label={`Move ${lower} up`}
-          disabled={index === 0}
-          onClick={() => onMove(-1)}
-        >
-          <ArrowUp size={16} aria-hidden />
-        </button>
-        <button
-          type="button"
-          className="icon-button"
-          aria-label={`Move ${lower} down`}
-          disabled={index === count - 1}
-          onClick={() => onMove(1)}
-        >
-          <ArrowDown size={16} aria-hidden />
-        </button>
-        <button type="button" className="icon-button" aria-label={`Remove ${lower}`} onClick={onRemove}>
-          <Trash2 size={16} aria-hidden />
-        </button>
+        <MoveButtons
+          names={[`Move ${lower} up`, `Move ${lower} down`]}
+          place={index}
+          count={count}
+          onMove={onMove}
+        />
+        <RemoveButton label={`Remove ${lower}`} onClick={onRemove} />
       </div>
       <div className="box-editor-line">
         <input

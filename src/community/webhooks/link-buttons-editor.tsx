@@ -1,4 +1,5 @@
-import { Plus, Trash2 } from "lucide-react";
+import { Plus } from "lucide-react";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { ADDRESS_INPUT, newPostButton, POST_BUILDER_LIMITS, type PostButtonDraft } from "./post-draft";
 import "./link-buttons-editor.css";
 
@@ -42,14 +43,10 @@ export function LinkButtonsEditor({ buttons, onChange }: LinkButtonsEditorProps)
               value={button.url}
               onChange={(event) => change(button, { url: event.target.value })}
             />
-            <button
-              type="button"
-              className="icon-button"
-              aria-label={`Remove button ${index + 1}`}
+            <RemoveButton
+              label={`Remove button ${index + 1}`}
               onClick={() => onChange(buttons.filter((other) => other !== button))}
-            >
-              <Trash2 size={16} aria-hidden />
-            </button>
+            />
           </div>
         );
       })}

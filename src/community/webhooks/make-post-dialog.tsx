@@ -8,14 +8,15 @@ import { useAction } from "../../application/ui/action";
 import { copyText } from "../../application/ui/clipboard";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { moveListItem } from "../../application/ui/lists/moving";
 import { useMenuAnchor } from "../../application/ui/menu";
+import { useSameRequest } from "../../application/ui/same-request";
 import { SelectField } from "../../application/ui/select-field";
+import { TextArea } from "../../application/ui/text-area";
 import { EmojiMenu } from "../../conversation/message/emoji-menu";
 import { useCommunityExpressions } from "../../expressions/library/expression-lists";
 import { ofKind } from "../../expressions/library/expression-records";
 import { extractCustomEmoji, toExpressionRef } from "../../media/expression-rules";
-import { useSameRequest } from "../channels/same-request";
-import { TextArea } from "../channels/text-area";
 import { BoxEditor } from "./box-editor";
 import { ImportJsonDialog } from "./import-json-dialog";
 import { LinkButtonsEditor } from "./link-buttons-editor";
@@ -28,7 +29,6 @@ import {
   type PostBoxDraft,
   type PostDraft,
   postDraftToJson,
-  swapItems,
   USUAL_COLOUR,
 } from "./post-draft";
 import { PostPreview } from "./post-preview";
@@ -229,7 +229,7 @@ function Boxes({ boxes, onChange }: BoxesProps) {
           index={index}
           count={boxes.length}
           onChange={(next) => onChange(boxes.map((other) => (other.key === next.key ? next : other)))}
-          onMove={(offset) => onChange(swapItems(boxes, index, offset))}
+          onMove={(offset) => onChange(moveListItem(boxes, index, index + offset))}
           onRemove={() => onChange(boxes.filter((other) => other !== box))}
         />
       ))}

@@ -11,7 +11,6 @@ import {
   parseBoxColor,
   postDraftToJson,
   previewPostContent,
-  swapItems,
 } from "./post-draft";
 import { importedColorText, importPostJson } from "./post-import";
 
@@ -145,10 +144,4 @@ test("the preview leaves out what the message would", () => {
     embeds: [{ title: "Shown" }],
     buttons: [{ kind: "link", label: "Shown", url: "https://b" }],
   });
-});
-
-test("the first can't move up, nor the last down", () => {
-  expect(swapItems(["a", "b"], 0, -1)).toEqual(["a", "b"]);
-  expect(swapItems(["a", "b"], 1, 1)).toEqual(["a", "b"]);
-  expect(swapItems(["a", "b", "c"], 2, -1)).toEqual(["a", "c", "b"]);
 });

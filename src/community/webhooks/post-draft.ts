@@ -183,13 +183,6 @@ export function previewPostContent(draft: PostDraft): { embeds: Embed[]; buttons
   };
 }
 
-/** An unchanged copy when there is nothing to swap with. */
-export function swapItems<Item>(items: readonly Item[], index: number, offset: number): Item[] {
-  const [one, other] = [items[index], items[index + offset]];
-  if (one === undefined || other === undefined) return [...items];
-  return items.with(index, other).with(index + offset, one);
-}
-
 export function codePointLength(text: string): number {
   return [...text.trim()].length;
 }

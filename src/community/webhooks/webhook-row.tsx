@@ -1,10 +1,11 @@
 import { Camera, Trash2 } from "lucide-react";
-import { type ChangeEvent, type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { CopyButton } from "../../application/ui/copy";
-import { ModalDialog } from "../../application/ui/dialog";
+import { OneTimeSecretBox } from "../../application/ui/copy";
+import { useFileChooser } from "../../application/ui/file-chooser";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useQuestion } from "../../application/ui/question";
 import { WebhookAvatar } from "../../conversation/message/webhook-identity";
 import { formatTimeAgo } from "../../i18n/dates";
 import { animatedImageBytes, prepareIconImage } from "../settings/pictures";
@@ -40,7 +41,7 @@ export function WebhookRow(props: WebhookRowProps) {
   const engine = useEngine();
   const { busy, error, run } = useAction();
   const mayMove = useServerFeature("animated-community-images");
-  const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null);
+  const { ask, ui } = useQuestion();
   const { id, name, lastUsedAt, createdBy } = webhook;
   const identity = identityOf(webhook);
 
@@ -50,12 +51,19 @@ export function WebhookRow(props: WebhookRowProps) {
       const bytes = (await animatedImageBytes(file, "icon", mayMove)) ?? (await prepareIconImage(file));
       return setWebhookAvatar(engine, orgId, webhook, bytes);
     });
-  const confirm = () => {
-    setAsked(null);
-    void run(async () => {
-      if (asked === "rotate") return onAddress(await rotateWebhookToken(engine, orgId, webhook));
-      await deleteWebhook(engine, orgId, webhook);
-      onDeleted();
+  const askToRotate = () => {
+    const text = "The current URL stops working right away. Anything using it needs the new one.";
+    ask({ title: `New URL for ${name}?`, text, confirm: "Make a new URL" }, () => {
+      void run(async () => onAddress(await rotateWebhookToken(engine, orgId, webhook)));
+    });
+  };
+  const askToDelete = () => {
+    const text = "Its URL stops working right away. Messages it already posted stay.";
+    ask({ title: `Delete ${name}?`, text, confirm: "Delete", danger: true }, () => {
+      void run(async () => {
+        await deleteWebhook(engine, orgId, webhook);
+        onDeleted();
+      });
     });
   };
   const use = lastUsedAt === null ? "Not used yet" : `Last used ${formatTimeAgo(lastUsedAt)}`;
@@ -87,12 +95,7 @@ export function WebhookRow(props: WebhookRowProps) {
             Standard picture
           </button>
         )}
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={busy}
-          onClick={() => setAsked("rotate")}
-        >
+        <button type="button" className="button secondary small" disabled={busy} onClick={askToRotate}>
           New URL
         </button>
         <button
@@ -101,18 +104,21 @@ export function WebhookRow(props: WebhookRowProps) {
           aria-label={`Delete ${name}`}
           title="Delete"
           disabled={busy}
-          onClick={() => setAsked("delete")}
+          onClick={askToDelete}
         >
           <Trash2 size={18} aria-hidden />
         </button>
       </span>
       <ErrorBanner text={error} />
       {token !== null && (
-        <WebhookUrlBox address={webhookUrl(serviceOrigin(), id, token)} onDone={onAddressSaved} />
+        <OneTimeSecretBox
+          title="Webhook URL"
+          text="Copy it now, you won't see it again. Anyone who has it can post here as this webhook."
+          secret={webhookUrl(serviceOrigin(), id, token)}
+          onDone={onAddressSaved}
+        />
       )}
-      {asked && (
-        <WebhookConfirmDialog kind={asked} name={name} onClose={() => setAsked(null)} onConfirm={confirm} />
-      )}
+      {ui}
     </div>
   );
 }
@@ -125,13 +131,7 @@ interface PictureButtonProps {
 }
 
 function PictureButton({ label, disabled, onFile, children }: PictureButtonProps) {
-  const chooser = useRef<HTMLInputElement>(null);
-  const choose = ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const file = target.files?.[0];
-    // The same file may be chosen again.
-    target.value = "";
-    if (file) onFile(file);
-  };
+  const chooser = useFileChooser({ accept: "image/*", onFiles: ([file]) => file && onFile(file) });
   return (
     <>
       <button
@@ -140,14 +140,14 @@ function PictureButton({ label, disabled, onFile, children }: PictureButtonProps
         aria-label={label}
         title={label}
         disabled={disabled}
-        onClick={() => chooser.current?.click()}
+        onClick={chooser.open}
       >
         {children}
         <span>
           <Camera size={12} aria-hidden />
         </span>
       </button>
-      <input ref={chooser} type="file" accept="image/*" hidden onChange={choose} />
+      {chooser.ui}
     </>
   );
 }
@@ -181,62 +181,5 @@ function NameField({ name, disabled, onName }: NameFieldProps) {
       onKeyDown={leaveOnEnter}
       onBlur={finish}
     />
-  );
-}
-
-function WebhookUrlBox({ address, onDone }: { address: string; onDone: () => void }) {
-  return (
-    <div className="secret-box" role="alert">
-      <strong>Webhook URL</strong>
-      <p>Copy it now, you won't see it again. Anyone who has it can post here as this webhook.</p>
-      <div className="secret-row">
-        <code dir="ltr">{address}</code>
-        <CopyButton text={address} label="Copy the webhook URL" />
-      </div>
-      <button type="button" className="button small" onClick={onDone}>
-        I've saved it
-      </button>
-    </div>
-  );
-}
-
-const QUESTIONS = {
-  rotate: {
-    title: (name: string) => `New URL for ${name}?`,
-    text: "The current URL stops working right away. Anything using it needs the new one.",
-    confirm: "Make a new URL",
-    look: "button",
-  },
-  delete: {
-    title: (name: string) => `Delete ${name}?`,
-    text: "Its URL stops working right away. Messages it already posted stay.",
-    confirm: "Delete",
-    look: "button danger",
-  },
-} as const;
-
-interface WebhookConfirmDialogProps {
-  kind: keyof typeof QUESTIONS;
-  name: string;
-  onClose: () => void;
-  onConfirm: () => void;
-}
-
-function WebhookConfirmDialog({ kind, name, onClose, onConfirm }: WebhookConfirmDialogProps) {
-  const { title, text, confirm, look } = QUESTIONS[kind];
-  const footer = (
-    <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
-      </button>
-      <button type="button" className={look} data-autofocus onClick={onConfirm}>
-        {confirm}
-      </button>
-    </>
-  );
-  return (
-    <ModalDialog title={title(name)} onClose={onClose} footer={footer}>
-      <p>{text}</p>
-    </ModalDialog>
   );
 }

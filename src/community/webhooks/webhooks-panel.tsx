@@ -7,7 +7,7 @@ import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
-import { useSameRequest } from "../channels/same-request";
+import { useSameRequest } from "../../application/ui/same-request";
 import { MakePostDialog } from "./make-post-dialog";
 import type { WebhookRecord } from "./webhook-records";
 import { WebhookRow } from "./webhook-row";

@@ -1,9 +1,10 @@
 /** What can be sent besides words, behind one button. */
 import { ChartColumnBig, FileUp, MapPin, Plus, UserRound } from "lucide-react";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { flushSync } from "react-dom";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { RichContent } from "../../application/messages/rich-content";
+import { useFileChooser } from "../../application/ui/file-chooser";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
 import { AnchoredMenu, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
@@ -22,7 +23,7 @@ interface AttachMenuProps {
 export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuProps) {
   const text = useText();
   const menu = useMenuAnchor();
-  const chooser = useRef<HTMLInputElement>(null);
+  const chooser = useFileChooser({ multiple: true, label: text("composer_file"), onFiles });
   const [dialog, setDialog] = useState<"poll" | "contact" | "location" | null>(null);
   const close = () => setDialog(null);
   const send = (rich: RichContent) => {
@@ -37,7 +38,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
         label: text("composer_file"),
         hint: "Photos, videos and documents",
         icon: FileUp,
-        onSelect: () => chooser.current?.click(),
+        onSelect: chooser.open,
       },
       "separator",
     ],
@@ -59,18 +60,7 @@ export function AttachMenu({ abilities, disabled, onFiles, onRich }: AttachMenuP
         <Plus size={20} aria-hidden />
       </button>
       <AnchoredMenu menu={menu} label="Attach" entries={entries} />
-      <input
-        ref={chooser}
-        type="file"
-        multiple
-        hidden
-        aria-label={text("composer_file")}
-        onChange={({ currentTarget }) => {
-          onFiles([...(currentTarget.files ?? [])]);
-          // So that the same file can be chosen again.
-          currentTarget.value = "";
-        }}
-      />
+      {chooser.ui}
       {dialog === "poll" && <PollBuilderDialog onSend={(poll) => send({ poll })} onClose={close} />}
       {dialog === "contact" && <ShareProfileDialog onSend={(contact) => send({ contact })} onClose={close} />}
       {dialog === "location" && (

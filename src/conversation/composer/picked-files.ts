@@ -1,5 +1,4 @@
 /** The files that wait in a composer to be sent with its text. */
-
 import { useMemo, useState, useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
 import { getPreferences } from "../../application/preferences/prefs";

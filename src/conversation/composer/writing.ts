@@ -3,7 +3,6 @@
  * looks into another conversation finds all of it again, and a message that can't be sent comes back to where it was
  * written, whatever is open there by then. The text alone is also kept as the conversation's draft.
  */
-
 import { useEffect, useSyncExternalStore } from "react";
 import { saveDraft } from "../../application/engine/drafts";
 import { type Engine, engineMemory } from "../../application/engine/engine";

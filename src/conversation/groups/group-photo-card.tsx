@@ -1,9 +1,9 @@
 /** The picture of a group, for everybody to see and for those who run it to change. */
-import { useRef } from "react";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FileButton } from "../../application/ui/file-button";
 import { ErrorBanner } from "../../application/ui/forms";
 import { GroupAvatar } from "../../application/ui/user-photos";
 import { prepareIconImage } from "../../community/settings/pictures";
@@ -21,7 +21,6 @@ interface GroupPhotoCardProps {
 export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
   const engine = useEngine();
   const { busy, error, run } = useAction(describe);
-  const input = useRef<HTMLInputElement>(null);
   const hasPhotos = useServerFeature("group-photos");
   const { id, photoRev, canManage } = group;
   // The others see it over the details.
@@ -31,26 +30,9 @@ export function GroupPhotoCard({ group, title }: GroupPhotoCardProps) {
     <SubjectCard>
       <div className="group-photo-card-row">
         <GroupAvatar conversationId={id} name={title} photoRev={photoRev} size={52} />
-        <input
-          ref={input}
-          type="file"
-          accept="image/*"
-          hidden
-          onChange={({ currentTarget }) => {
-            const [file] = currentTarget.files ?? [];
-            // The same file can be chosen again.
-            currentTarget.value = "";
-            if (file) void run(() => pick(file));
-          }}
-        />
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={busy}
-          onClick={() => input.current?.click()}
-        >
+        <FileButton accept="image/*" disabled={busy} onFile={(file) => void run(() => pick(file))}>
           {photoRev === null ? "Add a group photo" : "Change group photo"}
-        </button>
+        </FileButton>
         {photoRev !== null && (
           <button
             type="button"

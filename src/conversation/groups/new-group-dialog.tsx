@@ -1,5 +1,7 @@
 /** Brings a few people together in a conversation with a name. */
+
 import { useState } from "react";
+import { newRequestId } from "../../application/api/request-id";
 import { navigateTo } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -9,7 +11,6 @@ import { TextField } from "../../application/ui/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { createGroup } from "../../community/channels/groups-api";
-import { newRequestId } from "../../community/org-api";
 import { PERSON, type Person, peopleGroup, useEverybody } from "../../community/pickers/person-choice";
 import { groupAddRefusal } from "./refusals";
 

@@ -1,5 +1,4 @@
 /** Sends what a message says once more, to other conversations. Its sender isn't named there. */
-
 import type { Engine } from "../../application/engine/engine";
 import { sendText } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";

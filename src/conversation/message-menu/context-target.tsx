@@ -2,12 +2,13 @@
 import { Copy, Download, ExternalLink, Image, Link } from "lucide-react";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
+import { copyAndTell } from "../../application/ui/clipboard";
 import type { MenuGroup } from "../../application/ui/menu";
+import { offerAddress } from "../../application/ui/offer-file";
 import type { AttachmentRef } from "../../media/attachment-ref";
 import { saveAttachment } from "../../media/transfers/save-attachment";
 import { isVideoAttachment } from "../../media/views/attachment-kinds";
 import { copyAttachedImage, copyImageToClipboard } from "../../media/views/copy-image";
-import { copyAndSay } from "./handing-on";
 
 type MediaKind = "image" | "video" | "audio";
 
@@ -61,7 +62,7 @@ export function buildContextMenuEntries(
   files: readonly AttachmentRef[],
 ): MenuGroup {
   if (target.kind === "media") return mediaEntries(target, engine, files);
-  const copy = (text: string, done: string) => void copyAndSay(engine, text, done);
+  const copy = (text: string, done: string) => void copyAndTell(engine, text, done);
   if (target.kind === "selection") {
     return [{ label: "Copy", icon: Copy, onSelect: () => copy(target.text, "Copied.") }];
   }
@@ -78,7 +79,7 @@ function mediaEntries(target: MediaTarget, engine: Engine, files: readonly Attac
   const media = file && isVideoAttachment(file) ? "video" : target.media;
   const isImage = media === "image";
   const save = async () => {
-    if (!file) return download(address, name);
+    if (!file) return offerAddress(address, name || "download");
     try {
       await saveAttachment(engine, file);
     } catch (error) {
@@ -97,11 +98,4 @@ function mediaEntries(target: MediaTarget, engine: Engine, files: readonly Attac
     { label: `Download ${MEDIA_NAMES[media]}`, icon: Download, onSelect: () => void save() },
     isImage && { label: "Copy image", icon: Copy, onSelect: () => void copyImage() },
   ];
-}
-
-function download(address: string, name: string): void {
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = name || "download";
-  link.click();
 }

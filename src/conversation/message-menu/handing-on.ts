@@ -1,10 +1,9 @@
 /** Taking a message elsewhere: its words, its link, or all of it. */
 import { Copy, Hash, Link } from "lucide-react";
-import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
-import { copyText } from "../../application/ui/clipboard";
+import { copyAndTell, copyText } from "../../application/ui/clipboard";
 import { lazyDialog } from "../../application/ui/lazy-dialog";
 import type { MenuGroup } from "../../application/ui/menu";
 import { useText } from "../../i18n/text";
@@ -59,12 +58,7 @@ export function useCopyIdEntries({ id }: LocalMessage): MenuGroup {
     builderMode && {
       label: "Copy message ID",
       icon: Hash,
-      onSelect: () => void copyAndSay(engine, id, "Message ID copied."),
+      onSelect: () => void copyAndTell(engine, id, "Message ID copied."),
     },
   ];
-}
-
-/** Without the notice nobody takes it for copied. */
-export async function copyAndSay(engine: Engine, text: string, done: string): Promise<void> {
-  if (await copyText(text)) engine.notice("info", done);
 }

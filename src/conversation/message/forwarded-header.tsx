@@ -1,5 +1,4 @@
 /** Says that a message was forwarded, and from where. */
-
 import type { ForwardOrigin } from "../../application/messages/rich-content";
 import { goToMessage } from "../../application/navigation/jump-to-message";
 import { useEngine } from "../../application/state/engine-context";

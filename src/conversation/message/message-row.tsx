@@ -5,6 +5,7 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/avatar";
 import { formatClockTime, formatFullDate, machineTime } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { StyledAvatar } from "../../people/look/user-avatar";
 import { StyledName } from "../../people/look/user-name";
 import { openProfileCard } from "../../people/profile/open-profile";
@@ -146,7 +147,7 @@ function ThreadLink({ message, count }: { message: LocalMessage; count: number }
   return (
     <button type="button" className="message-row-thread" onClick={() => openThread(message)}>
       <MessageSquareText size={14} aria-hidden />
-      {count} {count === 1 ? "reply" : "replies"}
+      {pluralize(count, "reply", "replies")}
     </button>
   );
 }

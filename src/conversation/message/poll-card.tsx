@@ -1,4 +1,5 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
+import { Switch } from "../../application/ui/switch";
 import { Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
 import { closePoll, vote } from "../../application/engine/messages/own-changes";
@@ -17,6 +18,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { getDateFormatters } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { focusMessage } from "./focus-message";
 import { useMessagePlace } from "./message-place";
 import { PollVotesDialog } from "./poll-votes-dialog";
@@ -92,7 +94,7 @@ export function PollCard({ message, poll }: PollCardProps) {
         onPress={press}
       />
       <div className="poll-card-foot">
-        <span>{voters === 1 ? "1 person voted" : `${voters} people voted`}</span>
+        <span>{pluralize(voters, "person voted", "people voted")}</span>
         <button type="button" className="link-button" onClick={() => setShowingVotes(true)}>
           View votes
         </button>
@@ -104,16 +106,7 @@ export function PollCard({ message, poll }: PollCardProps) {
             <span>Vote anonymously</span>
             <small>Hide your name in poll results</small>
           </span>
-          <input
-            type="checkbox"
-            role="switch"
-            aria-checked={anonymous}
-            className="switch"
-            aria-label="Vote anonymously"
-            checked={anonymous}
-            aria-disabled={voting.busy}
-            onChange={(event) => changeAnonymous(event.target.checked)}
-          />
+          <Switch aria-label="Vote anonymously" aria-disabled={voting.busy} on={anonymous} onChange={changeAnonymous} />
         </label>
       )}
       <div className="poll-card-foot">
@@ -202,7 +195,7 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: 
             className={isLeading ? "poll-card-answer leading" : "poll-card-answer"}
             role={poll.multi ? "checkbox" : "radio"}
             aria-checked={chosen.includes(id)}
-            aria-label={`${text}, ${votes} ${votes === 1 ? "vote" : "votes"}, ${percent}% of voters`}
+            aria-label={`${text}, ${pluralize(votes, "vote")}, ${percent}% of voters`}
             disabled={isDisabled}
             aria-disabled={isBusy || undefined}
             style={{ "--share": `${percent}%` } as CSSProperties}

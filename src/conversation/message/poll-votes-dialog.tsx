@@ -7,6 +7,7 @@ import { countPollVoters, pollVoterList, tallyPollVotes } from "../../applicatio
 import type { RichContent } from "../../application/messages/rich-content";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
+import { pluralize } from "../../i18n/pluralize";
 import { UserAvatar } from "../../people/look/user-avatar";
 
 const PAGE = 50;
@@ -45,7 +46,7 @@ export function PollVotesDialog({ rich, poll, onClose }: PollVotesDialogProps) {
     >
       <div className="poll-votes">
         <strong dir="auto">{poll.question}</strong>
-        <p>{total === 1 ? "1 person voted" : `${total} people voted`}</p>
+        <p>{pluralize(total, "person voted", "people voted")}</p>
         <select
           className="select"
           aria-label="Show voters for"

@@ -1,5 +1,4 @@
 /** The buttons in a conversation's head that this folder brings: those before the pins, and those after them. */
-
 import type { Route } from "../../application/navigation/routes";
 import type { Conversation } from "../../application/records/conversations";
 import { WordyLaunchButton } from "../../bots/wordy/wordy-launch-button";

@@ -19,6 +19,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { useWhenOnline } from "../../application/ui/online-data";
 import { formatterLocale } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { MessageActions } from "../message/message-actions";
 import type { MessagePlace, MessageRights } from "../message/message-place";
@@ -363,7 +364,7 @@ function LatestButton({ conversationId, unseen, onLoad, onLatest, onPressed }: L
   };
   const press = () => void run(() => go().then(onPressed));
   useOwnMessages({ conversationId, threadRoot: null }, onLoad !== undefined, () => void run(go));
-  const arrived = `${unseen} new ${unseen === 1 ? "message" : "messages"}`;
+  const arrived = pluralize(unseen, "new message");
   const label = unseen > 0 ? arrived : "Jump to latest";
   return (
     <>

@@ -1,14 +1,11 @@
 /** What a community asks of people who would like to come in. */
 import { useId, useState } from "react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
-import { TextArea } from "../../community/channels/text-area";
+import { TextArea } from "../../application/ui/text-area";
 import { applyToCommunity } from "./discover-api";
 
 const LONGEST_ANSWER = 1000;
-
-const describe = describeWith("That didn't work. Try again.");
 
 export interface Application {
   formId: string;
@@ -25,7 +22,7 @@ export interface Application {
 
 export function useApplication(orgId: string, onChanged: () => void): Application {
   const engine = useEngine();
-  const action = useAction(describe);
+  const action = useAction();
   const formId = useId();
   const [isOpen, setOpen] = useState(false);
   const [answers, setAnswers] = useState<Readonly<Record<number, string>>>({});

@@ -1,5 +1,4 @@
 /** Communities that one can find, look into and join without an invitation. */
-
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";

@@ -5,7 +5,7 @@ import { failWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ErrorBanner } from "../../application/ui/forms";
-import { type PagedData, usePagedData } from "../../application/ui/lists/list-data";
+import { type PagedData, usePagedData, onceEach } from "../../application/ui/lists/list-data";
 import { MascotArt } from "../../application/ui/mascot-art";
 import { SearchField } from "../../application/ui/search-field";
 import { useSettled } from "../../application/ui/use-settled";
@@ -136,13 +136,6 @@ function Found({ list, isFiltered, onPreview, onTag }: FoundProps) {
       )}
     </>
   );
-}
-
-/** A community that has grown meanwhile may come again on a later page. */
-function onceEach(communities: readonly DiscoverCommunity[]): DiscoverCommunity[] {
-  const firsts = new Map<string, DiscoverCommunity>();
-  for (const community of communities) if (!firsts.has(community.id)) firsts.set(community.id, community);
-  return [...firsts.values()];
 }
 
 function CardShapes() {

@@ -1,5 +1,6 @@
-import { Plus, X } from "lucide-react";
+import { Plus } from "lucide-react";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
+import { RemoveButton } from "../../application/ui/remove-button";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
@@ -46,15 +47,7 @@ export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRo
               unseen="Another channel"
               onChoose={(channelId) => change({ channelId })}
             />
-            <button
-              type="button"
-              className="icon-button"
-              aria-label={removal}
-              title={removal}
-              onClick={() => onRows(rows.toSpliced(place, 1))}
-            >
-              <X size={16} aria-hidden />
-            </button>
+            <RemoveButton label={removal} onClick={() => onRows(rows.toSpliced(place, 1))} />
           </div>
         );
       })}

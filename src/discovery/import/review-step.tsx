@@ -9,6 +9,7 @@ import { useListData } from "../../application/ui/lists/list-data";
 import { Loaded } from "../../application/ui/loaded";
 import { SelectField } from "../../application/ui/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
+import { pluralize } from "../../i18n/pluralize";
 import { disconnectDiscord, previewDiscordImport, startDiscordImport } from "./import-api";
 import { DiscordImportItems } from "./import-items";
 import {
@@ -136,7 +137,7 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
           disabled={isBusy || preview.loading || count === 0}
           onClick={start}
         >
-          {starting.busy ? "Starting…" : `Import ${count} ${count === 1 ? "item" : "items"}`}
+          {starting.busy ? "Starting…" : `Import ${pluralize(count, "item")}`}
         </button>
       </div>
     </>

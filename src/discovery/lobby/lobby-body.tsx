@@ -1,12 +1,11 @@
 /** The front page itself: its head, and its cards in the order and the look that the community has chosen. */
-
 import { ArrowLeft, Paintbrush } from "lucide-react";
 import { type CSSProperties, type ReactNode, useRef } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import type { LobbySection } from "../../application/records/lobby";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/user-photos";
-import { makeAccentBannerGradient } from "../../community/settings/accent";
+import { bannerImage } from "../../community/settings/accent";
 import { formatMemberCount } from "../../i18n/numbers";
 import { GuideHomeCard } from "../guide/guide-home-card";
 import { LobbySectionCard } from "./cards/section-card";
@@ -93,7 +92,7 @@ function LobbyHeader({ banner, children }: LobbyHeaderProps) {
   const { view } = useLobby();
   const { id, name, photoRev, memberCount, onlineCount } = view.community;
   const accent = lobbyAccent(view);
-  const backgroundImage = banner ? `url("${banner}")` : accent ? makeAccentBannerGradient(accent) : undefined;
+  const backgroundImage = bannerImage(banner, accent);
   return (
     <header className="lobby-body-header">
       <div className="lobby-body-banner" style={{ backgroundImage } as CSSProperties}>

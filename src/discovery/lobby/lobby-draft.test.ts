@@ -3,7 +3,6 @@ import {
   buildLobbyPatch,
   type LobbyDraft,
   listLobbyChanges,
-  moveListItem,
   moveLobbySection,
   newFaqRow,
   newLobbyButton,
@@ -93,12 +92,7 @@ test("a moved card goes into the column of its neighbour", () => {
   expect(moveLobbySection(SAVED.sections, "about", "faq", "before")).toEqual(SAVED.sections);
 });
 
-test("lists keep their ends, and their last value", () => {
-  expect([moveListItem(["a", "b"], 0, -1), moveListItem(["a", "b"], 1, 2)]).toEqual([
-    ["a", "b"],
-    ["a", "b"],
-  ]);
-  expect(moveListItem(["a", "b", "c"], 2, 1)).toEqual(["a", "c", "b"]);
+test("a list keeps its last value", () => {
   expect([toggleListValue(["a"], "a"), toggleListValue(["a"], "b")]).toEqual([["a"], ["a", "b"]]);
 });
 

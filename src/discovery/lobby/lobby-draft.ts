@@ -161,13 +161,6 @@ export function toggleListValue<Value>(list: readonly Value[], value: Value): Va
   return list.length === 1 ? [...list] : list.filter((other) => other !== value);
 }
 
-export function moveListItem<Item>(list: readonly Item[], from: number, to: number): Item[] {
-  const [item] = list.slice(from, from + 1);
-  if (from < 0 || item === undefined) return [...list];
-  const others = list.toSpliced(from, 1);
-  return others.toSpliced(Math.max(0, to), 0, item);
-}
-
 /** The moved card goes into the column of the one that it is put beside. */
 export function moveLobbySection(
   sections: readonly LobbySection[],

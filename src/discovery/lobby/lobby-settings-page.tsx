@@ -6,13 +6,13 @@ import { LOBBY_LIMITS, type LobbySettingsDocument } from "../../application/reco
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { Loaded } from "../../application/ui/loaded";
+import { useServedData } from "../../application/ui/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import type { OrgDetail } from "../../community/org-records";
-import { useServedData } from "../../community/settings/served-data";
 import { LobbyFaqEditor, LobbyMainChannelsPicker } from "./editor/list-editors";
 import { requestLobbyEditor } from "./editor-requests";
 import { useLobbyChannels } from "./lobby-channels";

@@ -1,4 +1,5 @@
 import { Loaded } from "../../application/ui/loaded";
+import { useServedData } from "../../application/ui/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -6,7 +7,6 @@ import type { ChannelRow } from "../../community/channels/channel-tree";
 import type { CommunitySettings } from "../../community/org-api";
 import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
-import { useServedData } from "../../community/settings/served-data";
 import {
   type CommunitySettingsProps,
   communitySettings,

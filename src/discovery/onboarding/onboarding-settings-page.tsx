@@ -2,11 +2,11 @@
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/loaded";
 import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useServedData } from "../../application/ui/served-data";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../../community/org-records";
 import { holdsPermission } from "../../community/permissions/access";
-import { useServedData } from "../../community/settings/served-data";
 import { AfterQuestionsCard } from "./after-questions-card";
 import { communityOnboarding } from "./onboarding-api";
 import { OnboardingQuestionsDialog } from "./onboarding-questions-dialog";

@@ -1,5 +1,6 @@
-import { Plus, X } from "lucide-react";
+import { Plus } from "lucide-react";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
+import { RemoveButton } from "../../application/ui/remove-button";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
@@ -128,13 +129,5 @@ function AnswerEditor({ number, answer, roles, channels, onChange, onRemove }: A
       />
       <RemoveButton label={`Remove answer ${number}`} onClick={onRemove} />
     </div>
-  );
-}
-
-function RemoveButton({ label, onClick }: { label: string; onClick: () => void }) {
-  return (
-    <button type="button" className="icon-button" aria-label={label} title={label} onClick={onClick}>
-      <X size={16} aria-hidden />
-    </button>
   );
 }

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { moveRuleBy, titledRules, validateCommunityRules } from "./community-rules";
+import { titledRules, validateCommunityRules } from "./community-rules";
 
 const row = (title: string, description = "") => ({ title, description });
 const many = (count: number) => Array.from({ length: count }, (_, place) => row(`Rule ${place}`));
@@ -21,13 +21,4 @@ it("sends what is written, under the ids that are known", () => {
     { id: "r1", title: "Be kind", description: null },
     { title: "Listen", description: "First" },
   ]);
-});
-
-it.each([
-  [0, 1, "bac"],
-  [2, -1, "acb"],
-  [0, -1, "abc"],
-  [2, 1, "abc"],
-])("moves the rule at %i by %i", (place, delta, expected) => {
-  expect(moveRuleBy([..."abc"], place, delta).join("")).toBe(expected);
 });

@@ -51,10 +51,3 @@ export function validateCommunityRules({ required, rows }: RulesDraft): string |
   }
   return required && titled === 0 ? "Add a rule before asking members to agree." : null;
 }
-
-export function moveRuleBy<Row>(rows: readonly Row[], index: number, delta: number): Row[] {
-  const [row] = rows.slice(index, index + 1);
-  const isInside = index + delta >= 0 && index + delta < rows.length;
-  if (row === undefined || !isInside) return [...rows];
-  return rows.toSpliced(index, 1).toSpliced(index + delta, 0, row);
-}

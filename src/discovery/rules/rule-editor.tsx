@@ -1,6 +1,8 @@
-import { ArrowDown, ArrowUp, X } from "lucide-react";
+import { MoveButtons } from "../../application/ui/lists/move-buttons";
+import { moveListItem } from "../../application/ui/lists/moving";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { useText } from "../../i18n/text";
-import { COMMUNITY_RULES_LIMITS, moveRuleBy, type RuleRow } from "./community-rules";
+import { COMMUNITY_RULES_LIMITS, type RuleRow } from "./community-rules";
 import "./rule-editor.css";
 
 interface RuleEditorProps {
@@ -16,11 +18,6 @@ export function RuleEditor({ rows, place, onRows }: RuleEditorProps) {
   const change = (typed: Partial<RuleRow>) =>
     onRows(rows.with(place, { ...rows[place], title, description, ...typed }));
   const explanation = text("rules_settings_desc_ph");
-  const tools = [
-    { Icon: ArrowUp, name: text("rules_settings_up", { n }), delta: -1 },
-    { Icon: ArrowDown, name: text("rules_settings_down", { n }), delta: 1 },
-  ];
-  const remove = text("rules_settings_remove", { n });
   return (
     <div className="rule-editor">
       <span className="rule-editor-number" aria-hidden>
@@ -46,28 +43,16 @@ export function RuleEditor({ rows, place, onRows }: RuleEditorProps) {
         onChange={(event) => change({ description: event.target.value })}
       />
       <span className="rule-editor-tools">
-        {tools.map(({ Icon, name, delta }) => (
-          <button
-            key={delta}
-            type="button"
-            className="icon-button"
-            aria-label={name}
-            title={name}
-            disabled={!rows[place + delta]}
-            onClick={() => onRows(moveRuleBy(rows, place, delta))}
-          >
-            <Icon size={16} aria-hidden />
-          </button>
-        ))}
-        <button
-          type="button"
-          className="icon-button"
-          aria-label={remove}
-          title={remove}
+        <MoveButtons
+          names={[text("rules_settings_up", { n }), text("rules_settings_down", { n })]}
+          place={place}
+          count={rows.length}
+          onMove={(offset) => onRows(moveListItem(rows, place, place + offset))}
+        />
+        <RemoveButton
+          label={text("rules_settings_remove", { n })}
           onClick={() => onRows(rows.toSpliced(place, 1))}
-        >
-          <X size={16} aria-hidden />
-        </button>
+        />
       </span>
     </div>
   );

@@ -1,13 +1,10 @@
 import { Check } from "lucide-react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { useText } from "../../i18n/text";
 import { agreeToCommunityRules, useRulesChannel } from "./rules-api";
 import "./rules-agree-button.css";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 interface RulesAgreeButtonProps {
   orgId: string;
@@ -18,7 +15,7 @@ interface RulesAgreeButtonProps {
 export function RulesAgreeButton({ orgId, onAgreed }: RulesAgreeButtonProps) {
   const engine = useEngine();
   const text = useText();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const summary = useRulesChannel(orgId);
   if (summary?.mustAgree) {
     const agree = async () => {

@@ -2,6 +2,7 @@
 import { Plus } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/loaded";
+import { useServedData } from "../../application/ui/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
@@ -11,7 +12,6 @@ import type { ChannelRow } from "../../community/channels/channel-tree";
 import type { OrgDetail } from "../../community/org-records";
 import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
-import { useServedData } from "../../community/settings/served-data";
 import { useText } from "../../i18n/text";
 import {
   COMMUNITY_RULES_LIMITS,

@@ -1,5 +1,4 @@
 /** The emoji that were used last and the chosen skin tone. They stay on this device. */
-
 import { useSyncExternalStore } from "react";
 import { Listeners } from "../../application/state/listeners";
 import { isEmojiOnlyText } from "../../media/expression-rules";

@@ -1,5 +1,4 @@
 /** What an emoji picker lists: everything by category, or what is found. */
-
 import { CustomExpressionImage } from "../library/expression-image";
 import type { CustomExpression } from "../library/expression-records";
 import { type GridSection, gridSection } from "../section-grid";

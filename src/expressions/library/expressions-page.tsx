@@ -1,10 +1,11 @@
 /** The emoji and stickers of one community, where those who look after them add, rename and remove them. */
 import { Pencil, Trash2 } from "lucide-react";
-import { type ChangeEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { ensureUser } from "../../application/engine/connection/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { useAsyncData } from "../../application/ui/async-data";
+import { FileButton } from "../../application/ui/file-button";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { PageFrame } from "../../application/ui/settings/page-frame";
@@ -72,24 +73,12 @@ interface UploadButtonProps {
 }
 
 function UploadButton({ orgId, kind, disabled }: UploadButtonProps) {
-  const chooser = useRef<HTMLInputElement>(null);
   const [file, setFile] = useState<File | null>(null);
-  const choose = (event: ChangeEvent<HTMLInputElement>) => {
-    setFile(event.target.files?.[0] ?? null);
-    // The same file may be chosen again.
-    event.target.value = "";
-  };
   return (
     <>
-      <button
-        type="button"
-        className="button secondary small"
-        disabled={disabled}
-        onClick={() => chooser.current?.click()}
-      >
+      <FileButton accept="image/*" disabled={disabled} onFile={setFile}>
         Upload
-      </button>
-      <input ref={chooser} type="file" accept="image/*" hidden onChange={choose} />
+      </FileButton>
       {file && <UploadExpressionDialog orgId={orgId} kind={kind} file={file} onClose={() => setFile(null)} />}
     </>
   );

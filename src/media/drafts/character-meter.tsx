@@ -1,5 +1,5 @@
 /** How much room is left in a text that may only be so long. It keeps quiet until that matters. */
-import { formatterLocale } from "../../i18n/dates";
+import { formatCount } from "../../i18n/numbers";
 import "./character-meter.css";
 
 /** From this share of the limit on. */
@@ -16,15 +16,14 @@ export function CharacterMeter({ text, limit }: CharacterMeterProps) {
   if (!limit || text.length < SHOWN_FROM * limit) return null;
   const count = graphemeCount(text);
   if (count < SHOWN_FROM * limit) return null;
-  const format = (amount: number) => amount.toLocaleString(formatterLocale());
   const over = count - limit;
   return (
     <span
       className={over > 0 ? "character-meter over" : "character-meter"}
       role={over > 0 ? "alert" : "status"}
     >
-      {format(count)} / {format(limit)}
-      {over > 0 && ` · ${format(over)} ${over === 1 ? "character" : "characters"} too long`}
+      {formatCount(count)} / {formatCount(limit)}
+      {over > 0 && ` · ${formatCount(over)} ${over === 1 ? "character" : "characters"} too long`}
     </span>
   );
 }

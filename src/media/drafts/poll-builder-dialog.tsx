@@ -1,11 +1,12 @@
 /** Asks for everything that a poll is made of, and sends it. */
-import { Plus, X } from "lucide-react";
+import { Plus } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
 import { cleanLine } from "../../application/messages/clean-text";
 import type { PollDefinition } from "../../application/messages/message-payload";
 import { buildPoll, POLL_LIMITS } from "../../application/messages/rich/polls";
 import { ModalDialog } from "../../application/ui/dialog";
 import { FormField, TextField } from "../../application/ui/forms";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import "./poll-builder-dialog.css";
@@ -114,14 +115,10 @@ function Options({ options, onChange }: OptionsProps) {
               onChange={({ target }) => onChange(options.with(index, target.value))}
             />
             {options.length > fewestOptions && (
-              <button
-                type="button"
-                className="icon-button"
-                aria-label={`Remove option ${index + 1}`}
+              <RemoveButton
+                label={`Remove option ${index + 1}`}
                 onClick={() => onChange(options.toSpliced(index, 1))}
-              >
-                <X size={18} aria-hidden />
-              </button>
+              />
             )}
           </div>
         );

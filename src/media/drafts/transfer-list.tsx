@@ -1,7 +1,8 @@
 /** The files of a conversation that are on their way, message by message, and what can be done about them. */
 import { RotateCcw, X } from "lucide-react";
-import { useRef, useSyncExternalStore } from "react";
+import { useSyncExternalStore } from "react";
 import { useEngine } from "../../application/state/engine-context";
+import { useFileChooser } from "../../application/ui/file-chooser";
 import type { TransferJob } from "../transfers/transfer-job";
 import { getTransferManager } from "../transfers/transfer-manager";
 import { overallPercent, transferFileStatus, transferStatus, transferTitle } from "./transfer-texts";
@@ -113,25 +114,13 @@ function Controls({ job: { id, status, files }, title }: { job: TransferJob; tit
 }
 
 function FileChooser({ onFiles }: { onFiles: (files: File[]) => void }) {
-  const chooser = useRef<HTMLInputElement>(null);
+  const chooser = useFileChooser({ multiple: true, label: "Choose file…", onFiles });
   return (
     <>
-      <button type="button" className="button secondary small" onClick={() => chooser.current?.click()}>
+      <button type="button" className="button secondary small" onClick={chooser.open}>
         Choose file…
       </button>
-      <input
-        ref={chooser}
-        type="file"
-        multiple
-        hidden
-        aria-label="Choose file…"
-        onChange={({ currentTarget }) => {
-          const files = [...(currentTarget.files ?? [])];
-          // So that the same file can be chosen again.
-          currentTarget.value = "";
-          if (files.length > 0) onFiles(files);
-        }}
-      />
+      {chooser.ui}
     </>
   );
 }

@@ -1,5 +1,4 @@
 /** The sealed bytes of a file as they arrive. A connection that breaks costs the time until the next one, not the bytes. */
-
 import { ApiError } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { type Engine, engineMemory } from "../../application/engine/engine";

@@ -1,12 +1,12 @@
 /** Puts a received file onto the user's disk. */
+
 import type { Engine } from "../../application/engine/engine";
+import { offerFile } from "../../application/ui/offer-file";
 import type { Bytes } from "../../crypto/bytes";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { SHARED_MAX_BYTES } from "../limits";
 import { type DownloadOptions, downloadAttachment, streamAttachment } from "./download";
-
-const ADDRESS_KEPT_MS = 30_000;
 
 /** Chromium's own; the DOM's types don't know it. */
 interface SavePicker {
@@ -25,13 +25,7 @@ export async function saveAttachment(
     const file = await page.showSaveFilePicker({ suggestedName });
     return streamTo(file, (sink) => streamAttachment(engine, ref, sink, signal, onProgress));
   }
-  const address = URL.createObjectURL(await downloadAttachment(engine, ref, onProgress, signal));
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = suggestedName;
-  link.click();
-  // By then the browser has taken the file over.
-  setTimeout(() => URL.revokeObjectURL(address), ADDRESS_KEPT_MS);
+  offerFile(await downloadAttachment(engine, ref, onProgress, signal), suggestedName);
 }
 
 async function streamTo(

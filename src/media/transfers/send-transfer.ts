@@ -1,5 +1,4 @@
 /** Takes the files of a message to the service one after another, each with its preview, and then sends the message. */
-
 import type { Engine } from "../../application/engine/engine";
 import { sendText } from "../../application/engine/messages/compose";
 import type { AttachmentRef, AttachmentThumbnailRef } from "../attachment-ref";

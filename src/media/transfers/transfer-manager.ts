@@ -2,7 +2,6 @@
  * Sends messages with files in the background: the files of one message after another, those of two messages at a time.
  * An interrupted one can go on where it stopped, as long as this page lives.
  */
-
 import { beginBusy } from "../../application/busy";
 import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
 import { Listeners } from "../../application/state/listeners";

@@ -1,5 +1,5 @@
 /** How a message shows each of its files, and how much room a picture takes before it has come. */
-import { formatterLocale } from "../../i18n/dates";
+import { formatCount } from "../../i18n/numbers";
 import type { AttachmentRef } from "../attachment-ref";
 import { isImageAttachment, normalizeAttachmentMime } from "../file-types";
 import type { PictureSize } from "../picture-size";
@@ -79,6 +79,6 @@ export function formatMinutesSeconds(seconds: number): string {
 }
 
 export function formatPixels({ width, height }: PictureSize): string {
-  const [across, down] = [width, height].map((side) => side.toLocaleString(formatterLocale()));
+  const [across, down] = [width, height].map(formatCount);
   return `${across} × ${down} pixels`;
 }

@@ -3,6 +3,7 @@ import { Copy, Download, Ellipsis, ExternalLink, Share2, X } from "lucide-react"
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menu";
+import { offerAddress } from "../../application/ui/offer-file";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { isVideoAttachment } from "./attachment-kinds";
@@ -13,13 +14,6 @@ const HAS_TABS = window.vantroDesktop === undefined;
 
 const kindOf = (file: AttachmentRef) => (isVideoAttachment(file) ? "video" : "photo");
 const openInTab = (url: string) => window.open(url, "_blank", "noopener");
-
-function saveOpened(file: AttachmentRef, url: string): void {
-  const link = document.createElement("a");
-  link.href = url;
-  link.download = safeAttachmentName(file.name);
-  link.click();
-}
 
 interface ViewerToolbarProps {
   file: AttachmentRef;
@@ -39,7 +33,7 @@ export function ViewerToolbar({ file, url, onMenu, onClose }: ViewerToolbarProps
         aria-label={`Download ${kind}`}
         title="Download"
         disabled={!url}
-        onClick={() => url && saveOpened(file, url)}
+        onClick={() => url && offerAddress(url, safeAttachmentName(file.name))}
       >
         <Download size={20} aria-hidden />
       </button>
@@ -91,7 +85,11 @@ export function ViewerMenu({ file, url, blob, menu }: ViewerMenuProps) {
   };
   const kind = kindOf(file);
   const entries: MenuGroup = [
-    { label: `Download ${kind}`, icon: Download, onSelect: () => saveOpened(file, url) },
+    {
+      label: `Download ${kind}`,
+      icon: Download,
+      onSelect: () => offerAddress(url, safeAttachmentName(file.name)),
+    },
     kind === "photo" && { label: "Copy image", icon: Copy, onSelect: () => void copy() },
     "share" in navigator && { label: "Share original…", icon: Share2, onSelect: () => void share() },
     HAS_TABS && { label: "Open in a new tab", icon: ExternalLink, onSelect: () => openInTab(url) },

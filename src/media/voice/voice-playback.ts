@@ -2,7 +2,6 @@
  * The one player of all voice messages: one sounds at a time, and each remembers where it stopped. A message is known by
  * the key of the view that shows it.
  */
-
 import { useSyncExternalStore } from "react";
 import type { EngineArea } from "../../application/engine/engine";
 import { Listeners } from "../../application/state/listeners";

@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from "react";
-import { describeWith } from "../../application/readable-error";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -19,14 +18,12 @@ import { refreshConnections, useConnections } from "./known-connections";
 import "./friends-view.css";
 
 const LONGEST_INPUT = 65;
-const describeFailure = describeWith("That didn't work. Try again.");
-
 export default function ConnectionsDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();
   const [typed, setTyped] = useState("");
   const [done, setDone] = useState<string | null>(null);
   const { value: list, error } = useConnections();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const run = (step: () => Promise<string | null>) => {
     setDone(null);
     void action.run(async () => {

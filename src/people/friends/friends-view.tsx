@@ -3,7 +3,6 @@ import { UserPlus, Users } from "lucide-react";
 import { useState } from "react";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
-import { describeWith } from "../../application/readable-error";
 import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -22,8 +21,6 @@ import "./friends-view.css";
 
 type Tab = "online" | "all" | "pending" | "blocked" | "suggested" | "add";
 
-const describeFailure = describeWith("That didn't work. Try again.");
-
 export default function FriendsView() {
   const engine = useEngine();
   const [tab, setTab] = useState<Tab>("online");
@@ -33,7 +30,7 @@ export default function FriendsView() {
   const revision = useAppState(({ connectionsRev }) => connectionsRev) + changes;
   const { value: list, error } = useConnections();
   const suggests = useServerFeature("suggested-people");
-  const action = useAction(describeFailure);
+  const action = useAction();
 
   const words = typed.trim().toLowerCase();
   const place: FriendsPlace = {

@@ -6,6 +6,7 @@ import { addPeople } from "../../application/state/state-changes";
 import { ErrorBanner } from "../../application/ui/forms";
 import { useOnlineData } from "../../application/ui/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
+import { pluralize } from "../../i18n/pluralize";
 import {
   type ConnectionList,
   connectionStateWith,
@@ -20,7 +21,7 @@ import { FriendRow } from "./friend-row";
 const MOST_SHOWN = 100;
 
 function communitiesInCommonText(count: number): string {
-  return count === 1 ? "1 community in common" : `${count} communities in common`;
+  return pluralize(count, "community in common", "communities in common");
 }
 
 /** Names and pictures are drawn in the look of the people whom the page knows. */

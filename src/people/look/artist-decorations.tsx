@@ -1,6 +1,5 @@
 /** The decorations that an artist made, for everybody to try on. */
 import { useState } from "react";
-import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { useAsyncData } from "../../application/ui/async-data";
@@ -8,15 +7,13 @@ import { fetchDecorationsOf, saveProfileStyle } from "./collectibles-api";
 import { StyledAvatar } from "./user-avatar";
 import "./artist-decorations.css";
 
-const describeFailure = (error: unknown) => errorMessageOr(error, "That didn't work. Try again.");
-
 export function ArtistDecorationsBox({ userId, name }: { userId: string; name: string }) {
   const engine = useEngine();
   const me = useAppState((state) => state.me);
   const photoRev = useAppState((state) => (state.me ? state.users[state.me.userId]?.photoRev : null));
   const { data } = useAsyncData(() => fetchDecorationsOf(engine, userId), [engine, userId]);
   const [wornId, setWornId] = useState<string | null>(null);
-  const action = useAction(describeFailure);
+  const action = useAction();
   if (!me || !data?.length) return null;
   const wear = async (decoration: string) => {
     await saveProfileStyle(engine, { decoration });

@@ -1,7 +1,6 @@
 /** Asks somebody into one of the user's communities, by a link in their direct conversation. */
 import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
-import { errorMessageOr } from "../../application/readable-error";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -9,8 +8,6 @@ import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { invitableCommunities, sendCommunityInvite } from "../connections";
-
-const describeFailure = (error: unknown) => errorMessageOr(error, "That didn't work. Try again.");
 
 interface InviteToCommunityDialogProps {
   person: { userId: string; name: string };
@@ -21,7 +18,7 @@ interface InviteToCommunityDialogProps {
 export function InviteToCommunityDialog({ person, onBack, onDone }: InviteToCommunityDialogProps) {
   const engine = useEngine();
   const orgs = invitableCommunities(useAppState((state) => state.orgs));
-  const action = useAction(describeFailure);
+  const action = useAction();
   const invite = async ({ id, name }: Org) => {
     const conversationId = await openDirectConversation(engine, person.userId);
     await sendCommunityInvite(engine, id, name, conversationId);

@@ -4,9 +4,7 @@ import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../application/records/people";
 import { enumOrUnknown, orNull, record } from "../../application/records/reading";
-import type { LinkedAccountReturn } from "./linked-accounts";
-
-export type LinkedAccountProvider = (typeof LINKED_ACCOUNT_PROVIDERS)[number];
+import type { LinkedAccountProvider } from "./linked-account-providers";
 
 const LinkedAccountStatus = record({
   provider: enumOrUnknown(LINKED_ACCOUNT_PROVIDERS),
@@ -48,21 +46,4 @@ export async function disconnectLinkedAccount(
   provider: LinkedAccountProvider,
 ): Promise<void> {
   await api.call("DELETE", path`/v2/connections/${provider}`);
-}
-
-const LONGEST_CODE = 40;
-
-function knownProvider(text: string | null): LinkedAccountProvider | null {
-  return LINKED_ACCOUNT_PROVIDERS.find((provider) => provider === text) ?? null;
-}
-
-/** Reads the query of the address to which a provider sends the user back. */
-export function parseLinkedAccountReturn(query: string): LinkedAccountReturn | null {
-  const parameters = new URLSearchParams(query);
-  const connected = knownProvider(parameters.get("connected"));
-  if (connected) return { kind: "connected", provider: connected };
-  const code = parameters.get("connectionError");
-  if (!code) return null;
-  const provider = knownProvider(parameters.get("provider"));
-  return { kind: "error", provider, code: code.slice(0, LONGEST_CODE) };
 }

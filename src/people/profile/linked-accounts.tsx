@@ -1,16 +1,8 @@
 /** Accounts elsewhere that somebody shows on their profile, with what they did there lately. */
-import type { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../application/records/people";
+import type { LinkedAccount } from "../../application/records/people";
 import { SafeLink } from "../../conversation/text/safe-link";
+import { LINKED_ACCOUNT_PROVIDER_NAMES, type LinkedAccountProvider } from "./linked-account-providers";
 import "./linked-accounts.css";
-
-type Provider = (typeof LINKED_ACCOUNT_PROVIDERS)[number];
-
-export const LINKED_ACCOUNT_PROVIDER_NAMES: Readonly<Record<Provider, string>> = {
-  steam: "Steam",
-  anilist: "AniList",
-  lastfm: "Last.fm",
-  trakt: "Trakt",
-};
 
 const ITEMS_LABELS: Readonly<Record<string, string>> = {
   "recently-played": "Recently played",
@@ -26,7 +18,7 @@ export function isHttpsAddress(address: string | null): address is string {
   return address !== null && URL.parse(address)?.protocol === "https:";
 }
 
-type ShownAccount = LinkedAccount & { provider: Provider };
+type ShownAccount = LinkedAccount & { provider: LinkedAccountProvider };
 
 export function visibleLinkedAccounts(accounts: readonly LinkedAccount[]): ShownAccount[] {
   return accounts.filter(
@@ -74,20 +66,4 @@ function Account({ account: { provider, name, url, itemsKind, items } }: { accou
       )}
     </>
   );
-}
-
-/** How a visit to the provider's sign-in page ended. */
-export interface LinkedAccountReturn {
-  kind: "connected" | "error";
-  provider: Provider | null;
-  code?: string;
-}
-
-export function linkedAccountReturnText({ kind, provider, code }: LinkedAccountReturn): string {
-  const name = provider ? LINKED_ACCOUNT_PROVIDER_NAMES[provider] : "that account";
-  if (kind === "connected") return `${name} is connected. It shows on your profile.`;
-  if (code === "denied") return `Connecting ${name} was cancelled on their page.`;
-  if (code === "state") return `That sign-in expired or was already used. Try connecting ${name} again.`;
-  if (code === "unavailable") return `${name} isn't set up on this server yet.`;
-  return `${name} didn't answer properly. Try again in a moment.`;
 }

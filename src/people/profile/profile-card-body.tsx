@@ -6,6 +6,7 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { SafeLink } from "../../conversation/text/safe-link";
 import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { ArtistDecorationsBox } from "../look/artist-decorations";
 import { IdentityGlyph } from "../look/badges";
@@ -193,7 +194,7 @@ function MutualCommunities({ communities }: { communities: NonNullable<UserProfi
       {communities.slice(0, MUTUAL_SHOWN).map(({ id, name, photoRev }) => (
         <CommunityAvatar key={id} orgId={id} name={name} photoRev={photoRev} size={26} />
       ))}
-      {count} mutual {count === 1 ? "community" : "communities"}
+      {pluralize(count, "mutual community", "mutual communities")}
     </p>
   );
 }

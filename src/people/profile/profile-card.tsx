@@ -1,7 +1,6 @@
 /** The card of a person: who they are, what they say of themselves, and what is between them and the user. */
 import { useState } from "react";
 import type { ProfileRequest } from "../../application/navigation/shell-dialogs";
-import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
@@ -26,8 +25,6 @@ interface ProfileCardProps {
   onClose: () => void;
 }
 
-const describeFailure = (error: unknown) => errorMessageOr(error, "That didn't work. Try again.");
-
 export default function ProfileCard({ request, onClose }: ProfileCardProps) {
   const bot = useAppState(({ users }) => {
     const user = users[request.userId];
@@ -43,7 +40,7 @@ function ProfilePopover({ request, onClose }: ProfileCardProps) {
   const isSelf = useEngine().device.userId === userId;
   const { profile, error } = useShownProfile(userId, orgId);
   const relation = useRelation(userId);
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [view, setView] = useState<RelationView | "invite" | "report">("main");
   const dialog = useOwnDialog();
   const { className, vars } = useCardLook(profile?.profileStyle);

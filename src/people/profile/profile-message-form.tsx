@@ -4,15 +4,12 @@ import { type FormEvent, useState } from "react";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
 import { navigateTo } from "../../application/navigation/routes";
-import { errorMessageOr } from "../../application/readable-error";
 import type { UserProfile } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 
 const LONGEST_MESSAGE = 4000;
-
-const describeFailure = (error: unknown) => errorMessageOr(error, "That didn't work. Try again.");
 
 interface ProfileMessageFormProps {
   profile: UserProfile;
@@ -25,7 +22,7 @@ export function ProfileMessageForm({
 }: ProfileMessageFormProps) {
   const engine = useEngine();
   const [text, setText] = useState("");
-  const action = useAction(describeFailure);
+  const action = useAction();
   const open = async () => {
     const conversationId = await openDirectConversation(engine, id);
     if (text.trim()) await sendText(engine, conversationId, text);

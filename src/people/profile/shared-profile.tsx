@@ -57,7 +57,12 @@ export function ShareProfileDialog({ onSend, onClose }: ShareProfileDialogProps)
 
 function PersonRow({ person, name, onPick }: { person: Person; name: string; onPick: () => void }) {
   return (
-    <button type="button" className="person-row" aria-label={`Share ${person.displayName}`} onClick={onPick}>
+    <button
+      type="button"
+      className="person-row"
+      aria-label={`Share ${name} @${person.username}`}
+      onClick={onPick}
+    >
       <UserPhotoAvatar
         userId={person.id}
         name={person.displayName}
@@ -67,8 +72,7 @@ function PersonRow({ person, name, onPick }: { person: Person; name: string; onP
         decorative
       />
       <span className="two-lines">
-        <strong dir="auto">{name}</strong>
-        <small>@{person.username}</small>
+        <strong dir="auto">{name}</strong> <small>@{person.username}</small>
       </span>
     </button>
   );

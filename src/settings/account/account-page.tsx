@@ -5,6 +5,7 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import { useOnlineData } from "../../application/ui/online-data";
 import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
+import { CreatorVerificationCard } from "../creators/verification-card";
 import { AccountCard } from "./account-card";
 import { BugReportsCard } from "./bug-reports-card";
 import { DeleteAccountCard } from "./delete-account-card";
@@ -69,6 +70,7 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
         <RecoveryCodesCard />
         <AccountStandingCard />
         <BugReportsCard />
+        <CreatorVerificationCard />
       </PageSection>
       <PageSection title="Your data">
         <DownloadDataCard />

@@ -5,7 +5,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
 import { TextField } from "../../application/ui/forms";
-import { TextArea } from "../../community/channels/text-area";
+import { TextArea } from "../../application/ui/text-area";
 import { WEB_CLIENT_VERSION } from "../version";
 import { reportBug } from "./account-settings-api";
 

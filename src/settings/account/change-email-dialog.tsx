@@ -1,7 +1,6 @@
 /** Gives the account another address, once its owner has shown that they read what goes there. */
 import { type ReactNode, useId, useState } from "react";
 import { digitsOnly, maskEmail } from "../../application/api/account-rules";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
@@ -10,7 +9,6 @@ import { TextField } from "../../application/ui/forms";
 import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
 import { CodeField } from "./code-field";
 
-const describeFailure = describeWith("That didn't work. Try again.");
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 interface ChangeEmailDialogProps {
@@ -21,7 +19,7 @@ interface ChangeEmailDialogProps {
 
 export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDialogProps) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [newEmail, setNewEmail] = useState("");
   const [password, setPassword] = useState("");
   /** The new address as the service answers it, once a code is on its way there. */

@@ -3,9 +3,9 @@ import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
+import { offerFile } from "../../application/ui/offer-file";
 import { Card } from "../../application/ui/settings/settings-card";
 import { buildDataExport } from "./data-export";
-import { offerFile } from "./offer-file";
 
 const describeFailure = describeWith("Couldn't build the file. Try again.");
 

@@ -1,13 +1,10 @@
 import { keyBackupStatus, removeKeyBackup } from "../../application/api/account-key-backup-api";
-import { describeWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { Card } from "../../application/ui/settings/settings-card";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 export function KeyBackupCard() {
   return useServerFeature("key-backup") && <KeyBackup />;
@@ -16,7 +13,7 @@ export function KeyBackupCard() {
 function KeyBackup() {
   const engine = useEngine();
   const status = useOnlineData(() => keyBackupStatus(engine), [engine]);
-  const action = useAction(describeFailure);
+  const action = useAction();
   const turnOff = () =>
     action.run(async () => {
       await removeKeyBackup(engine);

@@ -1,18 +1,15 @@
 import { useState } from "react";
 import { changePassword } from "../../application/api/account-api";
 import { SHORTEST_PASSWORD, validatePassword } from "../../application/api/account-rules";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner, HiddenUsername, TextField } from "../../application/ui/forms";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { CardForm, Done } from "./card-form";
 
-const describeFailure = describeWith("That didn't work. Try again.");
-
 export function ChangePasswordCard({ email }: { email: string }) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [current, setCurrent] = useState("");
   const [next, setNext] = useState("");
   const [isChanged, setChanged] = useState(false);

@@ -6,20 +6,17 @@ import {
   recoveryCodesStatus,
   revokeRecoveryCodes,
 } from "../../application/api/account-api";
-import { describeWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { CopyButton } from "../../application/ui/copy";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
+import { offerFile } from "../../application/ui/offer-file";
 import { useOnlineData } from "../../application/ui/online-data";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatDayLabel } from "../../i18n/dates";
 import { CardForm } from "./card-form";
-import { offerFile } from "./offer-file";
 import { SecretCodes } from "./secret-codes";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 type Purpose = "make" | "revoke";
 
@@ -30,7 +27,7 @@ export function RecoveryCodesCard() {
 function RecoveryCodes() {
   const engine = useEngine();
   const status = useOnlineData(() => recoveryCodesStatus(engine), [engine]);
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [purpose, setPurpose] = useState<Purpose | null>(null);
   const [fresh, setFresh] = useState<readonly string[] | null>(null);
   const ask = (next: Purpose | null) => {

@@ -1,6 +1,5 @@
 /** Codes from an authenticator app as a second step after the password. */
 import { useState } from "react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
@@ -8,10 +7,9 @@ import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { type TotpSetup, type TotpStatus, totpStatus } from "./account-settings-api";
 import { BackupCodesStep, OffStep, PasswordStep, ScanStep } from "./two-step-steps";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 /** The secrets in a step go with it. */
 type Step =
@@ -22,7 +20,7 @@ type Step =
 export function TwoStepCard() {
   const engine = useEngine();
   const status = useOnlineData(() => totpStatus(engine), [engine]);
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [step, setStep] = useState<Step>({ name: "idle" });
   const go = (next: Step) => {
     action.setError(null);
@@ -95,7 +93,7 @@ function Idle({ status, onTurnOn, onTurnOff }: IdleProps) {
       )}
       {enabled && (
         <p className="faint">
-          On since {since}. {backupCodesLeft} backup {backupCodesLeft === 1 ? "code" : "codes"} left.
+          On since {since}. {pluralize(backupCodesLeft, "backup code")} left.
         </p>
       )}
       <div className="card-form-buttons">

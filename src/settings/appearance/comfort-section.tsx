@@ -1,5 +1,4 @@
 /** What makes reading easier. */
-
 import { updatePreferences } from "../../application/preferences/prefs";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -1,12 +1,11 @@
 import { useState } from "react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { FileButton } from "../../application/ui/file-button";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../../community/channels/text-area";
+import { TextArea } from "../../application/ui/text-area";
 import { CardForm } from "../account/card-form";
-import { FileButton } from "../profile/file-button";
 import { checkCreatorScreenshot, validateCreatorApplication } from "./creator-form";
 import { platformOptions } from "./creator-words";
 import {
@@ -17,8 +16,6 @@ import {
 import { CREATOR_LIMITS } from "./platforms";
 import "./application-form.css";
 
-const describeFailure = describeWith("That didn't work. Try again.");
-
 interface ApplicationFormProps {
   verification: CreatorVerification;
   onSent: () => void;
@@ -27,7 +24,7 @@ interface ApplicationFormProps {
 export function ApplicationForm({ verification, onSent }: ApplicationFormProps) {
   const { codeLine, rules } = verification;
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   // What isn't offered must not be sent for somebody who leaves the choice as it is.
   const [first = "youtube"] = rules.platforms;
   const platform = rules.platforms.includes("youtube") ? "youtube" : first;

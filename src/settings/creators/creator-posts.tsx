@@ -1,7 +1,6 @@
 /** What creators have made, and the form by which they send more of it. */
 import { Send } from "lucide-react";
 import { useState } from "react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms";
@@ -9,7 +8,8 @@ import { SelectField } from "../../application/ui/select-field";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SafeLink } from "../../conversation/text/safe-link";
-import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
+import { formatTimeAgo } from "../../i18n/dates";
+import { formatCount } from "../../i18n/numbers";
 import { CardForm } from "../account/card-form";
 import { parseViewCount, postProblem } from "./creator-form";
 import { platformOptions } from "./creator-words";
@@ -21,8 +21,6 @@ import {
   type CreatorPlatform,
 } from "./platforms";
 import "./creator-posts.css";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 interface CreatorPostsProps {
   posts: readonly CreatorPost[];
@@ -54,7 +52,7 @@ export function CreatorPosts({ posts, onSent }: CreatorPostsProps) {
 
 function PostForm({ onSent }: { onSent: () => void }) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [link, setLink] = useState("");
   const [platform, setPlatform] = useState<CreatorPlatform>("youtube");
   const [viewsText, setViewsText] = useState("");
@@ -107,7 +105,7 @@ function PostForm({ onSent }: { onSent: () => void }) {
 function PostRow({ url, platform, views, counted, rewardNote, createdAt }: CreatorPost) {
   const facts = [
     platform !== "unknown" && CREATOR_PLATFORM_LABELS[platform],
-    views !== null && `${views.toLocaleString(formatterLocale())} views`,
+    views !== null && `${formatCount(views)} views`,
     `sent ${formatTimeAgo(createdAt)}`,
     rewardNote,
   ];

@@ -1,7 +1,6 @@
 /** The programme for creators who show Vantro to others. */
 import { Check, Circle } from "lucide-react";
 import { navigateTo } from "../../application/navigation/routes";
-import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
@@ -14,8 +13,6 @@ import { CreatorPosts } from "./creator-posts";
 import { CREATOR_STATUS_LABELS } from "./creator-words";
 import { applyToCreatorProgram, type CreatorProgram, fetchCreatorProgram } from "./creators-api";
 import "./creators-page.css";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 export default function CreatorsPage({ title }: { title: string }) {
   if (useServerFeature("creator-program")) return <Programme title={title} />;
@@ -103,7 +100,7 @@ interface JoiningProps extends Pick<CreatorProgram, "application"> {
 
 function Joining({ application, onApplied }: JoiningProps) {
   const engine = useEngine();
-  const { busy, error, run } = useAction(describeFailure);
+  const { busy, error, run } = useAction();
   const apply = () =>
     void run(async () => {
       await applyToCreatorProgram(engine);

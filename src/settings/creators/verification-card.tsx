@@ -5,7 +5,8 @@ import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
+import { formatTimeAgo } from "../../i18n/dates";
+import { formatCount } from "../../i18n/numbers";
 import { ApplicationForm } from "./application-form";
 import { wholeMegabytes } from "./creator-form";
 import { CREATOR_STATUS_LABELS } from "./creator-words";
@@ -56,7 +57,7 @@ function Rules({ codeLine, rules }: CreatorVerification) {
         </div>
       )}
       <ul className="verification-card-rules">
-        <li>At least {minFollowers.toLocaleString(formatterLocale())} followers or subscribers.</li>
+        <li>At least {formatCount(minFollowers)} followers or subscribers.</li>
         <li>The channel's name matches {who} (capitals, spaces, dots and underscores don't count).</li>
         <li>
           A screenshot of the channel that shows the follower count, as PNG, JPEG or WebP, up to{" "}

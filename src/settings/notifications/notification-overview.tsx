@@ -8,7 +8,6 @@ import {
   effectiveNotifyLevel,
   workspaceIdFor,
 } from "../../application/preferences/workspace-prefs";
-import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -28,8 +27,6 @@ import "./notification-overview.css";
 const HOUR = 60 * 60_000;
 const LONGEST_SEARCH = 80;
 
-const describeFailure = describeWith("That didn't work. Try again.");
-
 export function NotificationOverview() {
   const pausedUntil = useAppState(({ me }) => me?.notificationsPausedUntil ?? 0);
   useRedrawAt(pausedUntil);
@@ -48,7 +45,7 @@ export function NotificationOverview() {
 
 function AccountPause({ pausedUntil }: { pausedUntil: number | null }) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const pause = (until: number | null) => void action.run(() => pauseNotificationsUntil(engine, until));
   return (
     <>

@@ -1,5 +1,4 @@
 /** What draws the user's attention in this browser, where it stands for the whole account, and what others see. */
-
 import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useText } from "../../i18n/text";

@@ -1,6 +1,5 @@
 /** What one community uses, and the limits that it alone has. */
 import { useState } from "react";
-import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
@@ -12,8 +11,6 @@ import { formatUsageValue, isByteMetric } from "../../community/audit/usage-valu
 import { LIMIT_KEYS, limitChanges, limitTexts } from "./limit-changes";
 import "./health-page.css";
 
-const describeFailure = describeWith("That didn't work. Try again.");
-
 interface LimitsDialogProps {
   workspace: PlatformUsage["workspaces"][number];
   days: number;
@@ -24,7 +21,7 @@ interface LimitsDialogProps {
 export function LimitsDialog({ workspace, days, onClose, onSaved }: LimitsDialogProps) {
   const { id, name, usage, limits } = workspace;
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [texts, setTexts] = useState(() => limitTexts(limits));
   const changes = limitChanges(limits, texts);
   const save = () =>

@@ -2,8 +2,8 @@
 import { Check, Lock } from "lucide-react";
 import { useState } from "react";
 import { getDateFormatters } from "../../i18n/dates";
+import { formatCount } from "../../i18n/numbers";
 import { buildPinImageUrl } from "../../people/profile/profile-pins";
-import { grouped } from "./point-texts";
 import type { Achievement } from "./points-api";
 import "./achievements-grid.css";
 
@@ -79,7 +79,7 @@ function Story({ id, name, description, tier, goal, progress, earnedAt }: Achiev
         <p>{description}</p>
         <p className="faint">
           {earnedAt === null
-            ? `${grouped(progress)} / ${grouped(goal)} · Progress counts automatically.`
+            ? `${formatCount(progress)} / ${formatCount(goal)} · Progress counts automatically.`
             : `Unlocked ${getDateFormatters().date.format(earnedAt)}. Displayed on your profile.`}
         </p>
       </div>

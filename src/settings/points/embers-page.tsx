@@ -8,11 +8,12 @@ import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Tabs } from "../../application/ui/tabs";
+import { formatCount } from "../../i18n/numbers";
 import { LevelRing } from "../../people/look/level-ring";
 import { AchievementsGrid, countEarned } from "./achievements-grid";
 import { EmberIcon } from "./ember-icon";
 import { PointHistory } from "./point-history";
-import { grouped, levelProgress, levelUpErrorText } from "./point-texts";
+import { levelProgress, levelUpErrorText } from "./point-texts";
 import { fetchPoints, levelUpAccount, type PointsRecord } from "./points-api";
 import { QuestLists } from "./quest-lists";
 import { WaysToEarn } from "./ways-to-earn";
@@ -70,13 +71,13 @@ function Wallet({ balance, earnedToday, earnedTotal, streak }: PointsRecord) {
     <section className="settings-card embers-page-wallet" aria-label="Embers balance">
       <div>
         <small>YOUR EMBERS</small>
-        <strong>{grouped(balance)}</strong>
+        <strong>{formatCount(balance)}</strong>
         <p className="faint">A little warmth, earned together.</p>
       </div>
       <EmberIcon size={82} />
       <ul>
-        <li>+{grouped(earnedToday)} today</li>
-        <li>{grouped(earnedTotal)} lifetime</li>
+        <li>+{formatCount(earnedToday)} today</li>
+        <li>{formatCount(earnedTotal)} lifetime</li>
         <li>
           <Flame size={14} aria-hidden /> {streak} day streak
         </li>
@@ -104,7 +105,7 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
           <small>YOUR NEXT CHAPTER</small>
           <h2>Level {level}</h2>
           <p className="faint">
-            {grouped(missing)} Embers to level {level + 1}
+            {formatCount(missing)} Embers to level {level + 1}
           </p>
         </div>
         <button

@@ -1,7 +1,6 @@
 /** What each leaderboard counts, in words. */
-
+import { formatCount } from "../../i18n/numbers";
 import type { LeaderboardMetric } from "./leaderboards-api";
-import { grouped } from "./point-texts";
 
 interface MetricTexts {
   label: string;
@@ -63,7 +62,7 @@ export const LEADERBOARD_TEXTS: Readonly<Record<LeaderboardMetric, MetricTexts>>
 
 export function formatMetricValue(metric: LeaderboardMetric, value: number): string {
   const { unit } = LEADERBOARD_TEXTS[metric];
-  if (metric === "level") return `Level ${grouped(value)}`;
+  if (metric === "level") return `Level ${formatCount(value)}`;
   const isOne = value === 1 && metric !== "embers";
-  return `${grouped(value)} ${isOne ? unit.slice(0, -1) : unit}`;
+  return `${formatCount(value)} ${isOne ? unit.slice(0, -1) : unit}`;
 }

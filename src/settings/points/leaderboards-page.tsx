@@ -10,6 +10,7 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { formatClockTime } from "../../i18n/dates";
+import { formatCount } from "../../i18n/numbers";
 import { formatMetricValue, LEADERBOARD_TEXTS } from "./leaderboard-texts";
 import {
   fetchLeaderboard,
@@ -18,7 +19,6 @@ import {
   type LeaderboardMetric,
 } from "./leaderboards-api";
 import { MetricIcon } from "./metric-icon";
-import { grouped } from "./point-texts";
 import { Podium, RankedPeople } from "./ranked-people";
 import "./leaderboards-page.css";
 
@@ -110,7 +110,9 @@ function OwnPlace({ metric, me, total }: Leaderboard) {
       <div>
         <small>Your place</small>
         <strong>
-          {me ? `#${grouped(me.rank)} of ${grouped(total)} ranked people` : "Your next milestone is ahead"}
+          {me
+            ? `#${formatCount(me.rank)} of ${formatCount(total)} ranked people`
+            : "Your next milestone is ahead"}
         </strong>
       </div>
       <span>{me ? formatMetricValue(metric, me.value) : "Unranked"}</span>

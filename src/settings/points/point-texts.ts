@@ -1,7 +1,6 @@
 /** Embers in words. */
 import * as v from "valibot";
 import { ApiError } from "../../application/api/api";
-import { formatterLocale } from "../../i18n/dates";
 import { EMBER_RATES } from "./ember-rates";
 import type { PointsHistoryEntry, PointsQuest } from "./points-api";
 
@@ -59,10 +58,6 @@ export function historyEntryLabel({ kind, detail }: Pick<PointsHistoryEntry, "ki
 
 export function formatEmberAmount(amount: number): string {
   return amount < 0 ? `−${-amount}` : `+${amount}`;
-}
-
-export function grouped(count: number): string {
-  return count.toLocaleString(formatterLocale());
 }
 
 /** From 0 to 1. */

@@ -1,6 +1,7 @@
 import { CalendarCheck, Flame, type LucideIcon, MessageCircle, UserRoundPlus } from "lucide-react";
 import type { ReactNode } from "react";
 import { Card } from "../../application/ui/settings/settings-card";
+import { pluralize } from "../../i18n/pluralize";
 import { DAY_MS, EMBER_RATES } from "./ember-rates";
 import { streakDaysLit } from "./point-texts";
 import type { PointsRecord } from "./points-api";
@@ -79,7 +80,7 @@ function StreakTrack({ streak }: { streak: number }) {
           <span key={day} className={day < lit ? "lit" : undefined} />
         ))}
       </span>
-      {streak === 1 ? "1 day" : `${streak} days`}
+      {pluralize(streak, "day")}
     </>
   );
 }

@@ -8,7 +8,8 @@ import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { CommunityAvatar } from "../../application/ui/user-photos";
 import { LEAVE_MANY_MAX, type LeaveResult, leaveCommunities } from "../../community/org-api";
-import { countCommunities, leaveManyResultLines } from "./leave-results";
+import { pluralize } from "../../i18n/pluralize";
+import { leaveManyResultLines } from "./leave-results";
 import "./leave-many-dialog.css";
 
 const TITLE = "Leave several communities";
@@ -107,7 +108,7 @@ function Confirming({ chosen, onBack, onLeft, onClose }: ConfirmingProps) {
   const engine = useEngine();
   const { busy, error, run } = useAction(describeFailure);
   const ids = chosen.map(({ id }) => id);
-  const count = countCommunities(chosen.length);
+  const count = pluralize(chosen.length, "community", "communities");
   const footer = (
     <>
       <button type="button" className="button secondary" disabled={busy} onClick={onBack}>

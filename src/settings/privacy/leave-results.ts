@@ -1,9 +1,6 @@
 /** What came of leaving several communities at once, in words. */
 import type { LeaveResult } from "../../community/org-api";
-
-export function countCommunities(count: number): string {
-  return `${count} ${count === 1 ? "community" : "communities"}`;
-}
+import { pluralize } from "../../i18n/pluralize";
 
 /** `names` is what the communities were called when the user chose them. */
 export function leaveManyResultLines(
@@ -14,7 +11,7 @@ export function leaveManyResultLines(
   const stay = skippedOwned.length === 1 ? "it stays" : "they stay";
   return [
     left.length > 0
-      ? `You left ${countCommunities(left.length)}: ${named(left)}.`
+      ? `You left ${pluralize(left.length, "community", "communities")}: ${named(left)}.`
       : "You didn't leave any community.",
     ...(skippedOwned.length > 0 ? [`You own ${named(skippedOwned)}, so ${stay}.`] : []),
     ...(notMember.length > 0 ? [`You weren't in ${named(notMember)} any more.`] : []),

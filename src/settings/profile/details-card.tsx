@@ -1,5 +1,4 @@
 /** What people read about the user everywhere: name, bio, links and so on. Nothing is saved before they say so. */
-import { X } from "lucide-react";
 import { type InputHTMLAttributes, useEffect, useId } from "react";
 import { rename } from "../../application/api/account-api";
 import type { Engine } from "../../application/engine/engine";
@@ -9,6 +8,7 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import type { AsyncData } from "../../application/ui/async-data";
 import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
+import { RemoveButton } from "../../application/ui/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
@@ -203,14 +203,10 @@ function Links({ links, onChange }: LinksProps) {
             value={url}
             onChange={(event) => change(index, { url: event.target.value })}
           />
-          <button
-            type="button"
-            className="icon-button"
-            aria-label={`Remove link ${index + 1}`}
+          <RemoveButton
+            label={`Remove link ${index + 1}`}
             onClick={() => onChange(links.filter((_link, at) => at !== index))}
-          >
-            <X size={16} aria-hidden />
-          </button>
+          />
         </div>
       ))}
       {links.length < MOST_LINKS && (

@@ -1,30 +1,29 @@
 /** Accounts elsewhere that the user may show on their profile. */
-import { useEffect, useEffectEvent, useState } from "react";
-import { describeWith, ReadableError } from "../../application/readable-error";
-import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { Switch } from "../../application/ui/switch";
+import { useEffect, useState } from "react";
+import { ReadableError } from "../../application/readable-error";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
+import { useOnlineData } from "../../application/ui/online-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import {
-  isHttpsAddress,
   LINKED_ACCOUNT_PROVIDER_NAMES,
+  type LinkedAccountProvider,
   linkedAccountReturnText,
-} from "../../people/profile/linked-accounts";
+  parseLinkedAccountReturn,
+} from "../../people/profile/linked-account-providers";
+import { isHttpsAddress } from "../../people/profile/linked-accounts";
 import {
   disconnectLinkedAccount,
   fetchLinkedAccounts,
-  type LinkedAccountProvider,
   type LinkedAccountStatus,
-  parseLinkedAccountReturn,
   setLinkedAccountVisible,
   startLinkedAccount,
 } from "../../people/profile/linked-accounts-api";
 import "./linked-accounts-section.css";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 const HINTS: Readonly<Record<LinkedAccountProvider, string>> = {
   steam: "Shows your Steam name and the games you played lately.",
@@ -39,9 +38,10 @@ export function LinkedAccountsSection() {
 
 function LinkedAccounts() {
   const engine = useEngine();
-  const list = useAsyncData(() => fetchLinkedAccounts(engine), [engine]);
-  const action = useAction(describeFailure);
-  useReturnToWindow(list.reload);
+  // The desktop app hears this way how a sign-in in the browser ended.
+  const revision = useAppState((state) => state.profilesRev);
+  const list = useOnlineData(() => fetchLinkedAccounts(engine), [engine, revision]);
+  const action = useAction();
 
   const change = (step: () => Promise<void>) =>
     void action.run(async () => {
@@ -87,16 +87,6 @@ function isKnown(status: LinkedAccountStatus): status is KnownStatus {
   return status.provider !== "unknown";
 }
 
-/** In the desktop app the sign-in runs in the browser, which tells nothing back. */
-function useReturnToWindow(onReturn: () => void): void {
-  const returned = useEffectEvent(onReturn);
-  useEffect(() => {
-    const listener = () => returned();
-    window.addEventListener("focus", listener);
-    return () => window.removeEventListener("focus", listener);
-  }, []);
-}
-
 function ReturnBanner() {
   const [result, setResult] = useState(() => parseLinkedAccountReturn(location.search));
   const hasResult = result !== null;
@@ -139,16 +129,7 @@ function LinkedAccountRow({ status, busy, onShow, onConnect, onDisconnect }: Lin
       >
         {connected ? (
           <>
-            <input
-              type="checkbox"
-              role="switch"
-              className="switch"
-              aria-label={`Show ${name} on your profile`}
-              aria-checked={visible}
-              checked={visible}
-              disabled={busy}
-              onChange={(event) => onShow(event.target.checked)}
-            />
+            <Switch aria-label={`Show ${name} on your profile`} disabled={busy} on={visible} onChange={onShow} />
             <button type="button" className="button secondary small" disabled={busy} onClick={onDisconnect}>
               Disconnect
             </button>

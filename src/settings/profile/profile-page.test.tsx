@@ -2,7 +2,7 @@ import { act, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { ApiError } from "../../application/api/api";
-import { parseLinkedAccountReturn } from "../../people/profile/linked-accounts-api";
+import { parseLinkedAccountReturn } from "../../people/profile/linked-account-providers";
 import { ME } from "../../testing/engine";
 import { knownUsers, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
@@ -111,7 +111,7 @@ it("takes a preset only when it is whole", async () => {
   expect(theme.selectedOptions[0]?.text).toBe("Custom imported theme");
 });
 
-it("connects accounts elsewhere, and looks again when the user comes back from there", async () => {
+it("connects accounts elsewhere, and follows what becomes of them there", async () => {
   const steam = { provider: "steam", available: true, connected: false, visible: false };
   const { engine, sent } = await openPage(["connections-v2"], {
     "GET /v2/connections": { connections: [steam, { ...steam, provider: "myspace" }] },
@@ -121,7 +121,7 @@ it("connects accounts elsewhere, and looks again when the user comes back from t
   await userEvent.click(await screen.findByRole("button", { name: "Connect" }));
   await screen.findByText("That sign-in page can't be opened safely.");
   engine.answers["GET /v2/connections"] = { connections: [{ ...steam, connected: true }] };
-  act(() => void window.dispatchEvent(new Event("focus")));
+  act(() => engine.state.update((state) => ({ ...state, profilesRev: 1 })));
   await userEvent.click(await screen.findByRole("switch", { name: "Show Steam on your profile" }));
   expect(sent().at(-1)).toMatchObject({ route: "PUT /v2/connections/steam", body: { visible: true } });
 });

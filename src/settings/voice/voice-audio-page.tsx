@@ -1,5 +1,4 @@
 /** The devices that calls use, and how one speaks and is heard in them. All of it is kept in this browser. */
-
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { SelectField } from "../../application/ui/select-field";

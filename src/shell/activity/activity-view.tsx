@@ -25,6 +25,7 @@ import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { markAllRead } from "../menus/reading";
 import { ActivityCard, ActivityRow } from "./activity-card";
 import { CommunityActivityCard } from "./community-activity-card";
@@ -252,7 +253,7 @@ function ThreadRepliesCard() {
             conversationId in state.conversations &&
               conversationTitle(state, conversationId, engine.device.userId),
             communityName(state, conversationId),
-            `${replies} ${replies === 1 ? "reply" : "replies"}`,
+            pluralize(replies, "reply", "replies"),
             `last from ${state.users[lastReplierId]?.displayName ?? "someone"}`,
           ];
           return (

@@ -1,5 +1,6 @@
 /** Above everything: where one is, the way to anything else, and what waits. */
 import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
+import type { ReactNode } from "react";
 import { laterBadgeCount } from "../../application/lists/conversation-lists";
 import { navigateTo, type RouteSection } from "../../application/navigation/routes";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
@@ -16,7 +17,6 @@ import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { ProfileMenuButton } from "../../people/me/profile-menu";
 import { mentionCount } from "../lists/shown-conversations";
-import { NewsLine } from "./news-line";
 import "./top-bar.css";
 
 const SECTION_TITLES = {
@@ -38,9 +38,11 @@ interface TopBarProps {
   community: Org | null;
   isDrawerOpen: boolean;
   onMenu: () => void;
+  /** Has the room between the search field and the buttons. */
+  children: ReactNode;
 }
 
-export function TopBar({ section, community, isDrawerOpen, onMenu }: TopBarProps) {
+export function TopBar({ section, community, isDrawerOpen, onMenu, children }: TopBarProps) {
   const text = useText();
   const dialogs = useShellDialogs();
   const named = COMMUNITY_SECTIONS.includes(section) ? community?.name : undefined;
@@ -62,7 +64,7 @@ export function TopBar({ section, community, isDrawerOpen, onMenu }: TopBarProps
         hint={named ? text("conv_search_in", { name: named }) : text("search_placeholder")}
         onClick={() => dialogs.open({ kind: "search" })}
       />
-      <NewsLine />
+      {children}
       <ActivityButton />
       <LaterButton />
       <button

@@ -2,7 +2,6 @@
  * The direct conversations, the newest activity first. Between two messages little of the order changes, and with thousands
  * of conversations only that little is worked out again.
  */
-
 import type { ConversationSummary } from "../../application/engine/reading/conversation-summaries";
 import { activeDirectConversations, byRecentActivity } from "../../application/lists/conversation-lists";
 import type { AppState } from "../../application/state/app-state";

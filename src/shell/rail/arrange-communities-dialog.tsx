@@ -1,12 +1,12 @@
 /** The same moves as by hand in the rail, for the keyboard. */
-import { ArrowDown, ArrowUp } from "lucide-react";
 import { orderCommunitiesForRail } from "../../application/lists/conversation-lists";
 import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialog";
+import { MoveButtons } from "../../application/ui/lists/move-buttons";
+import { moveByOffset } from "../../application/ui/lists/moving";
 import { CommunityAvatar } from "../../application/ui/user-photos";
-import { moveByOffset } from "../../community/channels/channel-tree";
 
 export default function ArrangeCommunitiesDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();
@@ -26,24 +26,12 @@ export default function ArrangeCommunitiesDialog({ onClose }: { onClose: () => v
             <span className="list-row-name" dir="auto">
               {name}
             </span>
-            <button
-              type="button"
-              className="icon-button"
-              aria-label={`Move ${name} up`}
-              disabled={place === 0}
-              onClick={() => move(id, -1)}
-            >
-              <ArrowUp size={16} aria-hidden />
-            </button>
-            <button
-              type="button"
-              className="icon-button"
-              aria-label={`Move ${name} down`}
-              disabled={place === orgs.length - 1}
-              onClick={() => move(id, 1)}
-            >
-              <ArrowDown size={16} aria-hidden />
-            </button>
+            <MoveButtons
+              names={[`Move ${name} up`, `Move ${name} down`]}
+              place={place}
+              count={orgs.length}
+              onMove={(offset) => move(id, offset)}
+            />
           </li>
         ))}
       </ol>

@@ -9,6 +9,7 @@ import { shallowEqual, useAppState } from "../../application/state/engine-contex
 import { CountMark } from "../../application/ui/count-mark";
 import { AnchoredMenu, contextMenuHandlers, useMenuAnchor } from "../../application/ui/menu";
 import { CommunityAvatar } from "../../application/ui/user-photos";
+import { pluralize } from "../../i18n/pluralize";
 import { communityPart } from "../lists/shown-conversations";
 import { CommunityButton } from "./community-button";
 import { FolderDialog } from "./folder-dialog";
@@ -53,7 +54,7 @@ export function FolderTile({ folder, selectedId, layout, onSave }: FolderTilePro
         type="button"
         className={classes.filter(Boolean).join(" ")}
         title={name}
-        aria-label={`Folder ${name}, ${orgIds.length === 1 ? "1 community" : `${orgIds.length} communities`}${mentions > 0 ? `, ${mentions} mentions` : ""}`}
+        aria-label={`Folder ${name}, ${pluralize(orgIds.length, "community", "communities")}${mentions > 0 ? `, ${mentions} mentions` : ""}`}
         aria-expanded={isOpen}
         data-drag={id}
         data-drag-kind="folder"

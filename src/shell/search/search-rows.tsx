@@ -18,6 +18,7 @@ import { joinCommunityChannel } from "../../community/channels/channels-api";
 import { ConversationIcon } from "../../community/channels/conversation-title";
 import { openCommunity } from "../../community/open-community";
 import { formatListTime } from "../../i18n/dates";
+import { pluralize } from "../../i18n/pluralize";
 import { currentTexts } from "../../i18n/text";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { PersonAvatar } from "../../people/person-summary";
@@ -115,7 +116,7 @@ function conversationRow(
     };
   }
   const icon = <ConversationIcon id={id} size={28} />;
-  const members = `${memberCount} ${memberCount === 1 ? "member" : "members"}`;
+  const members = pluralize(memberCount, "member");
   return { key: id, icon, title, subtitle: type === "GROUP" ? `Group · ${members}` : "Direct message", open };
 }
 

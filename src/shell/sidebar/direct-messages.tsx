@@ -7,6 +7,7 @@ import { type ShellDialog, useShellDialogs } from "../../application/navigation/
 import { usePreferences } from "../../application/preferences/prefs";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
+import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { activeDirectIds } from "../lists/direct-order";
@@ -35,9 +36,7 @@ export function DirectMessageHub({ showsFriends }: DirectMessageHubProps) {
             className="list-row"
             aria-current={showsFriends ? "page" : undefined}
             aria-label={
-              waiting > 0
-                ? `Friends, ${waiting} connection ${waiting === 1 ? "request" : "requests"} waiting`
-                : undefined
+              waiting > 0 ? `Friends, ${pluralize(waiting, "connection request")} waiting` : undefined
             }
             onClick={() => navigateTo({ section: "friends" })}
           >

@@ -1,5 +1,6 @@
 /** The one mark at the end of every row: mentions before counts, and no number for a single message in a channel. */
 import { CountMark } from "../../application/ui/count-mark";
+import { pluralize } from "../../i18n/pluralize";
 
 interface UnreadMarkerProps {
   unread: number;
@@ -28,7 +29,7 @@ export function UnreadMarker(props: UnreadMarkerProps) {
 export function unreadAriaSuffix({ unread, mentions, muted }: UnreadMarkerProps): string {
   const parts = [
     unread > 0 && `${unread} unread`,
-    mentions > 0 && `${mentions} ${mentions === 1 ? "mention" : "mentions"}`,
+    mentions > 0 && pluralize(mentions, "mention"),
     muted && "muted",
   ];
   return parts

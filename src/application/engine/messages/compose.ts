@@ -1,5 +1,4 @@
 /** Writing a message: it shows at once, and goes out through the outbox. */
-
 import type { AttachmentRef } from "../../../media/attachment-ref";
 import { ApiError } from "../../api/api";
 import { type LocalMessage, untouched } from "../../messages/local-message";

@@ -1,5 +1,4 @@
 /** Why the last post to a conversation was refused, for its text field to show. */
-
 import { useSyncExternalStore } from "react";
 import { Listeners } from "../../state/listeners";
 

@@ -1,5 +1,4 @@
 /** Pages of a conversation's past, as the service keeps them, taken into the device's own records. */
-
 import * as v from "valibot";
 import { path, withQuery } from "../../api/path";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";

@@ -1,5 +1,4 @@
 /** The threads that the user takes part in, and how far they have seen them. */
-
 import { askFor, backupCopies } from "../../history/backup-copies";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { listThreadActivity, type ThreadActivityEntry } from "../../messages/threads";

@@ -1,5 +1,4 @@
 /** Marks as read what the user has really seen, and tells it to whom they want it told. */
-
 import { getPreferences } from "../../preferences/prefs";
 import type { Conversation } from "../../records/conversations";
 import { hasServerFeature } from "../../state/server-features";

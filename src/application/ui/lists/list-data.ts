@@ -99,3 +99,8 @@ export function useSearch<Item>(
   const found = useListData(() => find(settled), [...dependencies, settled]);
   return { ...found, typed, setTyped, isCurrent: settled === words && !found.loading };
 }
+
+/** What has moved in the list meanwhile may come again on a later page. */
+export function onceEach<Item extends { id: string }>(items: readonly Item[]): Item[] {
+  return [...new Map(items.map((item) => [item.id, item])).values()];
+}

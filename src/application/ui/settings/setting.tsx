@@ -1,4 +1,5 @@
 /** The lines that settings stand on: what each is about, and at its end the control that changes it. */
+import { Switch } from "../switch";
 import { type ReactElement, type ReactNode, useId } from "react";
 import "./setting.css";
 
@@ -39,18 +40,7 @@ export function SwitchSetting({ title, label, hint, on, disabled, onChange }: Sw
   return (
     <label className="setting">
       <SettingText id={id} title={title} hint={hint} />
-      <input
-        type="checkbox"
-        role="switch"
-        className="switch"
-        aria-label={label}
-        aria-labelledby={label ? undefined : id}
-        aria-describedby={hint && `${id}-hint`}
-        aria-checked={on}
-        checked={on}
-        disabled={disabled}
-        onChange={(event) => onChange(event.target.checked)}
-      />
+      <Switch aria-label={label} aria-labelledby={label ? undefined : id} aria-describedby={hint && `${id}-hint`} disabled={disabled} on={on} onChange={onChange} />
     </label>
   );
 }

@@ -4,7 +4,7 @@
  */
 import { useEffect, useState } from "react";
 import { ApiError } from "../../api/api";
-import { describeWith } from "../../readable-error";
+import { describeFailure } from "../../readable-error";
 import { useAction } from "../action";
 import {
   afterSave,
@@ -19,8 +19,6 @@ import {
 } from "./draft";
 
 const SAVED_SHOWN_MS = 2000;
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 interface DraftSource<Stored, Value> {
   /** The last that the page has loaded. The page loads it again after each save. */

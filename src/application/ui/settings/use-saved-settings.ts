@@ -1,12 +1,9 @@
 /** Settings that the service keeps: each change goes out alone, and what comes back shows from then on. */
 import { useState } from "react";
 import type { Engine } from "../../engine/engine";
-import { describeWith } from "../../readable-error";
 import { useEngine } from "../../state/engine-context";
 import { useAction } from "../action";
 import { useOnlineData } from "../online-data";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 interface SavedSettings<Settings> {
   /** Null until they have come. */
@@ -24,7 +21,7 @@ export function useSavedSettings<Settings>(
   const engine = useEngine();
   const loaded = useOnlineData(() => load(engine), [engine, load]);
   const [saved, setSaved] = useState<Settings | null>(null);
-  const action = useAction(describeFailure);
+  const action = useAction();
   return {
     settings: saved ?? loaded.data,
     error: action.error ?? loaded.error,

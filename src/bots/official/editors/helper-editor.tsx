@@ -1,7 +1,8 @@
 /** The commands that a community has written itself. */
 import { Plus } from "lucide-react";
+import { RemoveButton } from "../../../application/ui/remove-button";
 import { type CustomCommand, OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
-import { BotSettingField, RemoveButton, TextLines } from "../setting-fields";
+import { BotSettingField, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";
 import "./helper-editor.css";
 

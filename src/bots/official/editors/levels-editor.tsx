@@ -1,17 +1,11 @@
 /** How taking part is counted, cheered and rewarded. */
 import { Plus } from "lucide-react";
 import { OptionStrip } from "../../../application/ui/option-strip";
+import { RemoveButton } from "../../../application/ui/remove-button";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { OFFICIAL_BOT_LIMITS as LIMITS, type RoleReward } from "../bot-settings";
 import { LEVEL_UP_PLACEHOLDERS } from "../bot-texts";
-import {
-  BotSettingField,
-  ChannelPicker,
-  PlaceholderChips,
-  RemoveButton,
-  RolePicker,
-  TextLines,
-} from "../setting-fields";
+import { BotSettingField, ChannelPicker, PlaceholderChips, RolePicker, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";
 import "./levels-editor.css";
 

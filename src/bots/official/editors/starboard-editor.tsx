@@ -1,12 +1,13 @@
 /** Which messages are kept, and where. */
 import { SelectField } from "../../../application/ui/select-field";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
+import { pluralize } from "../../../i18n/pluralize";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, ChannelPicker, ExcludedChannelsPicker } from "../setting-fields";
 import type { EditorProps } from "./editor";
 
 const THRESHOLDS = LIMITS.starThresholds.map((value) => {
-  return { value, label: value === 1 ? "1 star" : `${value} stars` };
+  return { value, label: pluralize(value, "star") };
 });
 
 export function StarboardSettingsEditor({

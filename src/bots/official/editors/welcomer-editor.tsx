@@ -3,11 +3,12 @@ import { Plus, Send } from "lucide-react";
 import { useState } from "react";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
+import { RemoveButton } from "../../../application/ui/remove-button";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { fillPlaceholders, GREETING_PLACEHOLDERS } from "../bot-texts";
 import { describeOfficialBotError } from "../bot-words";
 import { testWelcomerBot } from "../official-bots-api";
-import { BotSettingField, ChannelPicker, PlaceholderChips, RemoveButton, TextLines } from "../setting-fields";
+import { BotSettingField, ChannelPicker, PlaceholderChips, TextLines } from "../setting-fields";
 import type { BotCommunity, EditorProps } from "./editor";
 import "./welcomer-editor.css";
 

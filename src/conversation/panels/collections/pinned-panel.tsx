@@ -4,6 +4,7 @@ import { setPinned } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
 import { SkeletonRows } from "../../../application/ui/skeleton";
+import { pluralize } from "../../../i18n/pluralize";
 import { useText } from "../../../i18n/text";
 import { MessageLink } from "../message-link";
 import { useMessageRights } from "../message-rights";
@@ -34,11 +35,7 @@ export function PinnedPanel({ conversation, onClose }: PanelProps) {
     <Panel
       label={text("conv_pins")}
       title="Pinned"
-      subtitle={
-        collection.page
-          ? `${pinned.length} ${pinned.length === 1 ? "message" : "messages"} on this page`
-          : undefined
-      }
+      subtitle={collection.page ? `${pluralize(pinned.length, "message")} on this page` : undefined}
       onClose={onClose}
     >
       <PanelBody>

@@ -8,6 +8,7 @@ import { MascotArt } from "../../../application/ui/mascot-art";
 import { SearchField } from "../../../application/ui/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { formatTimeAgo } from "../../../i18n/dates";
+import { pluralize } from "../../../i18n/pluralize";
 import { CollectionControls } from "../collections/collection-controls";
 import type { CollectionContent } from "../collections/message-collection";
 import { useMessageCollection } from "../collections/use-message-collection";
@@ -82,7 +83,7 @@ function ThreadRow({ thread, onOpen }: { thread: ThreadSummary; onOpen: () => vo
         <span className="two-lines">
           <strong dir="auto">{title}</strong>
           <small>
-            <bdi>{name}</bdi> · {replies} {replies === 1 ? "reply" : "replies"}
+            <bdi>{name}</bdi> · {pluralize(replies, "reply", "replies")}
             {lastReplyTs !== null && (
               <>
                 {" · "}

@@ -1,6 +1,7 @@
 /** Over files to choose from: how many are chosen, where they go, and how far the saving is. */
 import { X } from "lucide-react";
 import { useState } from "react";
+import { pluralize } from "../../../i18n/pluralize";
 import { bulkSaveKey, planBulkSave } from "./bulk-save";
 import type { GalleryFile } from "./gallery-items";
 import { canPickFolder, pickFolder } from "./save-file";
@@ -39,7 +40,7 @@ export function BulkSaveBar({ items, selected, onSelect }: BulkSaveBarProps) {
   return (
     <div className="bulk-save-bar">
       <p role="status">
-        {selected.size === 1 ? "1 file selected" : `${selected.size} files selected`}
+        {pluralize(selected.size, "file selected", "files selected")}
         {problem && <span className="bulk-save-bar-problem"> · {problem}</span>}
       </p>
       <button

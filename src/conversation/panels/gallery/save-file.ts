@@ -1,12 +1,13 @@
 /** Writes one received file into a folder of the user's, or hands it to the browser. */
+
 import type { Engine } from "../../../application/engine/engine";
 import { ReadableError } from "../../../application/readable-error";
+import { offerFile } from "../../../application/ui/offer-file";
 import type { AttachmentRef } from "../../../media/attachment-ref";
 import { downloadAttachment, streamAttachment } from "../../../media/transfers/download";
 import { numberedName } from "./unique-names";
 
 const MOST_NAMES = 1000;
-const ADDRESS_KEPT_MS = 30_000;
 /** Chromium begins no more than ten downloads in a second, and drops the others without a word. */
 const DOWNLOAD_PAUSE_MS = 150;
 
@@ -88,12 +89,6 @@ async function hasFile(folder: FileSystemDirectoryHandle, name: string): Promise
 }
 
 export async function saveByDownload(engine: Engine, ref: AttachmentRef, fileName: string): Promise<void> {
-  const address = URL.createObjectURL(await downloadAttachment(engine, ref));
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = fileName;
-  link.click();
-  // By then the browser has taken the file over.
-  setTimeout(() => URL.revokeObjectURL(address), ADDRESS_KEPT_MS);
+  offerFile(await downloadAttachment(engine, ref), fileName);
   await new Promise((done) => setTimeout(done, DOWNLOAD_PAUSE_MS));
 }

@@ -8,7 +8,7 @@ import { useOwnDialog } from "../../../application/ui/own-dialog";
 import { openTickets } from "../../../bots/tickets/open-tickets";
 import { ticketErrorText } from "../../../bots/tickets/ticket-errors";
 import { isTicketChannelName } from "../../../bots/tickets/ticket-rules";
-import { joinTicket } from "../../../community/channels/tickets-api";
+import { joinTicket } from "../../../bots/tickets/tickets-api";
 
 const CloseTicketDialog = lazyDialog(() => import("../../../bots/tickets/close-ticket-dialog"));
 

@@ -8,6 +8,7 @@ import { SkeletonRows } from "../../../application/ui/skeleton";
 import { type MemberDisplayInfo, useCommunityMemberDisplay } from "../../../community/members/member-display";
 import type { MemberRecord } from "../../../community/org-records";
 import type { TextKey } from "../../../i18n/catalog/keys";
+import { formatCount } from "../../../i18n/numbers";
 import { type Translate, useText } from "../../../i18n/text";
 import { IdentityGlyph } from "../../../people/look/badges";
 import { namePaintStyle } from "../../../people/look/name-paint";
@@ -103,7 +104,7 @@ function describeGroup(group: MemberGroup, text: Translate): RowGroup<Member> {
   const { key, role, members } = group;
   const name = GROUP_NAMES[key];
   const label = role?.name ?? (name ? text(name) : key);
-  const count = members.length.toLocaleString();
+  const count = formatCount(members.length);
   const glyph = holdsOwner(group) ? "owner" : "role";
   const heading = (
     <h2

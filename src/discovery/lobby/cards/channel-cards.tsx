@@ -7,6 +7,7 @@ import { isCallSupported } from "../../../calls/call-support";
 import { startCall } from "../../../calls/start-call";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import { formatTimeAgo } from "../../../i18n/dates";
+import { pluralize } from "../../../i18n/pluralize";
 import { PersonAvatar } from "../../../people/person-summary";
 import { openLobbyChannel } from "../lobby-channels";
 import { useLobby } from "../lobby-context";
@@ -52,14 +53,13 @@ export function LiveRooms() {
 
 function LiveRoom({ room }: { room: Room }) {
   const { name, participantCount, participants, startedAt } = room;
-  const people = participantCount === 1 ? "person" : "people";
   return (
     <li>
       <span className="tag live">Live</span>
       <span className="two-lines">
         <strong dir="auto">{name ?? "Voice room"}</strong>
         <small>
-          {participantCount} {people} · since {formatTimeAgo(startedAt).toLowerCase()}
+          {pluralize(participantCount, "person", "people")} · since {formatTimeAgo(startedAt).toLowerCase()}
         </small>
       </span>
       <span className="channel-cards-faces" aria-hidden>

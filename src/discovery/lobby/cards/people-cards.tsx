@@ -10,7 +10,7 @@ import {
 import { useAppState } from "../../../application/state/engine-context";
 import { Tabs } from "../../../application/ui/tabs";
 import { levelFromXp } from "../../../bots/official/levels";
-import { formatterLocale } from "../../../i18n/dates";
+import { formatCount } from "../../../i18n/numbers";
 import { PersonSummary } from "../../../people/person-summary";
 import { openProfileCard } from "../../../people/profile/open-profile";
 import { useLobby } from "../lobby-context";
@@ -82,7 +82,7 @@ const UNITS: Readonly<Record<LobbyLeaderboard, readonly [one: string, many: stri
 
 export function formatBoardCount(board: LobbyLeaderboard, count: number): string {
   const [one, many] = UNITS[board];
-  const text = `${count.toLocaleString(formatterLocale())} ${count === 1 ? one : many}`;
+  const text = `${formatCount(count)} ${count === 1 ? one : many}`;
   return board === "levels" ? `Level ${levelFromXp(count)} · ${text}` : text;
 }
 

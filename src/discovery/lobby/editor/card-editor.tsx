@@ -4,7 +4,7 @@ import type { ComponentType } from "react";
 import { LOBBY_LEADERBOARDS, LOBBY_LIMITS, type LobbySectionKey } from "../../../application/records/lobby";
 import { TextField } from "../../../application/ui/forms";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
-import { TextArea } from "../../../community/channels/text-area";
+import { TextArea } from "../../../application/ui/text-area";
 import { cardTitle, LOBBY_SECTIONS, runLobbyAction } from "../cards/lobby-sections";
 import { LOBBY_BOARD_LABELS } from "../cards/people-cards";
 import { useLobby } from "../lobby-context";

@@ -2,7 +2,6 @@
 import { RefreshCw, Rss, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { createLobbyFeed, deleteLobbyFeed } from "../../../application/api/lobby-api";
-import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { OneTimeSecretBox } from "../../../application/ui/copy";
@@ -11,8 +10,6 @@ import { formatTimeAgo } from "../../../i18n/dates";
 import { useLobby } from "../lobby-context";
 import type { LobbyEditorState } from "./use-lobby-editor";
 import "./feed-url-panel.css";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 const EXAMPLE = `POST <feed URL>
 Content-Type: application/json
@@ -36,7 +33,7 @@ const QUESTIONS = {
 export function FeedUrlPanel({ editor: { feed, setFeed } }: { editor: LobbyEditorState }) {
   const engine = useEngine();
   const { orgId, reload } = useLobby();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [url, setUrl] = useState<string | null>(null);
   const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null);
   const make = async () => {
@@ -55,10 +52,10 @@ export function FeedUrlPanel({ editor: { feed, setFeed } }: { editor: LobbyEdito
   const question = asked && QUESTIONS[asked];
   return (
     <section className="feed-url-panel" aria-label="Feed URL">
-      <h4>
+      <h3>
         <Rss size={14} aria-hidden />
         Feed URL
-      </h4>
+      </h3>
       {url ? (
         <OneTimeSecretBox title="Feed URL" secret={url} onDone={() => setUrl(null)} />
       ) : (

@@ -1,9 +1,12 @@
 /** The lists of a front page: buttons, main channels and questions. The owner of each list keeps it. */
-import { ArrowDown, ArrowUp, Plus, X } from "lucide-react";
+import { Plus } from "lucide-react";
 import { LOBBY_LIMITS } from "../../../application/records/lobby";
-import { type FaqRow, type LobbyButton, moveListItem, newFaqRow, newLobbyButton } from "../lobby-draft";
+import { MoveButtons } from "../../../application/ui/lists/move-buttons";
+import { moveListItem } from "../../../application/ui/lists/moving";
+import { RemoveButton } from "../../../application/ui/remove-button";
+import { type FaqRow, type LobbyButton, newFaqRow, newLobbyButton } from "../lobby-draft";
 import type { LobbyChannel } from "../lobby-view";
-import "../../../community/channels/text-area.css";
+import "../../../application/ui/text-area.css";
 import "./list-editors.css";
 
 interface LobbyRowToolsProps<Row> {
@@ -15,35 +18,15 @@ interface LobbyRowToolsProps<Row> {
 }
 
 function LobbyRowTools<Row>({ rows, index, label, onChange }: LobbyRowToolsProps<Row>) {
-  const move = (to: number) => onChange(moveListItem(rows, index, to));
   return (
     <span className="list-editors-tools">
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`Move ${label} up`}
-        disabled={index === 0}
-        onClick={() => move(index - 1)}
-      >
-        <ArrowUp size={16} aria-hidden />
-      </button>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`Move ${label} down`}
-        disabled={index === rows.length - 1}
-        onClick={() => move(index + 1)}
-      >
-        <ArrowDown size={16} aria-hidden />
-      </button>
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`Remove ${label}`}
-        onClick={() => onChange(rows.toSpliced(index, 1))}
-      >
-        <X size={16} aria-hidden />
-      </button>
+      <MoveButtons
+        names={[`Move ${label} up`, `Move ${label} down`]}
+        place={index}
+        count={rows.length}
+        onMove={(offset) => onChange(moveListItem(rows, index, index + offset))}
+      />
+      <RemoveButton label={`Remove ${label}`} onClick={() => onChange(rows.toSpliced(index, 1))} />
     </span>
   );
 }

@@ -5,6 +5,7 @@ import { isAskedFirst } from "../../../application/navigation/leaving";
 import { DraftForm } from "../../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { Tabs } from "../../../application/ui/tabs";
+import { pluralize } from "../../../i18n/pluralize";
 import { LOBBY_FIELD_NAMES } from "../lobby-draft";
 import { LobbyCardEditor } from "./card-editor";
 import { LobbyLookEditor } from "./look-editor";
@@ -26,7 +27,7 @@ interface LobbyEditorProps {
 
 export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
   const { draft, settings, selected, count, problem } = editor;
-  const changes = `${count} ${count === 1 ? "change" : "changes"}`;
+  const changes = pluralize(count, "change");
   return (
     <section className="lobby-editor" aria-label="Customize lobby">
       <EditorHead editor={editor} onClose={() => isAskedFirst(onClose) || onClose()} />

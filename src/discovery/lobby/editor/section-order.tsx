@@ -1,13 +1,13 @@
 /** The cards as a list: their order, their columns, and which of them show. */
-
 import { Eye, EyeOff, GripVertical, Lock } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
 import type { LobbySection } from "../../../application/records/lobby";
 import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
+import { moveListItem } from "../../../application/ui/lists/moving";
 import { STATUS_LABELS } from "../cards/lobby-card";
 import { LOBBY_SECTIONS } from "../cards/lobby-sections";
 import { useLobby } from "../lobby-context";
-import { moveListItem, updateLobbySection } from "../lobby-draft";
+import { updateLobbySection } from "../lobby-draft";
 import { lobbySectionStatus } from "../lobby-view";
 import { FeedUrlPanel } from "./feed-url-panel";
 import type { LobbyEditorState } from "./use-lobby-editor";

@@ -20,8 +20,6 @@ import {
 import { useLobbyDraft } from "./use-lobby-draft";
 
 const describeOpening = describeWith("Couldn't open the editor. Try again.");
-const describeFailure = describeWith("That didn't work. Try again.");
-
 export type EditedCard = "top" | LobbySectionKey;
 
 interface EditorPlace {
@@ -73,7 +71,7 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
     preview: false,
   });
   const opening = useAction(describeOpening);
-  const template = useAction(describeFailure);
+  const template = useAction();
   const { draft, saved, load, applyTemplate, setFeed } = useLobbyDraft(orgId, view, isOpen);
   const show = (changes: Partial<EditorPlace>) => setPlace((current) => ({ ...current, ...changes }));
   const open = (selected?: EditedCard) =>

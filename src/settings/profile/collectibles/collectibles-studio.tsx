@@ -61,12 +61,12 @@ export default function CollectiblesStudio({ user, onClose }: CollectiblesStudio
   );
   return (
     <ModalDialog title="Profile collection" width="min(1180px, 97%)" footer={footer} onClose={onClose}>
-      <header className="studio-hero">
+      <div className="studio-hero">
         <small>THE DADEDIZIV COLLECTION</small>
         <h3>A little more you.</h3>
         <p>Find your signature. Collect something unexpected.</p>
         <small>Original Vantro designs · One look, everywhere</small>
-      </header>
+      </div>
       <ErrorBanner text={error} />
       <p className="studio-status" role="status">
         {status}

@@ -5,11 +5,11 @@ import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { ModalDialog } from "../../../application/ui/dialog";
+import { FileButton } from "../../../application/ui/file-button";
 import { ErrorBanner, TextField } from "../../../application/ui/forms";
 import { decorationTemplateUrl, submitDecoration } from "../../../people/look/collectibles-api";
 import { checkDecorationFile, DECORATION_UPLOAD_RULES } from "../../../people/look/decoration-file";
 import { StyledAvatar } from "../../../people/look/user-avatar";
-import { FileButton } from "../file-button";
 import type { Wearer } from "./look-samples";
 
 const LONGEST_NAME = 32;

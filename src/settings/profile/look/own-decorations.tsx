@@ -2,7 +2,6 @@
 import { Trash2 } from "lucide-react";
 import { useState } from "react";
 import { path } from "../../../application/api/path";
-import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
 import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
@@ -10,6 +9,7 @@ import { ModalDialog } from "../../../application/ui/dialog";
 import { ErrorBanner } from "../../../application/ui/forms";
 import { Loaded } from "../../../application/ui/loaded";
 import { loadPhotoUrl } from "../../../application/ui/photo";
+import { pluralize } from "../../../i18n/pluralize";
 import {
   type DecorationSubmission,
   type OwnDecorations as OwnDecorationList,
@@ -18,8 +18,6 @@ import {
 import { StyledAvatar } from "../../../people/look/user-avatar";
 import type { TileContext } from "./decoration-tile";
 import type { Wearer } from "./look-samples";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 const STATUS_LABELS = {
   pending: "Waiting for review",
@@ -36,7 +34,7 @@ interface OwnDecorationsProps {
 
 export function OwnDecorations({ own, tiles, onChanged }: OwnDecorationsProps) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [asked, setAsked] = useState<DecorationSubmission | null>(null);
   const withdraw = ({ id }: DecorationSubmission) => {
     setAsked(null);
@@ -100,7 +98,7 @@ function Submission({ submission, tiles, disabled, onWithdraw }: SubmissionProps
         <strong dir="auto">{name}</strong>
         <span className="tag">{STATUS_LABELS[status]}</span>
         {reason && <small dir="auto">{reason}</small>}
-        {isApproved && <small>{wearers === 1 ? "1 person wears it" : `${wearers} people wear it`}</small>}
+        {isApproved && <small>{pluralize(wearers, "person wears it", "people wear it")}</small>}
       </span>
       {isApproved && (
         <button

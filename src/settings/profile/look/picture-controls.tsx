@@ -1,22 +1,19 @@
-import { describeWith } from "../../../application/readable-error";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
+import { FileButton } from "../../../application/ui/file-button";
 import { ErrorBanner } from "../../../application/ui/forms";
 import { Setting } from "../../../application/ui/settings/setting";
 import { UserPhotoAvatar } from "../../../application/ui/user-photos";
 import { prepareIconImage } from "../../../community/settings/pictures";
 import { removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
-import { FileButton } from "../file-button";
 import { useProfileDraft } from "../profile-draft";
-
-const describeFailure = describeWith("That didn't work. Try again.");
 
 export function PictureControls() {
   const engine = useEngine();
   const me = useAppState((state) => state.me);
   const photoRev = useAppState(({ users }) => (me ? users[me.userId]?.photoRev : null)) ?? null;
   const typedName = useProfileDraft()?.draft.displayName;
-  const action = useAction(describeFailure);
+  const action = useAction();
   if (!me) return null;
   const upload = (file: File) =>
     void action.run(async () => uploadOwnPicture(engine, "photo", await prepareIconImage(file)));

@@ -1,13 +1,12 @@
 /** The pictures of a profile: they are saved as soon as they are chosen. */
 import { type ReactNode, useState } from "react";
-import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
+import { FileButton } from "../../../application/ui/file-button";
 import { ErrorBanner } from "../../../application/ui/forms";
 import { Setting } from "../../../application/ui/settings/setting";
 import { Card } from "../../../application/ui/settings/settings-card";
 import { type OwnPicture, type OwnUser, removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
-import { FileButton } from "../file-button";
 import {
   AVATAR_MEDIA_TYPES,
   BANNER_TYPES,
@@ -19,8 +18,6 @@ import {
 
 const { avatarImageMb, clipMb, clipSeconds, bannerAnimatedMb } = MEDIA_LIMITS;
 
-const describeFailure = describeWith("That didn't work. Try again.");
-
 interface ProfileMediaProps {
   user: OwnUser | null;
   onChanged: () => void;
@@ -29,7 +26,7 @@ interface ProfileMediaProps {
 
 export function ProfileMedia({ user, onChanged, children }: ProfileMediaProps) {
   const engine = useEngine();
-  const action = useAction(describeFailure);
+  const action = useAction();
   const [doing, setDoing] = useState("");
   const start = (text: string, step: () => Promise<void>, problem: string | null = null) =>
     action.submit(problem, async () => {

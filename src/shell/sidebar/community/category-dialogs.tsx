@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { newRequestId } from "../../../application/api/request-id";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/action";
@@ -6,7 +7,6 @@ import { ModalDialog } from "../../../application/ui/dialog";
 import { FormDialog } from "../../../application/ui/form-dialog";
 import { ErrorBanner, TextField } from "../../../application/ui/forms";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
-import { newRequestId } from "../../../community/org-api";
 
 const LONGEST_NAME = 60;
 const describeSaving = describeWith("Couldn't save the category.");

@@ -3,6 +3,7 @@ import { useAppState, useEngine } from "../../../application/state/engine-contex
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { ModalDialog } from "../../../application/ui/dialog";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
+import { Card } from "../../../application/ui/settings/settings-card";
 import { ArchivedChannels } from "../../../community/channels/archived-channels";
 import {
   buildChannelTree,
@@ -46,15 +47,17 @@ export function ChannelVisibilityDialog({ orgId, onClose }: ChannelVisibilityDia
       {groups.map(({ key, title, channels }) => (
         <section key={key}>
           <h3 className="group-heading">{title ?? "Channels"}</h3>
-          {channels.map(({ id, name, voice }) => (
-            <SwitchSetting
-              key={id}
-              title={voice ? name : `#${name}`}
-              label={`Show ${name}`}
-              on={!hidden.includes(id)}
-              onChange={(isShown) => setHidden(id, !isShown)}
-            />
-          ))}
+          <Card>
+            {channels.map(({ id, name, voice }) => (
+              <SwitchSetting
+                key={id}
+                title={voice ? name : `#${name}`}
+                label={`Show ${name}`}
+                on={!hidden.includes(id)}
+                onChange={(isShown) => setHidden(id, !isShown)}
+              />
+            ))}
+          </Card>
         </section>
       ))}
       <ArchivedChannels orgId={orgId} />

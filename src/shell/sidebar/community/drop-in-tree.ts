@@ -1,5 +1,4 @@
 /** The order that a moved channel or category leaves behind. */
-
 import type { DragItem, DropPlace } from "../../../application/ui/lists/drag-reorder";
 import {
   type ChannelGroup,

@@ -1,6 +1,7 @@
 /** For what must be made only once, also when the answer to the first attempt was lost. */
+
 import { useRef } from "react";
-import { newRequestId } from "../org-api";
+import { newRequestId } from "../api/request-id";
 
 /** The request's id stays the same until it has succeeded, or something else is wanted. */
 export function useSameRequest() {

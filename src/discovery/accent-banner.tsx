@@ -1,6 +1,6 @@
 /** The band over a community that one isn't in yet. */
-import { type PhotoKind, usePhotoUrl } from "../../application/ui/user-photos";
-import { makeAccentBannerGradient } from "./accent";
+import { type PhotoKind, usePhotoUrl } from "../application/ui/user-photos";
+import { bannerImage } from "../community/settings/accent";
 import "./accent-banner.css";
 
 interface AccentBannerProps {
@@ -14,7 +14,7 @@ interface AccentBannerProps {
 /** The community's picture, else its colour; without either there is none. */
 export function AccentBanner({ kind, id, revision, accent }: AccentBannerProps) {
   const url = usePhotoUrl(kind, id, revision);
-  if (!url && !accent) return null;
-  const backgroundImage = url ? `url("${url}")` : accent ? makeAccentBannerGradient(accent) : undefined;
+  const backgroundImage = bannerImage(url, accent);
+  if (!backgroundImage) return null;
   return <div className="accent-banner" style={{ backgroundImage }} />;
 }

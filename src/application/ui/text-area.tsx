@@ -1,5 +1,5 @@
 import { type TextareaHTMLAttributes, useId } from "react";
-import { FormField } from "../../application/ui/forms";
+import { FormField } from "./forms";
 import "./text-area.css";
 
 interface TextAreaProps extends Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, "value"> {

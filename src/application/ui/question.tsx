@@ -1,7 +1,7 @@
 /** Asks before something that isn't easily undone. */
 import type { ReactNode } from "react";
-import { ModalDialog } from "../application/ui/dialog";
-import { useOwnDialog } from "../application/ui/own-dialog";
+import { ModalDialog } from "./dialog";
+import { useOwnDialog } from "./own-dialog";
 
 interface Question {
   title: string;

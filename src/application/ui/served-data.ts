@@ -1,8 +1,8 @@
-import type { Engine } from "../../application/engine/engine";
-import { useEngine } from "../../application/state/engine-context";
-import type { ServiceCache } from "../../application/state/service-cache";
-import { useServed } from "../../application/state/use-served";
-import type { AsyncData } from "../../application/ui/async-data";
+import type { Engine } from "../engine/engine";
+import { useEngine } from "../state/engine-context";
+import type { ServiceCache } from "../state/service-cache";
+import { useServed } from "../state/use-served";
+import type { AsyncData } from "./async-data";
 
 /** What the service keeps, for a part of a page that shows it as soon as it has come. */
 export function useServedData<Value>(

@@ -1,0 +1,28 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { request } from "../testing/client";
+import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
+import { ask, newCommunity } from "../testing/talk";
+
+const service = await serviceForFile();
+
+test("a deleted channel takes its files off the disk, saved ones too, and its webhooks with it", async () => {
+  const ada = await newPerson(service, "Ada");
+  const { orgId, channels } = await newCommunity(service, ada);
+  const { general = "" } = channels;
+  const headers = { authorization: `Bearer ${ada.token}`, "content-type": "application/octet-stream" };
+  const place = `${service.origin}/v1/attachments?conversationId=${general}`;
+  const sent = await fetch(place, { method: "POST", body: "sealed bytes", headers });
+  const { id } = await sent.json();
+  await ask(service, ada, `POST /v1/attachments/${id}/keep`);
+  const { webhook, token } = await ask(service, ada, `POST /v1/orgs/${orgId}/channels/${general}/webhooks`);
+  const isThere = () => existsSync(join(service.data, "files", id));
+  expect(isThere()).toBe(true);
+
+  await ask(service, ada, `DELETE /v1/conversations/${general}`, { confirmName: "#general" });
+  await expect.poll(isThere).toBe(false);
+  const address = `POST /v1/webhooks/${webhook.id}/${token}`;
+  expect((await request(service.origin, address, { content: "Hello" })).status).toBe(404);
+});

@@ -1,0 +1,131 @@
+/**
+ * The sign-in at a provider. It begins with a request of the signed-in user, and the browser that opens it first is the
+ * only one that can finish it: an address that got into other hands connects nobody else's account.
+ */
+import * as v from "valibot";
+import {
+  type LinkedAccountProvider,
+  type LinkedAccountReturn,
+  linkedAccountReturnText,
+} from "../../src/people/profile/linked-account-providers";
+import { signedInUser } from "../accounts/sessions";
+import { page } from "../accounts/social-pages";
+import { Answer, type Call } from "../http";
+import type { Routes } from "../router";
+import { digest, matchesDigest, newToken } from "../secrets";
+import type { Service } from "../service";
+import { link, providerOf } from "./links";
+import { endAllGrants, openGrant, setSilent } from "./providers";
+import { providerPage } from "./sign-in-page";
+
+interface SignInRecord {
+  /** Stands in its address. */
+  id: string;
+  userId: string;
+  provider: LinkedAccountProvider;
+  expiresAt: number;
+  /** The digest of what the first browser was given. */
+  browser: string | null;
+  /** A page of the web client went there itself, and wants its place back. */
+  isFromPage: boolean;
+}
+
+const MINUTE_MS = 60_000;
+const LIFETIME_MS = 10 * MINUTE_MS;
+const ATTEMPTS = { times: 20, withinMs: 60 * MINUTE_MS };
+const FORM_LIMIT = 4096;
+const COOKIE = "vantro-connection";
+
+const accountForm = v.object({ name: v.pipe(v.string(), v.trim(), v.regex(/^[\w-]{2,32}$/)) });
+
+export function signInTable({ store }: Pick<Service, "store">) {
+  return store.table<SignInRecord>("linked_account_sign_ins");
+}
+
+export function signInRoutes(service: Service): Routes {
+  const signIns = signInTable(service);
+  const waiting = (call: Call): SignInRecord | null => {
+    const signIn = signIns.get(call.param("id"));
+    if (!signIn || signIn.expiresAt <= service.now()) return null;
+    const shown = new RegExp(`${COOKIE}=([\\w-]+)`).exec(call.request.headers.cookie ?? "")?.[1] ?? "";
+    return signIn.browser === null || matchesDigest(shown, signIn.browser) ? signIn : null;
+  };
+  return {
+    "POST /v2/connections/:provider/start": (call) => {
+      const { user } = signedInUser(service, call);
+      const provider = providerOf(call);
+      service.limits.attempt(`connect account ${user.id}`, ATTEMPTS);
+      const now = service.now();
+      signIns.removeWhere(({ expiresAt }) => expiresAt <= now);
+      const id = newToken();
+      const nobody = { browser: null, isFromPage: false };
+      signIns.put({ id, userId: user.id, provider, expiresAt: now + LIFETIME_MS, ...nobody });
+      return { url: `${service.webOrigins[0]}/v2/connections/sign-in/${id}` };
+    },
+
+    "GET /v2/connections/sign-in/:id": (call) => {
+      const signIn = waiting(call);
+      const user = signIn && service.users.get(signIn.userId);
+      if (!user) return leave(service, false, { kind: "error", provider: null, code: "state" });
+      const key = newToken();
+      // The system opens a browser on behalf of nobody.
+      const isFromPage = (call.request.headers["sec-fetch-site"] ?? "none") !== "none";
+      signIns.update(signIn.id, { browser: digest(key), isFromPage });
+      const { status, headers, body } = providerPage(signIn.provider, user.username);
+      const cookie = `${COOKIE}=${key}; Path=${call.url.pathname}; HttpOnly; SameSite=Strict`;
+      return new Answer(status, { ...headers, "set-cookie": cookie }, body);
+    },
+
+    "POST /v2/connections/sign-in/:id": async (call) => {
+      const form = Object.fromEntries(new URLSearchParams((await call.bytes(FORM_LIMIT)).toString("utf8")));
+      const signIn = waiting(call);
+      if (!signIn?.browser) return leave(service, false, { kind: "error", provider: null, code: "state" });
+      signIns.remove(signIn.id);
+      const { provider, userId, isFromPage } = signIn;
+      const code = decide(service, userId, provider, form);
+      return leave(
+        service,
+        isFromPage,
+        code ? { kind: "error", provider, code } : { kind: "connected", provider },
+      );
+    },
+  };
+}
+
+/** What the person does at the provider. Gives why nothing was connected. */
+function decide(
+  service: Service,
+  userId: string,
+  provider: LinkedAccountProvider,
+  { decision, ...form }: Readonly<Record<string, string>>,
+): string | null {
+  if (decision === "cancel") return "denied";
+  const named = v.safeParse(accountForm, form);
+  if (!named.success) return "unknown_account";
+  const account = { provider, name: named.output.name };
+  if (decision === "take back") {
+    endAllGrants(service, account);
+    return "denied";
+  }
+  const token = openGrant(service, account);
+  setSilent(service, account, decision === "silence");
+  return link(service, userId, provider, token) ? null : "no_answer";
+}
+
+/** Back to My Profile. The app learns from the service how it went, and the web client from the address. */
+function leave({ webOrigins }: Service, isFromPage: boolean, result: LinkedAccountReturn): Answer {
+  const { kind, provider, code = "" } = result;
+  const query = new URLSearchParams(
+    kind === "connected"
+      ? { connected: provider ?? "" }
+      : { connectionError: code, provider: provider ?? "" },
+  );
+  const place = "settings/profile";
+  const address = isFromPage ? `${webOrigins[0]}/${place}?${query}` : `vantro://${place}`;
+  return page(
+    "Back to Vantro",
+    `<p>${linkedAccountReturnText(result)}</p>
+    <p><a href="${address.replaceAll("&", "&amp;")}">Return to Vantro</a></p>`,
+    "location.href = document.querySelector('a').href;",
+  );
+}

@@ -1,0 +1,37 @@
+/** The accounts elsewhere that people have connected, with what is known of them. */
+import type { LinkedAccount } from "../../src/application/records/people";
+import type { LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
+import type { Service } from "../service";
+
+export interface LinkedAccountRecord {
+  /** The user's and the provider's. */
+  id: string;
+  userId: string;
+  provider: LinkedAccountProvider;
+  /** What opens the account there, sealed. */
+  token: string;
+  visible: boolean;
+  connectedAt: number;
+  /** As the provider told it last. */
+  account: LinkedAccount;
+  askedAt: number;
+}
+
+/** What somebody did before isn't what they do lately, should the provider tell nothing newer. */
+const LATELY_MS = 60 * 60_000;
+
+export const linkedAccountId = (userId: string, provider: string) => `${userId}:${provider}`;
+
+export function linkedAccountTable({ store }: Pick<Service, "store">) {
+  return store.table<LinkedAccountRecord>("linked_accounts");
+}
+
+export function shownAccounts(service: Service, userId: string): LinkedAccount[] {
+  const shown = linkedAccountTable(service)
+    .listBy("userId", userId)
+    .filter(({ visible }) => visible);
+  return shown.map(({ account }) => {
+    const isRecent = service.now() - account.updatedAt < LATELY_MS;
+    return isRecent ? account : { ...account, items: [] };
+  });
+}
