@@ -10,6 +10,8 @@ import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
 const community = await newCommunity(service, await newPerson(service, "Host"));
+// Before anybody has it open: pages ask rarely where the game is.
+await turnOnBot(service, community, "wordy", { channelId: community.channels.general });
 const [{ page: ada }, { page: ben }] = await Promise.all([appForFile({ service }), appForFile({ service })]);
 await signUpIn(ada, service, community, "Ada", "ADMIN");
 await signUpIn(ben, service, community, "Ben");
@@ -25,7 +27,6 @@ async function write(page: Page, text: string): Promise<void> {
 }
 
 test("a ticket is opened from a panel, answered and closed, and both play the word of the day", async () => {
-  await turnOnBot(service, community, "wordy", { channelId: community.channels.general });
   await ada.getByRole("button", { name: "Makers", expanded: false }).click();
   await ada.getByRole("menuitem", { name: "Bots" }).click();
   await ada.getByRole("switch", { name: "Tickets on" }).click();

@@ -13,3 +13,13 @@ export class ApiFailure extends Error {
     super(message);
   }
 }
+
+/** Null in place of a refusal: for whoever only has to know whether somebody may. */
+export function unlessRefused<T>(ask: () => T): T | null {
+  try {
+    return ask();
+  } catch (error) {
+    if (error instanceof ApiFailure) return null;
+    throw error;
+  }
+}

@@ -50,6 +50,12 @@ export type SocketTaker = (
   head: Buffer,
 ) => unknown;
 
+/** What people have earned here, for all to see. */
+export interface Honours {
+  level?: number;
+  pins?: readonly object[];
+}
+
 /** A folder of the service. Its area.ts says what it brings, and server.ts lists it. */
 export interface Area {
   /** Called once at the start: they open their tables, listen to the socket and answer their addresses. */
@@ -60,6 +66,8 @@ export interface Area {
   readonly forAllPages?: readonly string[];
   /** Optional parts of the client that this area answers for. */
   readonly features?: readonly string[];
+  /** What it adds to the profile of somebody. */
+  honour?(service: Service, userId: string): Honours;
   /** What goes with somebody whose account ends. Messages stay with those who got them. */
   forgetUser?(service: Service, userId: string): void;
   /** What goes with a conversation that ends, such as a channel that somebody deletes. */

@@ -3,6 +3,7 @@
  * its key never leaves the process; Chromium is told to trust this one key.
  */
 import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto";
+import { DAY_MS } from "../shared/durations";
 
 interface Certificate {
   /** Both in PEM form. */
@@ -11,8 +12,6 @@ interface Certificate {
   /** The hash by which Chromium's command line names a trusted key. */
   fingerprint: string;
 }
-
-const DAY = 24 * 60 * 60 * 1000;
 
 // The few ASN.1 types that a certificate needs.
 const INTEGER = 0x02;
@@ -43,7 +42,7 @@ export function makeCertificate(host: string): Certificate {
     ECDSA_WITH_SHA256,
     name,
     // A day of tolerance on both sides for a clock that is set while the app runs.
-    der(SEQUENCE, time(Date.now() - DAY), time(Date.now() + 365 * DAY)),
+    der(SEQUENCE, time(Date.now() - DAY_MS), time(Date.now() + 365 * DAY_MS)),
     name,
     publicInfo,
     der(EXTENSIONS, der(SEQUENCE, der(SEQUENCE, SUBJECT_ALT_NAME, der(OCTET_STRING, names)))),

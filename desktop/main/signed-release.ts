@@ -8,6 +8,7 @@ import { createReadStream, existsSync, readFileSync } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { net } from "electron";
 import type { DesktopPreferences } from "../shared/bridge";
+import { DAY_MS } from "../shared/durations";
 import { replacePrivateFile } from "./private-file";
 
 type Channel = DesktopPreferences["channel"];
@@ -75,7 +76,7 @@ const MAX_INSTALLER_BYTES = 2 ** 31;
 const MAX_KEYS = 4;
 const FEED_TIMEOUT = 20_000;
 const CLOCK_TOLERANCE = 5 * 60 * 1000;
-const LONGEST_VALIDITY = 180 * 24 * 60 * 60 * 1000;
+const LONGEST_VALIDITY = 180 * DAY_MS;
 
 const ENVELOPE = ["payload", "signatures"] as const;
 const SIGNATURE = ["keyId", "signature"] as const;

@@ -2,6 +2,7 @@
  * What the service still knows of accounts that are no more: by which sessions they were open. So their other devices can
  * be told to erase what they hold, and a deletion whose answer was lost can be asked for again.
  */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { digest } from "../secrets";
 import type { Service } from "../service";
 
@@ -12,7 +13,7 @@ interface EndedSessionRecord {
 }
 
 /** As long as tokens can be renewed. */
-const REMEMBERED_MS = 60 * 24 * 60 * 60_000;
+const REMEMBERED_MS = 60 * DAY_MS;
 
 function endedTable({ store }: Service) {
   return store.table<EndedSessionRecord>("ended-sessions");

@@ -1,5 +1,6 @@
 /** Ways back into an account: a reset code by e-mail, or a recovery code when the address itself is lost. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, newToken, readableCode } from "../secrets";
@@ -12,7 +13,7 @@ import type { AccountRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
 
 const RECOVERY_CODES = 10;
-const RECOVERY_LIMIT = { times: 10, withinMs: 60 * 60_000 };
+const RECOVERY_LIMIT = { times: 10, withinMs: HOUR_MS };
 const CONFIRM_MINUTES = 30;
 
 /** An account on its way to a new address. The id is the digest of the ticket that the client holds. */

@@ -1,4 +1,5 @@
 /** Sign-in sessions: their tokens, who stands behind a request, and how they end. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import type { Identity } from "../realtime";
@@ -9,8 +10,8 @@ import { accountEndOf } from "./ended-accounts";
 import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 
 const ACCESS_LIFETIME_MS = 15 * 60_000;
-const REFRESH_LIFETIME_MS = 60 * 24 * 60 * 60_000;
-const DEVICE_LIFETIME_MS = 24 * 60 * 60_000;
+const REFRESH_LIFETIME_MS = 60 * DAY_MS;
+const DEVICE_LIFETIME_MS = DAY_MS;
 /** Times of use are only kept this exactly, so that reading doesn't make the store write. */
 const USE_PRECISION_MS = 60_000;
 

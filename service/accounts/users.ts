@@ -44,3 +44,9 @@ export function removeUser(service: Service, userId: string): void {
     service.users.remove(userId);
   });
 }
+
+/** By their names alone; null for somebody whose account has ended. */
+export function namedUser({ users }: Pick<Service, "users">, userId: string | null) {
+  const user = users.get(userId ?? "");
+  return user ? { id: user.id, username: user.username, displayName: user.displayName } : null;
+}

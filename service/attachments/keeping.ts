@@ -1,12 +1,12 @@
 /** How long the service keeps a file: as long as a message has it, or somebody has saved it with their history. */
 import { rmSync } from "node:fs";
 import { join } from "node:path";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
 import { type FileDisk, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
 
-const DAY_MS = 24 * 60 * 60_000;
 /** An upload that nobody has gone on with. */
 export const UNFINISHED_MS = DAY_MS;
 /** A file whose message hasn't come by then isn't waited for. */

@@ -1,5 +1,6 @@
 /** Signed addresses: whoever has one may send exactly the bytes that it was made for, and needs no other right. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { ApiFailure } from "../failure";
 import { Answer, type Call } from "../http";
 import type { Routes } from "../router";
@@ -7,7 +8,7 @@ import type { Service } from "../service";
 import type { FileDisk } from "./disk";
 import { fileTables } from "./records";
 
-const VALID_MS = 60 * 60_000;
+const VALID_MS = HOUR_MS;
 const PATH = "/v1/attachments/parts";
 /** The page sends the bytes from its own origin straight to this one. The ticket is the right to do so, not the origin. */
 const FOR_PAGES = {

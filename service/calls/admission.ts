@@ -1,6 +1,7 @@
 /** Who may be in a call, and with what rights. The media server asks here, too. */
 import * as v from "valibot";
-import { ApiFailure } from "../failure";
+import { DAY_MS } from "../../desktop/shared/durations";
+import { ApiFailure, unlessRefused } from "../failure";
 import { hasBlocked } from "../people/block-records";
 import { wayTo } from "../people/messaging-privacy";
 import { memberAccess } from "../rights/access";
@@ -18,7 +19,7 @@ import { type CallParticipant, callTables } from "./records";
 import type { Guest, MediaRights } from "./signalling/guest";
 
 /** It opens nothing once the call's rules don't let its holder in any more, so it may outlast any call. */
-const TOKEN_LIFETIME_MS = 24 * 60 * 60_000;
+const TOKEN_LIFETIME_MS = DAY_MS;
 
 interface Admission {
   conversation: ConversationRecord;
@@ -71,15 +72,6 @@ export function currentRights(
 ): MediaRights | null {
   const isSignedIn = service.sessions.find((session) => session.deviceId === deviceId) !== undefined;
   return isSignedIn ? unlessRefused(() => admit(service, conversationId, userId).rights) : null;
-}
-
-export function unlessRefused<T>(ask: () => T): T | null {
-  try {
-    return ask();
-  } catch (error) {
-    if (error instanceof ApiFailure) return null;
-    throw error;
-  }
 }
 
 const tokenForm = v.object({ callId: v.string(), deviceId: v.string(), expiresAt: v.number() });

@@ -1,7 +1,7 @@
 /** What people's pages are told of a call. */
+import { unlessRefused } from "../failure";
 import { visibleConversation } from "../rights/access";
 import type { Service } from "../service";
-import { unlessRefused } from "./admission";
 import { identityOf, mediaOf } from "./media";
 import { type CallRecord, isKnownTo } from "./records";
 

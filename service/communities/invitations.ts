@@ -1,5 +1,6 @@
 /** Ways into a community: codes for a few people, and links that stay. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { demandRoom } from "../org-limits";
@@ -50,7 +51,6 @@ function invitationTable({ store }: Service) {
 }
 
 const CODE_LENGTH = 12;
-const HOUR_MS = 60 * 60_000;
 const LONGEST_STAY = 365;
 /** Somebody who tries codes at random doesn't get far. */
 const TRIES = { times: 30, withinMs: 60_000 };

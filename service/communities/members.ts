@@ -1,5 +1,6 @@
 /** The people of a community. */
 import * as v from "valibot";
+import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
 import { conversationTables } from "../conversations/tables";
@@ -13,7 +14,7 @@ import { allowsGroups, wayTo } from "../people/messaging-privacy";
 import { type Sight, sightsOf } from "../people/sight";
 import { memberId } from "../rights/access";
 import { log } from "../rights/activity-log";
-import { DAY_MS, dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
+import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
 import { closed, keptOut } from "../rights/newcomers";
 import { announceOrg, channelsIn, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
@@ -30,7 +31,7 @@ import { giveRole } from "./role-holders";
 
 const MOST_ADDED = 20;
 const MOST_LISTED = 20_000;
-const ADDITIONS = { times: 60, withinMs: 60 * 60_000 };
+const ADDITIONS = { times: 60, withinMs: HOUR_MS };
 const LONGEST_NICKNAME = 32;
 
 const addBody = v.object({ userIds: v.pipe(v.array(v.string()), v.maxLength(MOST_ADDED)) });

@@ -1,5 +1,6 @@
 /** Starting, changing, handing over and ending communities. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import { removeConversation } from "../conversations/membership";
 import { ApiFailure } from "../failure";
@@ -24,7 +25,7 @@ import { changeMember, joinOrg } from "./membership";
 import { DEFAULT_STARTER, starterBlueprint, TEAM_BLUEPRINT } from "./starter-templates";
 import { removeTemplatesOf, takeTemplate } from "./templates";
 
-const NEW_ORGS = { times: 20, withinMs: 60 * 60_000 };
+const NEW_ORGS = { times: 20, withinMs: HOUR_MS };
 const MOST_LEFT_AT_ONCE = 100;
 
 const orNull = <S extends v.GenericSchema>(schema: S) => v.nullable(schema);

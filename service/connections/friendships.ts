@@ -1,5 +1,6 @@
 /** Connections between people: one asks, the other accepts. Nobody is told of a refusal or an end. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";
@@ -13,7 +14,7 @@ import { orgTables, placeTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 
-const REQUESTS = { times: 60, withinMs: 60 * 60_000 };
+const REQUESTS = { times: 60, withinMs: HOUR_MS };
 const MOST_SUGGESTED = 50;
 
 const requestBody = v.union([

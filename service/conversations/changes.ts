@@ -5,6 +5,7 @@ import { refusal } from "../rights/posting-rules";
 import type { Rights } from "../rights/rights";
 import type { Service } from "../service";
 import { clearMessage, keepMentions, putOnShelf, shelfOf, takeOffShelf } from "./keep-message";
+import { messageGone } from "./message-gone";
 import { checkNewReaction } from "./reactions";
 import type { EventRecord, MessageRecord } from "./records";
 import { conversationTables } from "./tables";
@@ -19,7 +20,7 @@ export function checkChange(
   rights: Rights | null,
 ): asserts target is MessageRecord {
   if (!target || (target.deleted && payload.type !== "delete")) {
-    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+    throw messageGone();
   }
   const isOwn = target.senderUserId === userId;
   const poll = target.payload.poll;

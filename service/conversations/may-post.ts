@@ -11,6 +11,7 @@ import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { checkChange } from "./changes";
 import { lastPostAt, mayWrite } from "./describe";
+import { messageGone } from "./message-gone";
 import type { MessageRecord } from "./records";
 import { seenMessage, type Viewer, viewerOf } from "./seen-messages";
 import { conversationTables } from "./tables";
@@ -64,7 +65,7 @@ function threadRoot(service: Service, viewer: Viewer, id: string): MessageRecord
     throw new ApiFailure(404, "message_not_found", message);
   }
   if (!root || root.payload.threadRoot !== undefined) {
-    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+    throw messageGone();
   }
   return root;
 }

@@ -9,6 +9,7 @@ import type { Service } from "../service";
 import { AnswerSize } from "./answer-size";
 import { describeEvent, publicId } from "./describe-event";
 import { shelfOf, shelfOfThread } from "./keep-message";
+import { messageGone } from "./message-gone";
 import type { EventRecord, MessageRecord } from "./records";
 import { listSeen, type Place, seenMessage, seesChange, type Viewer, viewerOf } from "./seen-messages";
 import { conversationTables } from "./tables";
@@ -30,7 +31,7 @@ export function pageRoutes(service: Service): Routes {
       const around = query.get("around");
       const middle = around === null ? undefined : seenMessage(service, viewer, around);
       if (around === null) return readMain(service, viewer, query);
-      if (!middle) throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+      if (!middle) throw messageGone();
       return readAround(service, viewer, middle, limitOf(query));
     },
 

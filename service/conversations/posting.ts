@@ -1,5 +1,6 @@
 /** Taking what people send: messages, changes to them, and what they tell each other in passing. */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import type { MessagePayload } from "../../src/application/messages/message-payload";
 import type { SessionRecord, UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
@@ -27,7 +28,6 @@ const FLOOD = {
   control: { times: 600, withinMs: 60_000 },
 };
 const LONGEST_REQUEST = 1024 * 1024;
-const DAY_MS = 24 * 60 * 60_000;
 /** Beyond that, and in channels, nobody wants to know who has read what. */
 const MOST_READERS = 20;
 

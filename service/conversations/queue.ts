@@ -3,6 +3,7 @@
  * what it missed page by page, and then what happens.
  */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { signedInSession } from "../accounts/sessions";
 import { hasBlocked } from "../people/block-records";
 import { membershipOf } from "../rights/access";
@@ -15,7 +16,7 @@ import { concernsAll } from "./seen-messages";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const PAGE = 100;
-const KEPT_MS = 30 * 24 * 60 * 60_000;
+const KEPT_MS = 30 * DAY_MS;
 /** What a device couldn't deal with is sent again, but not at once. */
 const PATIENCE_MS = 60_000;
 /** In larger places it is enough to know that a message has arrived at all. */

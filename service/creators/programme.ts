@@ -1,5 +1,6 @@
 /** The programme for creators who show Vantro to others: joining it, and sending what one has made. */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { CREATOR_LIMITS, CREATOR_PLATFORMS, POST_LINK } from "../../src/settings/creators/platforms";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -10,7 +11,7 @@ import { type Application, type CreatorPost, creatorTables, isVerifiedCreator } 
 import { newApplication } from "./verification";
 
 const MOST_VIEWS = 99_999_999_999;
-const POSTS = { times: 60, withinMs: 24 * 60 * 60_000 };
+const POSTS = { times: 60, withinMs: DAY_MS };
 
 const postBody = v.object({
   url: v.pipe(v.string(), v.trim(), v.maxLength(CREATOR_LIMITS.link), v.regex(POST_LINK), v.url()),

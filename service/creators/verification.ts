@@ -1,6 +1,7 @@
 /** Applying to be known as the one who runs a channel elsewhere. */
 import { createHash } from "node:crypto";
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { CHANNEL_LINK, CREATOR_LIMITS, CREATOR_PLATFORMS } from "../../src/settings/creators/platforms";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
@@ -20,7 +21,7 @@ export const RULES = {
   proofTypes: ["image/png", "image/jpeg", "image/webp"] satisfies PictureType[],
 } as const;
 
-const APPLICATIONS = { times: 20, withinMs: 24 * 60 * 60_000 };
+const APPLICATIONS = { times: 20, withinMs: DAY_MS };
 
 const line = (least: number, most: number) =>
   v.pipe(v.string(), v.trim(), v.minLength(least), v.maxLength(most));

@@ -1,6 +1,7 @@
 /** Finds communities for people who look for company: by what these say of themselves, the largest first. */
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
+import { limitSearches, pageOf, wordsOf } from "../list-queries";
 import { countOnline } from "../lobby/people";
 import { questionsOf } from "../moderation/applications";
 import type { OrgRecord } from "../rights/records";
@@ -12,24 +13,17 @@ import { isOfficial, LISTED_FROM_MEMBERS, type ListingRecord, listingObstacle, l
 
 const PAGE = 24;
 const LONGEST = { words: 60, tag: 24 };
-const SEARCHES = { times: 120, withinMs: 60_000 };
 /** Counting the people of thousands of communities for every word that is typed would hold up everybody else. */
 const SIZE_HOLDS_MS = 60_000;
 
 export function findingRoutes(service: Service): Routes {
   const find = (call: Call) => {
     const { user } = signedInUser(service, call);
-    service.limits.attempt(`discover ${user.id}`, SEARCHES);
+    limitSearches(service, "discover", user.id);
     const query = call.url.searchParams;
-    const asked = (name: string, longest: number) =>
-      (query.get(name) ?? "").trim().slice(0, longest).toLowerCase();
-    const found = findListed(service, asked("q", LONGEST.words), asked("tag", LONGEST.tag));
-    const from = Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
-    const next = from + PAGE;
-    return {
-      communities: found.slice(from, next).map((listed) => describe(service, listed, user.id)),
-      nextCursor: next < found.length ? next : null,
-    };
+    const found = findListed(service, wordsOf(query, LONGEST.words), wordsOf(query, LONGEST.tag, "tag"));
+    const { items, nextCursor } = pageOf(found, query, PAGE);
+    return { communities: items.map((listed) => describe(service, listed, user.id)), nextCursor };
   };
   return {
     "GET /v1/discover": find,

@@ -10,12 +10,12 @@ import { demandRoom } from "../org-limits";
 import { log } from "../rights/activity-log";
 import { dismissGuests } from "../rights/guests";
 import { checkMayJoin, lockAgainstRaid } from "../rights/newcomers";
+import { isOpenToNewcomers } from "../rights/open-channels";
 import { announceOrg, channelsIn } from "../rights/org-members";
 import type { ChannelSettings, OrgRecord } from "../rights/records";
-import { communityRights, mayView, rightsWithin } from "../rights/rights";
 import { safetyOf } from "../rights/safety";
 import { isBanned } from "../rights/sanctions";
-import { everyonePermissions, inheritedBy, Standings, standingIn } from "../rights/standing";
+import { Standings, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -99,20 +99,13 @@ function describeForVisitors(service: Service, org: OrgRecord) {
 /** What every new member will see, without any role. */
 function describeOpenChannels(service: Service, org: OrgRecord) {
   const tables = orgTables(service);
-  const newcomer = { userId: "", role: "MEMBER", roles: [] } as const;
-  const rights = communityRights(newcomer, everyonePermissions(org));
-  const isOpen = (channel: ChannelSettings) => {
-    const levels = [inheritedBy(tables, channel), channel.overwrites];
-    const inChannel = levels.reduce((held, level) => rightsWithin(held, newcomer, level), rights);
-    return mayView({ kind: channel.kind, overwrites: levels.flat() }, newcomer, inChannel, false);
-  };
   const placeOf = ({ categoryId, position }: ChannelSettings) => {
     const category = categoryId === null ? undefined : tables.categories.get(categoryId);
     return (category?.position ?? -1) * MOST_CHANNELS + position;
   };
   return channelsIn(service, org.id)
     .flatMap(({ id, name, topic, archived, channel }) =>
-      !archived && channel && isOpen(channel) ? [{ id, name, topic, channel }] : [],
+      !archived && channel && isOpenToNewcomers(tables, org, channel) ? [{ id, name, topic, channel }] : [],
     )
     .sort((one, other) => placeOf(one.channel) - placeOf(other.channel))
     .map(({ channel: { kind, voice, format }, ...channel }) => ({ ...channel, kind, voice, format }));

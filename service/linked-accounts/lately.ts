@@ -1,10 +1,9 @@
 /** What people do at the providers that this machine plays: everybody the same, and something else each hour. */
+import { HOUR_MS } from "../../desktop/shared/durations";
 import type { LinkedAccount } from "../../src/application/records/people";
 import type { LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
 
 type Lately = Pick<LinkedAccount, "itemsKind" | "items">;
-
-const HOUR_MS = 60 * 60_000;
 
 /** By title, with what is said beside it. */
 const DOINGS: Readonly<Record<LinkedAccountProvider, readonly [string, Record<string, string | null>][]>> = {

@@ -6,7 +6,7 @@ import { connectAccount, decide, openSignIn, startConnecting } from "../testing/
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask } from "../testing/talk";
+import { ask, secondDevice } from "../testing/talk";
 
 const HOUR = 60 * 60_000;
 
@@ -79,7 +79,7 @@ test("a provider that is silent takes the news away and not the account, which g
   expect((await statusOf(ada, "lastfm")).connected).toBe(false);
 });
 
-test("a sign-in counts once, for the browser that opened it, until it expires", async () => {
+test("a sign-in counts once, for the browser that opened it, until it expires or its owner signs out", async () => {
   const expired = /expired or was already used/;
   const name = "stranger";
   const address = await startConnecting(service, ada, "anilist");
@@ -92,6 +92,12 @@ test("a sign-in counts once, for the browser that opened it, until it expires", 
     "was cancelled on their page",
   );
   expect(await decide(address, cookie, { name })).toMatch(expired);
+
+  const laptop = await secondDevice(service, ada);
+  const left = await startConnecting(service, laptop, "anilist");
+  const place = await openSignIn(left);
+  await ask(service, laptop, "POST /v2/auth/logout");
+  expect(await decide(left, place, { name })).toMatch(expired);
 
   const late = await startConnecting(service, ada, "anilist");
   const key = await openSignIn(late);

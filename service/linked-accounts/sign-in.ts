@@ -3,6 +3,7 @@
  * only one that can finish it: an address that got into other hands connects nobody else's account.
  */
 import * as v from "valibot";
+import { HOUR_MS, MINUTE_MS } from "../../desktop/shared/durations";
 import {
   type LinkedAccountProvider,
   type LinkedAccountReturn,
@@ -22,6 +23,8 @@ interface SignInRecord {
   /** Stands in its address. */
   id: string;
   userId: string;
+  /** Whoever has signed out since has given it up. */
+  sessionId: string;
   provider: LinkedAccountProvider;
   expiresAt: number;
   /** The digest of what the first browser was given. */
@@ -30,11 +33,13 @@ interface SignInRecord {
   isFromPage: boolean;
 }
 
-const MINUTE_MS = 60_000;
 const LIFETIME_MS = 10 * MINUTE_MS;
-const ATTEMPTS = { times: 20, withinMs: 60 * MINUTE_MS };
+const ATTEMPTS = { times: 20, withinMs: HOUR_MS };
 const FORM_LIMIT = 4096;
 const COOKIE = "vantro-connection";
+
+/** Expired, used or begun by somebody else. */
+const OVER: LinkedAccountReturn = { kind: "error", provider: null, code: "state" };
 
 const accountForm = v.object({ name: v.pipe(v.string(), v.trim(), v.regex(/^[\w-]{2,32}$/)) });
 
@@ -46,70 +51,69 @@ export function signInRoutes(service: Service): Routes {
   const signIns = signInTable(service);
   const waiting = (call: Call): SignInRecord | null => {
     const signIn = signIns.get(call.param("id"));
-    if (!signIn || signIn.expiresAt <= service.now()) return null;
+    const isOpen = signIn && signIn.expiresAt > service.now() && service.sessions.get(signIn.sessionId);
+    if (!isOpen) return null;
     const shown = new RegExp(`${COOKIE}=([\\w-]+)`).exec(call.request.headers.cookie ?? "")?.[1] ?? "";
     return signIn.browser === null || matchesDigest(shown, signIn.browser) ? signIn : null;
   };
   return {
     "POST /v2/connections/:provider/start": (call) => {
-      const { user } = signedInUser(service, call);
+      const { user, session } = signedInUser(service, call);
       const provider = providerOf(call);
       service.limits.attempt(`connect account ${user.id}`, ATTEMPTS);
       const now = service.now();
       signIns.removeWhere(({ expiresAt }) => expiresAt <= now);
       const id = newToken();
-      const nobody = { browser: null, isFromPage: false };
-      signIns.put({ id, userId: user.id, provider, expiresAt: now + LIFETIME_MS, ...nobody });
+      const owner = { userId: user.id, sessionId: session.id };
+      const expiresAt = now + LIFETIME_MS;
+      signIns.put({ id, ...owner, provider, expiresAt, browser: null, isFromPage: false });
       return { url: `${service.webOrigins[0]}/v2/connections/sign-in/${id}` };
     },
 
     "GET /v2/connections/sign-in/:id": (call) => {
       const signIn = waiting(call);
       const user = signIn && service.users.get(signIn.userId);
-      if (!user) return leave(service, false, { kind: "error", provider: null, code: "state" });
+      if (!user) return leave(service, false, OVER);
       const key = newToken();
       // The system opens a browser on behalf of nobody.
       const isFromPage = (call.request.headers["sec-fetch-site"] ?? "none") !== "none";
       signIns.update(signIn.id, { browser: digest(key), isFromPage });
       const { status, headers, body } = providerPage(signIn.provider, user.username);
-      const cookie = `${COOKIE}=${key}; Path=${call.url.pathname}; HttpOnly; SameSite=Strict`;
+      const cookie = `${COOKIE}=${key}; Path=${call.url.pathname}; HttpOnly; SameSite=Lax`;
       return new Answer(status, { ...headers, "set-cookie": cookie }, body);
     },
 
     "POST /v2/connections/sign-in/:id": async (call) => {
       const form = Object.fromEntries(new URLSearchParams((await call.bytes(FORM_LIMIT)).toString("utf8")));
       const signIn = waiting(call);
-      if (!signIn?.browser) return leave(service, false, { kind: "error", provider: null, code: "state" });
+      if (!signIn?.browser) return leave(service, false, OVER);
       signIns.remove(signIn.id);
       const { provider, userId, isFromPage } = signIn;
-      const code = decide(service, userId, provider, form);
-      return leave(
-        service,
-        isFromPage,
-        code ? { kind: "error", provider, code } : { kind: "connected", provider },
-      );
+      return leave(service, isFromPage, decide(service, userId, provider, form));
     },
   };
 }
 
-/** What the person does at the provider. Gives why nothing was connected. */
+/** What the person does at the provider, and how it ends. */
 function decide(
   service: Service,
   userId: string,
   provider: LinkedAccountProvider,
   { decision, ...form }: Readonly<Record<string, string>>,
-): string | null {
-  if (decision === "cancel") return "denied";
+): LinkedAccountReturn {
+  const failed = (code: string) => ({ kind: "error", provider, code }) as const;
+  if (decision === "cancel") return failed("denied");
   const named = v.safeParse(accountForm, form);
-  if (!named.success) return "unknown_account";
+  if (!named.success) return failed("unknown_account");
   const account = { provider, name: named.output.name };
   if (decision === "take back") {
     endAllGrants(service, account);
-    return "denied";
+    return failed("denied");
   }
   const token = openGrant(service, account);
   setSilent(service, account, decision === "silence");
-  return link(service, userId, provider, token) ? null : "no_answer";
+  const isLinked = link(service, userId, provider, token);
+  return isLinked ? { kind: "connected", provider } : failed("no_answer");
 }
 
 /** Back to My Profile. The app learns from the service how it went, and the web client from the address. */

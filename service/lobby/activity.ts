@@ -1,9 +1,10 @@
 /** Who has been busy in a community. Counting begins with the first question; after it only what is new is read. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { conversationTables } from "../conversations/tables";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 
-const WEEK_MS = 7 * 24 * 60 * 60_000;
+const WEEK_MS = 7 * DAY_MS;
 
 interface Said {
   senderUserId: string;

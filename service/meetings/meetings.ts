@@ -1,5 +1,6 @@
 /** Planning meetings in a community's voice rooms, and answering to them. */
 import * as v from "valibot";
+import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
 import { LATEST_START } from "../../src/application/meetings/meeting-form";
 import { zonedWallClock } from "../../src/application/meetings/zoned-time";
 import { signedInUser } from "../accounts/sessions";
@@ -20,11 +21,10 @@ import { invitedTo, isOver, type MeetingRecord, meetingTable, presentTime } from
 import { MeetingView, mayEnter } from "./meeting-view";
 import { nextStart } from "./recurrence";
 
-const DAY = 24 * 60 * 60_000;
 /** How far ahead the list looks. */
-const LISTED_AHEAD = 30 * DAY;
+const LISTED_AHEAD = 30 * DAY_MS;
 const MOST_INVITED = 200;
-const NEW_MEETINGS = { times: 60, withinMs: 60 * 60_000 };
+const NEW_MEETINGS = { times: 60, withinMs: HOUR_MS };
 
 const fields = {
   roomId: v.string(),
@@ -229,7 +229,7 @@ function checkTimes(service: Service, times: Times): void {
 }
 
 function checkLength({ startsAt, endsAt }: Times): void {
-  if (endsAt <= startsAt || endsAt > startsAt + DAY) {
+  if (endsAt <= startsAt || endsAt > startsAt + DAY_MS) {
     throw new ApiFailure(400, "invalid_request", "A meeting takes up to a day.");
   }
 }

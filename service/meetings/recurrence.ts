@@ -1,4 +1,5 @@
 /** When a meeting takes place again: at the same time of the day in the zone in which it was planned. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { zonedWallClock } from "../../src/application/meetings/zoned-time";
 import { momentOf } from "../zoned-moment";
 
@@ -11,8 +12,6 @@ export interface Series {
   repeat: Repeat | null;
 }
 
-const DAY = 24 * 60 * 60_000;
-
 /** The first start after a moment; null when there is none. */
 export function nextStart({ startsAt, timeZone, repeat }: Series, after: number): number | null {
   if (startsAt > after) return startsAt;
@@ -21,7 +20,7 @@ export function nextStart({ startsAt, timeZone, repeat }: Series, after: number)
   for (let turn = 1; ; turn++) {
     const shown = SHOWN_AT[repeat](first, turn).getTime();
     // No clock is a whole day away from any other.
-    if (shown + DAY <= after) continue;
+    if (shown + DAY_MS <= after) continue;
     const start = momentOf(shown, timeZone);
     if (start > after) return start;
   }
@@ -29,8 +28,8 @@ export function nextStart({ startsAt, timeZone, repeat }: Series, after: number)
 
 /** What the zone's clocks and calendars show when a meeting comes round, as the time that shows it in UTC. */
 const SHOWN_AT: Record<Repeat, (first: Date, turn: number) => Date> = {
-  weekly: (first, turn) => new Date(first.getTime() + turn * 7 * DAY),
-  biweekly: (first, turn) => new Date(first.getTime() + turn * 14 * DAY),
+  weekly: (first, turn) => new Date(first.getTime() + turn * 7 * DAY_MS),
+  biweekly: (first, turn) => new Date(first.getTime() + turn * 14 * DAY_MS),
   monthly: (first, turn) => sameWeekdayOf(monthsLater(first, turn), first),
   // In other years the last day of February stands in for the 29th.
   yearly: (first, turn) => monthsLater(first, turn * 12),
@@ -51,6 +50,6 @@ function sameWeekdayOf(month: Date, first: Date): Date {
   found.setUTCDate(1);
   const untilWeekday = (first.getUTCDay() - found.getUTCDay() + 7) % 7;
   found.setUTCDate(1 + untilWeekday + week * 7);
-  if (found.getUTCMonth() !== month.getUTCMonth()) found.setTime(found.getTime() - 7 * DAY);
+  if (found.getUTCMonth() !== month.getUTCMonth()) found.setTime(found.getTime() - 7 * DAY_MS);
   return found;
 }

@@ -1,5 +1,6 @@
 /** Coming into a public community by answering its questions. Moderators read the answers, and let people in or decline. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import { joinOrg } from "../communities/membership";
 import { ApiFailure } from "../failure";
@@ -35,7 +36,7 @@ interface ApplicationRecord {
 
 const CLOSED = ["approved", "denied", "withdrawn"] as const;
 const MOST_LISTED = 200;
-const APPLYING = { times: 20, withinMs: 60 * 60_000 };
+const APPLYING = { times: 20, withinMs: HOUR_MS };
 
 const questionsBody = v.object({
   questions: v.nullable(

@@ -1,8 +1,8 @@
 /** Reports as the service keeps them, and how long. */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import type { Service } from "../service";
 
-const DAY_MS = 24 * 60 * 60_000;
 const KEPT_MS = 90 * DAY_MS;
 
 const optionalText = (longest: number) => v.nullish(v.pipe(v.string(), v.maxLength(longest)), null);

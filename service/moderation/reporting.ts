@@ -1,6 +1,8 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
+import { messageGone } from "../conversations/message-gone";
 import type { MessageRecord } from "../conversations/records";
 import { listSeen, seenMessage, type Viewer, viewerOf } from "../conversations/seen-messages";
 import { conversationTables } from "../conversations/tables";
@@ -15,7 +17,7 @@ import { type ReportContent, type ReportRecord, reportContent, reportTable } fro
 import { noteOf } from "./subject";
 import { tellModerators } from "./telling";
 
-const REPORTS = { times: 30, withinMs: 60 * 60_000 };
+const REPORTS = { times: 30, withinMs: HOUR_MS };
 const MOST_BEFORE = 5;
 /** Nobody delivers mail here: whoever runs the service sees it where it was started. */
 const TEAM = "safety@vantro.example";
@@ -81,7 +83,7 @@ function ofMessage(service: Service, userId: string, report: MessageReport): Sub
   const viewer = viewerOf(service, access);
   const message = seenMessage(service, viewer, report.messageId);
   if (message?.senderUserId !== report.targetUserId) {
-    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+    throw messageGone();
   }
   const { id: conversationId, type, orgId } = access.conversation;
   return {

@@ -1,6 +1,7 @@
 /** The reports of a community, for its moderators. They never learn who reported. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
+import { namedUser } from "../accounts/users";
 import { ApiFailure } from "../failure";
 import { log } from "../rights/activity-log";
 import { demand, Standings, standingIn } from "../rights/standing";
@@ -72,13 +73,8 @@ function describe(service: Service, report: ReportRecord) {
   return {
     ...shown,
     handledAt: handledBy === null ? null : changedAt,
-    handledBy: personOf(service, handledBy),
-    target: personOf(service, targetUserId),
+    handledBy: namedUser(service, handledBy),
+    target: namedUser(service, targetUserId),
     conversationName: placeTables(service).conversations.get(conversationId)?.name,
   };
-}
-
-function personOf(service: Service, userId: string | null) {
-  const user = service.users.get(userId ?? "");
-  return user ? { id: user.id, username: user.username, displayName: user.displayName } : null;
 }

@@ -1,5 +1,6 @@
 /** Pauses, locks and what a community asks of newcomers, as its moderators set them. */
 import * as v from "valibot";
+import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
 import { moment } from "../moment";
@@ -12,8 +13,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { inUtc } from "./moments";
 
-const HOUR_MS = 60 * 60_000;
-const LOCKS = { "15m": HOUR_MS / 4, "1h": HOUR_MS, "8h": 8 * HOUR_MS, "1d": 24 * HOUR_MS } as const;
+const LOCKS = { "15m": HOUR_MS / 4, "1h": HOUR_MS, "8h": 8 * HOUR_MS, "1d": DAY_MS } as const;
 
 const securityBody = v.partial(
   v.object({

@@ -1,9 +1,8 @@
 /** Tells those who keep order that one of their lists has changed. */
 import type { Capability } from "../rights/capabilities";
-import { memberIdsOfOrg } from "../rights/org-members";
+import { memberIdsOfOrg, memberIdsWith } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
 import { everyonePermissions } from "../rights/standing";
-import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 
 export type ModerationNews = "org.applications" | "org.reports";
@@ -20,11 +19,5 @@ export function tellModerators(
 /** Whoever has lost the power by another role hears of it in vain: the list itself is refused. */
 function moderatorIds(service: Service, org: OrgRecord, capability: Capability): string[] {
   if (everyonePermissions(org).includes(capability)) return memberIdsOfOrg(service, org.id);
-  const { membersOf, roles, holdersOf } = orgTables(service);
-  const leaders = (["OWNER", "ADMIN"] as const).flatMap((role) => membersOf.list({ orgId: org.id, role }));
-  const powerful = roles.filter(
-    ({ orgId, permissions }) => orgId === org.id && permissions.includes(capability),
-  );
-  const holders = powerful.flatMap(({ id }) => holdersOf.list({ roleId: id }));
-  return [...leaders, ...holders].map(({ userId }) => userId);
+  return memberIdsWith(service, org.id, [capability]);
 }

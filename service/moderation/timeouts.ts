@@ -1,5 +1,6 @@
 /** Keeping members quiet for a while. */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { moment } from "../moment";
@@ -13,7 +14,7 @@ import { inUtc } from "./moments";
 import { checkSubject, reason } from "./subject";
 
 /** Whoever is to stay away for longer can be banned. */
-const LONGEST_MS = 28 * 24 * 60 * 60_000;
+const LONGEST_MS = 28 * DAY_MS;
 
 const timeoutBody = v.object({ until: v.nullable(moment), reason });
 

@@ -1,5 +1,6 @@
 /** Looking through the collection, and what each person has taken from it. */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { COLLECTIBLE_CATEGORIES } from "../../src/application/records/people";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -19,7 +20,7 @@ interface OwnedRecord {
 }
 
 const LARGEST_PAGE = 60;
-const RECENT_MS = 30 * 24 * 60 * 60_000;
+const RECENT_MS = 30 * DAY_MS;
 
 const query = v.object({
   category: v.picklist(COLLECTIBLE_CATEGORIES),

@@ -1,9 +1,6 @@
 /** How people are described: in short for lists, as a profile, and to themselves. */
 import { pairingFingerprint } from "../../src/crypto/pairing";
 import type { UserRecord } from "../accounts/records";
-import { creatorPins } from "../creators/creator-badge";
-import { achievementPins } from "../points/achievements";
-import { walletOf } from "../points/wallets";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
@@ -80,15 +77,18 @@ export async function describeProfile(service: Service, user: UserRecord, viewer
     mutualCommunities: isBlocked || viewerId === user.id ? [] : sharedCommunities(service, user.id, viewerId),
     decorationArtist: !isBlocked && isArtist(service, user.id),
     badges: isBugHunter && !isBlocked ? ["bug-hunter"] : [],
-    level: isBlocked ? null : walletOf(service, user.id).level,
-    pins: isBlocked ? [] : pinsOf(service, user.id, viewerId),
+    ...(isBlocked ? { level: null, pins: [] } : honoursOf(service, user.id, viewerId)),
   };
 }
 
-/** Vantro's own, and those that communities give. */
-function pinsOf(service: Service, userId: string, viewerId: string) {
-  const own = [...creatorPins(service, userId), ...achievementPins(service, userId)];
-  return [...own, ...describePins(service, userId, viewerId)].slice(0, MOST_PINS);
+/** The pins that the service itself gives come before those of communities. */
+function honoursOf(service: Service, userId: string, viewerId: string) {
+  const honours = service.areas.flatMap((area) => area.honour?.(service, userId) ?? []);
+  const pins = [
+    ...honours.flatMap((honour) => honour.pins ?? []),
+    ...describePins(service, userId, viewerId),
+  ];
+  return { level: Math.max(1, ...honours.map(({ level = 1 }) => level)), pins: pins.slice(0, MOST_PINS) };
 }
 
 /** With what only the person themselves is shown. */

@@ -1,5 +1,6 @@
 /** Finding people, and looking at somebody's profile. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -15,7 +16,7 @@ import { sightOf } from "./sight";
 const MOST_FOUND = 20;
 const MOST_ASKED = 200;
 /** Numbers can be guessed one after the other. */
-const PHONE_SEARCHES = { times: 30, withinMs: 60 * 60_000 };
+const PHONE_SEARCHES = { times: 30, withinMs: HOUR_MS };
 
 export function findingRoutes(service: Service): Routes {
   return {

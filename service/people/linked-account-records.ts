@@ -1,4 +1,5 @@
 /** The accounts elsewhere that people have connected, with what is known of them. */
+import { HOUR_MS } from "../../desktop/shared/durations";
 import type { LinkedAccount } from "../../src/application/records/people";
 import type { LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
 import type { Service } from "../service";
@@ -18,7 +19,7 @@ export interface LinkedAccountRecord {
 }
 
 /** What somebody did before isn't what they do lately, should the provider tell nothing newer. */
-const LATELY_MS = 60 * 60_000;
+const LATELY_MS = HOUR_MS;
 
 export const linkedAccountId = (userId: string, provider: string) => `${userId}:${provider}`;
 

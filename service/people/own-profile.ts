@@ -1,5 +1,6 @@
 /** The fields of one's own profile, and who may see them. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { birthdayProblem, usernameProblem } from "../../src/application/records/name-rules";
 import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
@@ -14,7 +15,7 @@ import { describeOwn } from "./describe";
 import { besidesStatus } from "./lasting-status";
 import { AUDIENCES, changeProfile, PRIVACY_FIELDS, type ProfileRecord, profileOf } from "./records";
 
-const USERNAME_CHANGE_MS = 60 * 60_000;
+const USERNAME_CHANGE_MS = HOUR_MS;
 
 /** A text that may be taken away; what is blank counts as none. Lengths are those that people see. */
 function line(longest: number, form: v.GenericSchema<string> = v.pipe(v.string(), v.trim())) {

@@ -1,18 +1,22 @@
 /** Embers: what people earn by taking part, and how they compare. */
 import type { Area } from "../service";
 import { achievementArtRoutes } from "./achievement-art";
-import { removeAchievements } from "./achievements";
+import { achievementPins, removeAchievements } from "./achievements";
 import { removeDay } from "./days";
 import { creditInvitations, removeInvitations } from "./invitations";
 import { leaderboardRoutes } from "./leaderboards";
 import { pointRoutes } from "./points";
 import { hearTalk } from "./talking";
 import { noteStays, removeStays } from "./voice-time";
-import { removeWallet } from "./wallets";
+import { removeWallet, walletOf } from "./wallets";
 
 export const pointArea: Area = {
   routes: [pointRoutes, leaderboardRoutes, achievementArtRoutes],
   features: ["points"],
+  honour: (service, userId) => ({
+    level: walletOf(service, userId).level,
+    pins: achievementPins(service, userId),
+  }),
   forgetUser(service, userId) {
     removeInvitations(service, userId);
     removeStays(service, userId);

@@ -1,6 +1,6 @@
 /** What people have done today in conversations, as far as somebody counts it. */
+import { dayOf } from "../calendar-day";
 import type { Service } from "../service";
-import { dayOf } from "./wallets";
 
 export interface DayRecord {
   /** The user's. */

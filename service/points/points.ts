@@ -1,6 +1,7 @@
 /** What people have, and what they do with it. */
-import { DAY_MS } from "../../src/settings/points/ember-rates";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
+import { dayOf } from "../calendar-day";
 import { ApiFailure } from "../failure";
 import { announcePerson } from "../people/announce";
 import type { Routes } from "../router";
@@ -10,7 +11,7 @@ import { describeInvitations } from "./invitations";
 import { describeQuests, rewardQuests } from "./quests";
 import { describeTalk } from "./talking";
 import { streakOf, visit } from "./visits";
-import { changeWallet, dayOf, enter, isEarning, walletOf, walletTables } from "./wallets";
+import { changeWallet, enter, isEarning, walletOf, walletTables } from "./wallets";
 
 /** Enough for everything that somebody can earn in two days. */
 const MOST_ENTRIES = 100;

@@ -1,5 +1,6 @@
 /** Counts how people take part in conversations, and pays for it. What they say doesn't matter. */
 import { isDeepStrictEqual } from "node:util";
+import { MINUTE_MS } from "../../desktop/shared/durations";
 import { EMBER_RATES } from "../../src/settings/points/ember-rates";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
@@ -10,7 +11,6 @@ import { visit } from "./visits";
 import { changeWallet, enter, isEarning, tellOwner, walletOf } from "./wallets";
 
 const CHAT_DAILY_CAP = 50;
-const MINUTE_MS = 60_000;
 
 export function hearTalk(service: Service, event: EventRecord): void {
   const { senderUserId: userId, importedBy } = event;

@@ -1,7 +1,8 @@
 /** The days on which people were there. */
 import { EMBER_RATES } from "../../src/settings/points/ember-rates";
+import { dayOf } from "../calendar-day";
 import type { Service } from "../service";
-import { changeWallet, dayOf, enter, isEarning, type WalletRecord, walletOf } from "./wallets";
+import { changeWallet, enter, isEarning, type WalletRecord, walletOf } from "./wallets";
 
 /** Answers whether it was the first of the day. */
 export function visit(service: Service, userId: string): boolean {

@@ -1,9 +1,9 @@
 /** How long people have been in voice channels lately. The calls themselves leave no trace of it. */
+import { DAY_MS, MINUTE_MS } from "../../desktop/shared/durations";
 import { callTables } from "../calls/records";
 import type { Service } from "../service";
 
-const MINUTE_MS = 60_000;
-const WEEK_MS = 7 * 24 * 60 * MINUTE_MS;
+const WEEK_MS = 7 * DAY_MS;
 
 interface StayRecord {
   /** The call's, the person's and the time at which they came. */

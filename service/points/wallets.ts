@@ -2,7 +2,7 @@
  * What people have earned and spent. Each amount is kept under what it is for, such as the visit of one day, so that
  * asking again never pays twice.
  */
-import { DAY_MS } from "../../src/settings/points/ember-rates";
+import { DAY_MS } from "../../desktop/shared/durations";
 import type { Service } from "../service";
 
 export interface WalletRecord {
@@ -66,10 +66,6 @@ export function changeWallet(
   change: Partial<Omit<WalletRecord, "id">>,
 ): WalletRecord {
   return walletTables(service).wallets.put({ ...walletOf(service, userId), ...change });
-}
-
-export function dayOf(time: number): number {
-  return Math.floor(time / DAY_MS);
 }
 
 /** New accounts wait for a day: nobody makes them by the dozen for what they earn. */

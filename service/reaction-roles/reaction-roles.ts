@@ -5,6 +5,7 @@ import { parseLoneShortcode } from "../../src/media/expression-rules";
 import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
 import { isAdministrative, isWithin } from "../communities/role-powers";
+import { messageGone } from "../conversations/message-gone";
 import { isEmoji } from "../conversations/reactions";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
@@ -90,7 +91,7 @@ function opened(service: Service, call: Call): { standing: Standing; messageId: 
   const message = conversationTables(service).messages.get(call.param("message"));
   const isThere = message?.conversationId === conversation.id && !message.deleted;
   if (isThere && conversation.orgId === standing.org.id) return { standing, messageId: message.id };
-  throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+  throw messageGone();
 }
 
 function note(service: Service, { org, userId }: Standing): void {

@@ -1,9 +1,10 @@
 /** Reminders as the service keeps them: when they are due, but not what they say. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import type { Service } from "../service";
 import { nextTime, type Repeat } from "./repeat";
 
 /** Devices that hear of it later than this don't show it any more. */
-const SHOWN_WITHIN = 24 * 60 * 60_000;
+const SHOWN_WITHIN = DAY_MS;
 
 export interface ReminderRecord {
   /** The user's and the reminder's own: two people who save the same message give it the same one. */

@@ -1,8 +1,8 @@
 /** When a repeating reminder goes off next: at the same time of the day in the zone where it was set. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { zonedWallClock } from "../../src/application/meetings/zoned-time";
 import { momentOf } from "../zoned-moment";
 
-const DAY = 24 * 60 * 60_000;
 /** No two times are further apart than the longest months. */
 const LONGEST_GAP_DAYS = 32;
 
@@ -22,9 +22,9 @@ export function nextTime(
 ): number {
   const anchor = new Date(anchorDate);
   const today = zonedWallClock(after, timeZone);
-  const firstDay = Math.max(anchor.getTime(), today - (today % DAY));
+  const firstDay = Math.max(anchor.getTime(), today - (today % DAY_MS));
   for (let day = 0; day <= LONGEST_GAP_DAYS; day++) {
-    const date = new Date(firstDay + day * DAY);
+    const date = new Date(firstDay + day * DAY_MS);
     if (!FALLS_ON[recurrence](date, anchor)) continue;
     const time = momentOf(Date.parse(`${date.toISOString().slice(0, 10)}T${localTime}Z`), timeZone);
     if (time > after) return time;

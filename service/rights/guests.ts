@@ -1,11 +1,10 @@
 /** Guests stay until their last day, and then leave as if somebody had removed them. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import { announceOrg, leaveOrg } from "./org-members";
 import type { OrgRecord } from "./records";
 import { orgTables } from "./tables";
-
-export const DAY_MS = 24 * 60 * 60_000;
 
 type Policy = Pick<OrgRecord, "guestMaxDays">;
 

@@ -1,4 +1,5 @@
 /** What keeps people of a community quiet for a while where they could write otherwise. */
+import { MINUTE_MS } from "../../desktop/shared/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import type { Access } from "./access";
@@ -9,8 +10,6 @@ import { orgsWithoutDms, type SafetyRecord, safetyOf } from "./safety";
 import { timeoutOf } from "./sanctions";
 import { type Standing, Standings } from "./standing";
 import { checkAccountStanding } from "./warnings";
-
-const MINUTE_MS = 60_000;
 
 /** How old somebody's account and membership have to be. */
 const WAITS: Readonly<Record<SafetyRecord["verificationLevel"], { account: number; membership: number }>> = {

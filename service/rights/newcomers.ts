@@ -1,4 +1,5 @@
 /** Who may come into a community just now, whichever way they take, and what happens when very many come at once. */
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../desktop/shared/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import { log } from "./activity-log";
@@ -7,13 +8,11 @@ import { isBanned } from "./sanctions";
 import { orgTables } from "./tables";
 import { checkAccountStanding } from "./warnings";
 
-const MINUTE_MS = 60_000;
-const HOUR_MS = 60 * MINUTE_MS;
 const GATES: Readonly<Record<SafetyRecord["newAccountGate"], number>> = {
   off: 0,
   "10m": 10 * MINUTE_MS,
   "1h": HOUR_MS,
-  "1d": 24 * HOUR_MS,
+  "1d": DAY_MS,
   "7d": 7 * 24 * HOUR_MS,
 };
 

@@ -1,6 +1,7 @@
 /** Who is in a community, how all of them are told of a change, and how somebody leaves. */
 import type { Service } from "../service";
 import { memberId } from "./access";
+import type { Capability } from "./capabilities";
 import type { BaseRole, ConversationRecord } from "./records";
 import { orgMemberId } from "./standing";
 import { orgTables, placeTables } from "./tables";
@@ -9,6 +10,21 @@ export function memberIdsOfOrg(service: Service, orgId: string): string[] {
   return orgTables(service)
     .membersOf.list({ orgId })
     .map(({ userId }) => userId);
+}
+
+/** Whom their place in the community or a role of their own lets do one of these things. */
+export function memberIdsWith(
+  service: Service,
+  orgId: string,
+  capabilities: readonly Capability[],
+): string[] {
+  const { membersOf, roles, holdersOf } = orgTables(service);
+  const leaders = (["OWNER", "ADMIN"] as const).flatMap((role) => membersOf.list({ orgId, role }));
+  const holders = roles
+    .listBy("orgId", orgId)
+    .filter(({ archived, permissions }) => !archived && capabilities.some((key) => permissions.includes(key)))
+    .flatMap(({ id }) => holdersOf.list({ roleId: id }));
+  return [...leaders, ...holders].map(({ userId }) => userId);
 }
 
 const OWN_CHANGES = { times: 60, withinMs: 60_000 };

@@ -7,7 +7,8 @@ import type { MessageRecord } from "../conversations/records";
 import { sees, type Viewer, viewerOf } from "../conversations/seen-messages";
 import { conversationTables } from "../conversations/tables";
 import { wordFinder } from "../conversations/words";
-import { ApiFailure } from "../failure";
+import { ApiFailure, unlessRefused } from "../failure";
+import { cursorOf, limitSearches, wordsOf } from "../list-queries";
 import { describePerson } from "../people/describe";
 import { findPeople } from "../people/finding";
 import { memberAccess, memberId } from "../rights/access";
@@ -23,15 +24,14 @@ const MOST_MESSAGES = 100;
 /** Of the messages that have the words, how many are looked at for the text itself. */
 const MOST_CANDIDATES = 3000;
 const MOST_RESULTS = 50;
-const SEARCHES = { times: 120, withinMs: 60_000 };
 
 export function searchRoutes(service: Service): Routes {
   return {
     "GET /v2/messages/search": (call) => {
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`search ${user.id}`, SEARCHES);
+      limitSearches(service, "search", user.id);
       const query = call.url.searchParams;
-      const text = (query.get("q") ?? "").trim().slice(0, LONGEST_QUERY).toLowerCase();
+      const text = wordsOf(query, LONGEST_QUERY);
       const limit = limitOf(query, MOST_MESSAGES);
       return {
         messages: text === "" ? [] : findMessages(service, placesOf(service, user.id, query), text, limit),
@@ -40,11 +40,11 @@ export function searchRoutes(service: Service): Routes {
 
     "GET /v1/search": (call) => {
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`search ${user.id}`, SEARCHES);
+      limitSearches(service, "search", user.id);
       const query = call.url.searchParams;
-      const words = (query.get("q") ?? "").trim().slice(0, LONGEST_QUERY).toLowerCase();
+      const words = wordsOf(query, LONGEST_QUERY);
       const types = new Set((query.get("types") ?? Object.keys(DIRECTORIES).join()).split(","));
-      const from = Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
+      const from = cursorOf(query);
       const limit = limitOf(query, MOST_RESULTS);
       const results = [...types].flatMap((type) => {
         const find = Object.hasOwn(DIRECTORIES, type) ? DIRECTORIES[type] : undefined;
@@ -105,12 +105,7 @@ function findMessages(service: Service, places: readonly MemberRecord[], text: s
 
 /** Null where the person has lost the right to read. */
 function viewerFor(service: Service, { conversationId, userId }: MemberRecord): Viewer | null {
-  try {
-    return viewerOf(service, memberAccess(service, conversationId, userId));
-  } catch (error) {
-    if (error instanceof ApiFailure) return null;
-    throw error;
-  }
+  return unlessRefused(() => viewerOf(service, memberAccess(service, conversationId, userId)));
 }
 
 interface Search {

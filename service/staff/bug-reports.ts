@@ -1,5 +1,6 @@
 /** What people report as broken, and what became of it. Who finds something that is confirmed gets a badge. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -10,7 +11,7 @@ import { newId } from "../secrets";
 import type { Service } from "../service";
 
 const STATES = ["open", "confirmed", "fixed", "not_a_bug", "duplicate"] as const;
-const REPORTS = { times: 20, withinMs: 60 * 60_000 };
+const REPORTS = { times: 20, withinMs: HOUR_MS };
 
 interface BugReportRecord {
   id: string;

@@ -1,5 +1,6 @@
 /** How people stand with the service's staff, and the staff's side of it. */
 import * as v from "valibot";
+import { DAY_MS } from "../../desktop/shared/durations";
 import { signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -7,8 +8,6 @@ import { levelOf, type WarningRecord, warningsOf, warningTable } from "../rights
 import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
-
-const DAY_MS = 24 * 60 * 60_000;
 
 const warningBody = v.object({
   username: v.string(),

@@ -1,4 +1,5 @@
 /** What a community has and does, in numbers: never what is said there, nor by whom. */
+import { DAY_MS } from "../../desktop/shared/durations";
 import { USAGE_METRIC_LABELS } from "../../src/community/audit/usage-labels";
 import { storedIn } from "../attachments/storage";
 import { activeRoles } from "../communities/describe-role";
@@ -9,8 +10,6 @@ import type { OrgRecord } from "../rights/records";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 import { countWebhooks } from "../webhooks/webhook-records";
-
-const DAY_MS = 24 * 60 * 60_000;
 
 /** Limits count the same things. */
 const COUNTED: readonly [Limited, (service: Service, org: OrgRecord) => number][] = [

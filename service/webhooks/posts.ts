@@ -3,6 +3,7 @@
  * the webhook's name alone and calls nobody.
  */
 import * as v from "valibot";
+import { messageGone } from "../conversations/message-gone";
 import { changeAs, postAs } from "../conversations/program-posts";
 import type { MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
@@ -100,7 +101,7 @@ function edit(
   const { messages } = conversationTables(service);
   const target = messages.get(messageId);
   if (target?.senderUserId !== webhook.id || target.conversationId !== channel.id || target.deleted) {
-    throw new ApiFailure(404, "message_not_found", "That message is no longer available.");
+    throw messageGone();
   }
   checkMaySpeak(service, channel, webhook);
   const said = describePost({ ...saidBefore(target), ...body }, target.payload.title);

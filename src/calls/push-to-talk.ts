@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { usePreferences } from "../application/preferences/prefs";
 import { TYPING_SAFE_KEY_PATTERN } from "../application/preferences/shortcuts";
 import { useAppState, useEngine } from "../application/state/engine-context";
+import { isEditableTarget } from "../application/ui/focus";
 import { pushToTalk } from "./own-media";
 
 /** The shell calls it once. */
@@ -17,7 +18,7 @@ export function usePushToTalkKey(): void {
     const release = () => void pushToTalk(engine, false);
     const press = ({ code, repeat, target }: KeyboardEvent) => {
       if (code !== pttKey || repeat) return;
-      if (!isTextField(target) || TYPING_SAFE_KEY_PATTERN.test(code)) void pushToTalk(engine, true);
+      if (!isEditableTarget(target) || TYPING_SAFE_KEY_PATTERN.test(code)) void pushToTalk(engine, true);
     };
     window.addEventListener("keydown", press, { signal });
     window.addEventListener("keyup", ({ code }) => code === pttKey && release(), { signal });
@@ -27,9 +28,4 @@ export function usePushToTalkKey(): void {
       release();
     };
   }, [engine, isOn, pttKey, isInCall]);
-}
-
-function isTextField(target: EventTarget | null): boolean {
-  if (!(target instanceof HTMLElement)) return false;
-  return target.isContentEditable || target.matches("input, textarea, select");
 }

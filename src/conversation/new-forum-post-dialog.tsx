@@ -1,5 +1,5 @@
 /** Writes a new post of a forum channel. */
-import { useId, useState } from "react";
+import { useState } from "react";
 import { sendText } from "../application/engine/messages/compose";
 import { cleanPostTitle } from "../application/messages/rich/build";
 import { errorMessageOr } from "../application/readable-error";
@@ -7,7 +7,8 @@ import type { Conversation } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/action";
 import { FormDialog } from "../application/ui/form-dialog";
-import { FormField, TextField } from "../application/ui/forms";
+import { TextField } from "../application/ui/forms";
+import { TextArea } from "../application/ui/text-area";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
 
@@ -21,7 +22,6 @@ const describeFailure = (error: unknown) => errorMessageOr(error, "Couldn't post
 
 export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForumPostDialogProps) {
   const engine = useEngine();
-  const bodyId = useId();
   const [title, setTitle] = useState("");
   const [body, setBody] = useState("");
   const [tags, setTags] = useState<readonly string[]>([]);
@@ -53,16 +53,7 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
         </section>
       )}
       <TextField label="Title" value={title} onValue={setTitle} maxLength={FORUM_TITLE_MAX} data-autofocus />
-      <FormField id={bodyId} label="Post">
-        <textarea
-          id={bodyId}
-          className="input"
-          rows={6}
-          dir="auto"
-          value={body}
-          onChange={(event) => setBody(event.target.value)}
-        />
-      </FormField>
+      <TextArea label="Post" rows={6} value={body} onValue={setBody} />
       {forumTags.length > 0 && (
         <fieldset>
           <legend className="field-label">Tags (up to {FORUM_TAGS_MAX})</legend>

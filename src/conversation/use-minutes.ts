@@ -1,13 +1,12 @@
 import { useEffect, useState } from "react";
-
-const MINUTE = 60_000;
+import { MINUTE_MS } from "../../desktop/shared/durations";
 
 /** The present, moving with the minutes. */
 export function useMinutes(isWanted = true): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {
     if (!isWanted) return;
-    const timer = setInterval(() => setNow(Date.now()), MINUTE);
+    const timer = setInterval(() => setNow(Date.now()), MINUTE_MS);
     return () => clearInterval(timer);
   }, [isWanted]);
   return now;

@@ -51,3 +51,7 @@ export function joinBytes(...parts: Uint8Array[]): Bytes {
   }
   return joined;
 }
+
+export function toHex(bytes: Uint8Array): string {
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+}

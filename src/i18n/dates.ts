@@ -1,4 +1,5 @@
 /** How moments read in the user's language and clock style. */
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../desktop/shared/durations";
 import { type AppPreferences, getPreferences } from "../application/preferences/prefs";
 import { resolveUiLanguage } from "./language";
 import { currentTexts, isTranslated, type Translate } from "./text";
@@ -19,9 +20,6 @@ export interface DateFormatters {
   relativeDays: Intl.RelativeTimeFormat;
 }
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 /** The browser's formatters fail beyond it, and the times in messages are whatever their senders wrote. */
 export const LATEST_TIME = 8.64e15;
 
@@ -99,7 +97,7 @@ export function isSameDay(time: number, other: number): boolean {
 /** Counted in dates, not in hours: a day in which the clocks change is shorter or longer than the others. */
 function calendarDaysBetween(time: number, later: number): number {
   const dayNumber = (moment: Date) =>
-    Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate()) / DAY;
+    Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate()) / DAY_MS;
   return dayNumber(new Date(later)) - dayNumber(new Date(time));
 }
 
@@ -130,22 +128,22 @@ function nearDay(daysAgo: 0 | 1): string {
 
 export function formatTimeAgo(time: number, now = Date.now()): string {
   const passed = now - time;
-  if (passed >= DAY) return formatDayLabel(time, now);
+  if (passed >= DAY_MS) return formatDayLabel(time, now);
   if (passed < 45_000) return awayFromNow(0, "second", (t) => t("time_just_now"));
-  const minutes = Math.round(passed / MINUTE);
-  if (passed < HOUR) return awayFromNow(-minutes, "minute", (t) => t("time_min_ago", { n: minutes }));
-  const hours = Math.round(passed / HOUR);
+  const minutes = Math.round(passed / MINUTE_MS);
+  if (passed < HOUR_MS) return awayFromNow(-minutes, "minute", (t) => t("time_min_ago", { n: minutes }));
+  const hours = Math.round(passed / HOUR_MS);
   return awayFromNow(-hours, "hour", (t) => t("time_h_ago", { n: hours }));
 }
 
 export function formatTimeUntil(time: number, now = Date.now()): string {
   const left = time - now;
   if (left <= 0) return awayFromNow(0, "second", (t) => t("time_now"));
-  const minutes = Math.ceil(left / MINUTE);
-  if (left < HOUR) return awayFromNow(minutes, "minute", (t) => t("time_in_min", { n: minutes }));
-  const hours = Math.round(left / HOUR);
-  if (left < DAY) return awayFromNow(hours, "hour", (t) => t("time_in_h", { n: hours }));
-  const days = Math.round(left / DAY);
+  const minutes = Math.ceil(left / MINUTE_MS);
+  if (left < HOUR_MS) return awayFromNow(minutes, "minute", (t) => t("time_in_min", { n: minutes }));
+  const hours = Math.round(left / HOUR_MS);
+  if (left < DAY_MS) return awayFromNow(hours, "hour", (t) => t("time_in_h", { n: hours }));
+  const days = Math.round(left / DAY_MS);
   if (days < 14) {
     return awayFromNow(days, "day", (t) => t(days === 1 ? "time_in_day" : "time_in_days", { n: days }));
   }

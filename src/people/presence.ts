@@ -1,4 +1,5 @@
 /** How somebody appears to others, and for how long. */
+import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
 import { changeOwnPresence } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
 import type { TextKey } from "../i18n/catalog/keys";
@@ -15,18 +16,16 @@ export const PRESENCE_MODE_TEXTS: Readonly<Record<PresenceMode, { label: string;
   invisible: { label: "Invisible", hint: "You appear offline, and your last seen doesn't change" },
 };
 
-const HOUR = 60 * 60_000;
-
 export const PRESENCE_DURATIONS: readonly { label: string; ms: number | null }[] = [
-  { label: "1 hour", ms: HOUR },
-  { label: "8 hours", ms: 8 * HOUR },
-  { label: "24 hours", ms: 24 * HOUR },
-  { label: "7 days", ms: 168 * HOUR },
+  { label: "1 hour", ms: HOUR_MS },
+  { label: "8 hours", ms: 8 * HOUR_MS },
+  { label: "24 hours", ms: DAY_MS },
+  { label: "7 days", ms: 168 * HOUR_MS },
   { label: "Until I change it", ms: null },
 ];
 
 /** How long notifications pause when nothing else ends it. */
-const DND_DEFAULT_PAUSE_MS = 720 * HOUR;
+const DND_DEFAULT_PAUSE_MS = 720 * HOUR_MS;
 
 /** The mode in force: a chosen one is over with its time. */
 export function effectivePresenceMode(

@@ -1,5 +1,6 @@
 /** Runs giveaways: announces them, and draws the winners among those who have reacted in time. */
 import { randomInt } from "node:crypto";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
 import { OFFICIAL_BOT_LIMITS, withBotDefaults } from "../../../src/bots/official/bot-settings";
 import { ENTRY_EMOJI, type GiveawayRecord, giveawayTables } from "../../bot-records/giveaways";
 import type { EventRecord } from "../../conversations/records";
@@ -16,8 +17,7 @@ import { change, say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
 import { answer, commandIn, mentionOf } from "./commands";
 
-const MINUTE_MS = 60_000;
-const UNITS = { m: MINUTE_MS, h: 60 * MINUTE_MS, d: 24 * 60 * MINUTE_MS };
+const UNITS = { m: MINUTE_MS, h: HOUR_MS, d: DAY_MS };
 const LONGEST_TITLE = 200;
 const { giveawayWinners, giveawayDays } = OFFICIAL_BOT_LIMITS;
 const HOW = "Start one like this: !giveaway 2d 3 A bag of seeds";

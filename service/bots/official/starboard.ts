@@ -4,9 +4,8 @@ import { EMBED_LIMITS } from "../../../src/application/messages/rich/bot-fields"
 import { withBotDefaults } from "../../../src/bots/official/bot-settings";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
+import { isOpenToNewcomers } from "../../rights/open-channels";
 import type { ConversationRecord } from "../../rights/records";
-import { mayView, rightsWithin } from "../../rights/rights";
-import { everyonePermissions, inheritedBy } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import type { Service } from "../../service";
 import { isBot } from "../bot-users";
@@ -66,14 +65,7 @@ function starsOf(bot: BotAtWork): readonly string[] {
 function isOpenToAll(service: Service, { orgId, channel }: ConversationRecord): boolean {
   const tables = orgTables(service);
   const org = orgId === null ? undefined : tables.orgs.get(orgId);
-  if (!org || !channel) return false;
-  const anybody = { userId: "", role: "MEMBER", roles: [] } as const;
-  const levels = [inheritedBy(tables, channel), channel.overwrites];
-  const rights = levels.reduce(
-    (held, overwrites) => rightsWithin(held, anybody, overwrites),
-    new Set(everyonePermissions(org)) as ReturnType<typeof rightsWithin>,
-  );
-  return mayView({ kind: channel.kind, overwrites: levels.flat() }, anybody, rights, false);
+  return org !== undefined && channel !== null && isOpenToNewcomers(tables, org, channel);
 }
 
 /** One person counts once, whichever star they take. */

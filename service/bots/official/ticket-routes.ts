@@ -1,7 +1,9 @@
 /** Opening, joining and closing tickets, and the settings in the form in which older clients know them. */
 import * as v from "valibot";
+import { HOUR_MS } from "../../../desktop/shared/durations";
 import { TICKETS_LIMITS } from "../../../src/bots/tickets/ticket-rules";
 import { signedInUser } from "../../accounts/sessions";
+import { namedUser } from "../../accounts/users";
 import { isOn, officialBot } from "../../bot-records/official-bots";
 import { openTicketsIn, type TicketRecord, ticketSettings, ticketTables } from "../../bot-records/tickets";
 import { conversationTables } from "../../conversations/tables";
@@ -18,7 +20,7 @@ import { mayEdit } from "./setting-up";
 import { ticketChanges } from "./ticket-settings";
 import { closeTicket, joinTicket, openTicket, postPanel } from "./tickets";
 
-const OPENINGS = { times: 10, withinMs: 60 * 60_000 };
+const OPENINGS = { times: 10, withinMs: HOUR_MS };
 
 const openBody = v.object({
   panelId: v.optional(v.string()),
@@ -109,16 +111,11 @@ function describe(service: Service, { org, userId }: Standing, ticket: TicketRec
     name: conversationTables(service).conversations.get(id)?.name ?? `ticket-${number}-`,
     panelId,
     panelName,
-    opener: isHere ? personOf(service, openerId) : null,
+    opener: isHere ? namedUser(service, openerId) : null,
     about,
     openedAt,
     closedAt,
-    closedBy: closedBy === null ? null : personOf(service, closedBy),
+    closedBy: namedUser(service, closedBy),
     joined: membershipOf(service, id, userId) !== undefined,
   };
-}
-
-function personOf(service: Service, userId: string) {
-  const user = service.users.get(userId);
-  return user ? { id: user.id, username: user.username, displayName: user.displayName } : null;
 }

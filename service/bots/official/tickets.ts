@@ -17,9 +17,9 @@ import { ApiFailure } from "../../failure";
 import { memberIdsOf, membershipOf } from "../../rights/access";
 import { log } from "../../rights/activity-log";
 import type { Capability } from "../../rights/capabilities";
-import { KEEPING_ORDER } from "../../rights/holds";
+import { checkMayBeHeard, KEEPING_ORDER } from "../../rights/holds";
+import { memberIdsWith } from "../../rights/org-members";
 import type { ConversationRecord, OrgRecord, Overwrite } from "../../rights/records";
-import { timeoutOf } from "../../rights/sanctions";
 import type { Standing } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import { newId } from "../../secrets";
@@ -61,9 +61,7 @@ export function openTicket(
   const { org, userId } = standing;
   const bot = ticketBot(service, org.id);
   const { maxOpenPerPerson, panels } = ticketSettings(service, org.id);
-  if (timeoutOf(service, org.id, userId) !== null) {
-    throw new ApiFailure(403, "timed_out", "You're timed out in this community. You can read, but not post.");
-  }
+  checkMayBeHeard(service, org.id, userId);
   if (countOpenTickets(service, standing) >= maxOpenPerPerson) {
     const message = "You have as many tickets open as this community allows.";
     throw new ApiFailure(403, "ticket_limit", message, { max: maxOpenPerPerson });
@@ -133,7 +131,9 @@ function openChannel(service: Service, org: OrgRecord, { panel, name, userId, bo
   const channel = channelSettings({ kind: "PRIVATE", autoJoin: false, categoryId, overwrites });
   const { holdersOf } = orgTables(service);
   const support = supportId === null ? [] : holdersOf.list({ roleId: supportId }).map((held) => held.userId);
-  const people = new Set([userId, bot.userId, ...support, ...moderatorsOf(service, org)]);
+  // Where everybody keeps order, who wants to help joins by themselves.
+  const moderators = memberIdsWith(service, org.id, KEEPING_ORDER);
+  const people = new Set([userId, bot.userId, ...support, ...moderators]);
   const members = [...people].map((id) => ({ userId: id, role: "MEMBER" }) as const);
   const conversation = { id: newId("chn"), type: "CHANNEL", orgId: org.id, name, channel } as const;
   return openConversation(service, conversation, members);
@@ -148,17 +148,6 @@ function categoryFor(service: Service, { id: orgId }: OrgRecord, panel: PanelRec
   if (made) return made.id;
   const position = Math.max(0, ...known.map((category) => category.position + 1));
   return categories.put({ id: newId("cat"), orgId, name: CATEGORY, position, overwrites: [] }).id;
-}
-
-/** Where everybody keeps order, who wants to help joins by themselves. */
-function moderatorsOf(service: Service, { id: orgId }: OrgRecord): string[] {
-  const { membersOf, roles, holdersOf } = orgTables(service);
-  const leaders = (["OWNER", "ADMIN"] as const).flatMap((role) => membersOf.list({ orgId, role }));
-  const keeping = roles.listBy("orgId", orgId).filter(({ archived, permissions }) => {
-    return !archived && KEEPING_ORDER.some((key) => permissions.includes(key));
-  });
-  const holders = keeping.flatMap(({ id }) => holdersOf.list({ roleId: id }));
-  return [...leaders, ...holders].map(({ userId }) => userId);
 }
 
 function firstWords(bot: BotAtWork, { openerId, about }: TicketRecord, panel: PanelRecord | undefined) {

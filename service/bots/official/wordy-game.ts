@@ -1,10 +1,11 @@
 /** The game with one word a day: everybody has the same, and plays it alone. */
 import { randomInt } from "node:crypto";
+import { DAY_MS } from "../../../desktop/shared/durations";
+import { dayOf } from "../../calendar-day";
 import { ApiFailure } from "../../failure";
 import type { Service } from "../../service";
 import { ANSWERS, isWord } from "./wordy-words";
 
-const DAY_MS = 24 * 60 * 60_000;
 const FIRST_DAY = Date.UTC(2026, 0, 1) / DAY_MS;
 export const MOST_TRIES = 6;
 /** No word comes back before that many days. */
@@ -56,10 +57,6 @@ export function wordyTables({ store }: Pick<Service, "store">) {
     scoresIn: scores.index("orgId"),
     scoresOf: scores.index("userId"),
   };
-}
-
-export function dayOf(time: number): number {
-  return Math.floor(time / DAY_MS);
 }
 
 export function numberOf(day: number): number {

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { withBotDefaults } from "../../../src/bots/official/bot-settings";
 import { signedInUser } from "../../accounts/sessions";
 import { officialBotTable } from "../../bot-records/official-bots";
+import { dayOf } from "../../calendar-day";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { standingIn } from "../../rights/standing";
@@ -12,7 +13,7 @@ import { say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
 import { checkChannel } from "./channels";
 import { answer, commandIn, nameIn } from "./commands";
-import { dayOf, describeGame, guess, MOST_TRIES, numberOf, resultsOf, wordOf } from "./wordy-game";
+import { describeGame, guess, MOST_TRIES, numberOf, resultsOf, wordOf } from "./wordy-game";
 
 const MOST_NAMED = 10;
 

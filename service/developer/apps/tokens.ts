@@ -1,4 +1,5 @@
 /** Where an app trades the code that somebody came back with for tokens, as RFC 6749 and RFC 7636 have it. */
+import { DAY_MS, HOUR_MS } from "../../../desktop/shared/durations";
 import { ApiFailure } from "../../failure";
 import { Answer, type Call } from "../../http";
 import type { Routes } from "../../router";
@@ -7,8 +8,8 @@ import type { Service } from "../../service";
 import { type AppSignInRecord, type SignInAppRecord, signInAppTables } from "./app-records";
 
 const LARGEST_FORM = 16 * 1024;
-const ACCESS_LIFETIME_MS = 60 * 60_000;
-const REFRESH_LIFETIME_MS = 60 * 24 * 60 * 60_000;
+const ACCESS_LIFETIME_MS = HOUR_MS;
+const REFRESH_LIFETIME_MS = 60 * DAY_MS;
 
 type Form = ReadonlyMap<string, string>;
 

@@ -10,13 +10,13 @@ import {
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
+import { limitSearches, pageOf, wordsOf } from "../../list-queries";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
 import { type BotListingRecord, type OwnBotRecord, ownBotTable } from "./bot-records";
 import { countCommunities, ownBot } from "./own-bots";
 
 const PAGE = 24;
-const SEARCHES = { times: 120, withinMs: 60_000 };
 
 const listingBody = v.object({
   listed: v.boolean(),
@@ -52,18 +52,17 @@ export function botDirectoryRoutes(service: Service): Routes {
 
     "GET /v1/bot-directory": (call) => {
       const { user } = signedInUser(service, call);
-      service.limits.attempt(`bot directory ${user.id}`, SEARCHES);
+      limitSearches(service, "bot directory", user.id);
       const query = call.url.searchParams;
-      const words = (query.get("q") ?? "").trim().slice(0, LONGEST_BOT_SEARCH).toLowerCase();
+      const words = wordsOf(query, LONGEST_BOT_SEARCH);
       const found = findListed(service, words, query.get("category"));
       const sort = query.get("sort") ?? "";
       const order = Object.hasOwn(BOT_DIRECTORY_SORTS, sort) ? (sort as BotDirectorySort) : "most_used";
       found.sort((one, other) => ORDERS[order](one, other) || one.bot.id.localeCompare(other.bot.id));
-      const from = Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
-      const next = from + PAGE;
+      const { items, nextCursor } = pageOf(found, query, PAGE);
       return {
-        bots: found.slice(from, next).map((listed) => describeListed(service, listed)),
-        nextCursor: next < found.length ? next : null,
+        bots: items.map((listed) => describeListed(service, listed)),
+        nextCursor,
         categories: BOT_CATEGORIES,
       };
     },

@@ -1,5 +1,6 @@
 /** Making bots, and what their makers do with them. A token is told once and never again. */
 import * as v from "valibot";
+import { DAY_MS } from "../../../desktop/shared/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { removeUser } from "../../accounts/users";
 import { addBotUser } from "../../bots/bot-users";
@@ -15,7 +16,7 @@ import { type OwnBotRecord, ownBotTable } from "./bot-records";
 
 const MOST_BOTS = 5;
 /** Whoever deletes them as fast would otherwise fill the service with deleted accounts. */
-const NEW_BOTS = { times: 20, withinMs: 24 * 60 * 60_000 };
+const NEW_BOTS = { times: 20, withinMs: DAY_MS };
 
 const name = v.pipe(visibleName, v.maxLength(80));
 const newBotBody = v.object({ name });

@@ -1,5 +1,6 @@
 /** Which Discord servers somebody has shown to be theirs. What they signed in with there is forgotten at once. */
 import * as v from "valibot";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
 import { DISCORD_ORIGIN } from "../../../desktop/shared/settings";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
@@ -28,10 +29,9 @@ export interface ConnectionRecord {
   expiresAt: number;
 }
 
-const MINUTE_MS = 60_000;
 const AUTHORIZATION_MS = 10 * MINUTE_MS;
-const CONNECTION_MS = 7 * 24 * 60 * MINUTE_MS;
-const ATTEMPTS = { times: 20, withinMs: 60 * MINUTE_MS };
+const CONNECTION_MS = 7 * DAY_MS;
+const ATTEMPTS = { times: 20, withinMs: HOUR_MS };
 /** The stand-in takes any. */
 const CLIENT_ID = "100000";
 

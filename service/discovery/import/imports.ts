@@ -3,6 +3,7 @@
  * in one: wherever an import breaks off, it goes on from there, and makes nothing twice.
  */
 import * as v from "valibot";
+import { HOUR_MS } from "../../../desktop/shared/durations";
 import {
   type DiscordImportItem,
   DiscordImportOptions,
@@ -33,7 +34,7 @@ import { OTHER_SERVERS, type OtherServer } from "./servers";
 const ITEMS_A_SECOND = 12;
 /** Whoever asks later for a community that they have already wants another one. */
 const ASKED_AGAIN_MS = 10 * 60_000;
-const IMPORTS = { times: 20, withinMs: 60 * 60_000 };
+const IMPORTS = { times: 20, withinMs: HOUR_MS };
 
 const startBody = v.object({
   connectionId: v.string(),

@@ -3,6 +3,7 @@
  * state says how much does and why.
  */
 import * as v from "valibot";
+import { DAY_MS } from "../../../desktop/shared/durations";
 import type { HistoryKeys } from "../../crypto/seed-keys";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
@@ -28,7 +29,7 @@ const LAST_RETRY = 15 * 60_000;
 const TELL_AFTER = 300;
 
 /** The service keeps files so long by itself. */
-const FILES_KEPT = 7 * 24 * 60 * 60_000;
+const FILES_KEPT = 7 * DAY_MS;
 /** There is no such file any more, or there will never be room for it. */
 const FILE_REFUSALS: readonly number[] = [403, 404, 429];
 

@@ -3,6 +3,7 @@
  * device doesn't have; the device decides what matches.
  */
 import * as v from "valibot";
+import { DAY_MS } from "../../../desktop/shared/durations";
 import { path } from "../api/path";
 import { ensureUsers } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
@@ -18,7 +19,6 @@ const LONGEST_QUERY = 200;
 const MOST_ANSWERED = 100;
 const MOST_FOUND = 50;
 const MOST_FOUND_IN_CONVERSATION = 100;
-const DAY = 24 * 60 * 60_000;
 
 const KINDS = ["image", "video", "file", "link"] as const;
 type Kind = (typeof KINDS)[number];
@@ -59,7 +59,7 @@ function takeFilter(query: SearchQuery, word: string, value: string): boolean {
   const midnight = localMidnight(value);
   if (midnight === null) return false;
   // The day itself is neither before nor after itself.
-  query[word] = word === "after" ? midnight + DAY : midnight;
+  query[word] = word === "after" ? midnight + DAY_MS : midnight;
   return true;
 }
 

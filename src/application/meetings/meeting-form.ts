@@ -1,10 +1,10 @@
 /** The rules of the form in which a meeting is planned. Its date and time are those of the meeting's own zone. */
+import { MINUTE_MS } from "../../../desktop/shared/durations";
 import { zonedTimeToInstant, zonedWallClock } from "./zoned-time";
 
-const MINUTE = 60_000;
-const HALF_HOUR = 30 * MINUTE;
+const HALF_HOUR = 30 * MINUTE_MS;
 /** For how long a meeting can have begun when it is saved: who fills in the form for "now" needs a while. */
-export const LATEST_START = 5 * MINUTE;
+export const LATEST_START = 5 * MINUTE_MS;
 
 /** As the fields of the form hold them. */
 export interface MeetingTime {
@@ -25,7 +25,7 @@ export function meetingFormFields(
   endsAt: number,
   timeZone: string,
 ): MeetingTime & { minutes: number } {
-  const minutes = Math.round((endsAt - startsAt) / MINUTE);
+  const minutes = Math.round((endsAt - startsAt) / MINUTE_MS);
   return { ...meetingTimeOf(zonedWallClock(startsAt, timeZone)), minutes };
 }
 

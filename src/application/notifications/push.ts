@@ -1,4 +1,5 @@
 /** Push messages, which tell a browser of new messages while no page is open. The desktop app needs none. */
+import { DAY_MS } from "../../../desktop/shared/durations";
 import { getRuntimeConfig, type PushConfig } from "../api/config";
 import type { Engine, EngineArea } from "../engine/engine";
 import { getPreferences } from "../preferences/prefs";
@@ -8,7 +9,7 @@ import { readPushRegistration, writePushRegistration } from "./push-registration
 import { activeServiceWorker, startServiceWorker } from "./service-worker";
 
 const FEATURE = "push-fcm";
-const TOLD_AGAIN_AFTER = 24 * 60 * 60_000;
+const TOLD_AGAIN_AFTER = DAY_MS;
 
 const FAILURES: readonly [RegExp, string][] = [
   [

@@ -1,4 +1,5 @@
 /** Reminders that have gone off show on each device once, however often the device hears of them. */
+import { DAY_MS } from "../../../desktop/shared/durations";
 import { path } from "../api/path";
 import type { Engine } from "../engine/engine";
 import { sectionOf } from "../lists/conversation-lists";
@@ -7,7 +8,7 @@ import { isFinished, type ReminderItem } from "./reminders";
 
 const SHOWN_KEY = "reminders.shown";
 const MOST_REMEMBERED = 200;
-const SHOWN_WITHIN = 24 * 60 * 60_000;
+const SHOWN_WITHIN = DAY_MS;
 
 export async function showFiredReminders(engine: Engine): Promise<void> {
   for (const item of engine.state.get().reminders.items) {

@@ -2,7 +2,7 @@
  * What reminders do without being asked: they follow the service, and the messages that are saved for later. Such a
  * message with a time has a reminder of its own, which goes off on all devices, also with the app closed on this one.
  */
-import { utf8 } from "../../crypto/bytes";
+import { toHex, utf8 } from "../../crypto/bytes";
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
@@ -76,7 +76,7 @@ async function endReminder(engine: Engine, id: string): Promise<void> {
 /** The same on every device, so that a message never has two. */
 async function savedReminderId(messageId: string): Promise<string> {
   const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", utf8(`later|${messageId}`)), 0, 16);
-  return `later_${Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("")}`;
+  return `later_${toHex(digest)}`;
 }
 
 export const REMINDERS: EngineArea = {

@@ -1,11 +1,10 @@
 import { useState } from "react";
+import { HOUR_MS } from "../../../desktop/shared/durations";
 import { ModalDialog } from "../ui/dialog";
 import { TextField } from "../ui/forms";
 import { parseDateTimeLocal, reminderTimeLabel, toDateTimeLocal } from "./reminder-times";
 import { quickReminderTime } from "./reminders";
 import "./reminder-time-picker.css";
-
-const HOUR = 60 * 60_000;
 
 interface ReminderTimePickerProps {
   title: string;
@@ -21,8 +20,8 @@ export function ReminderTimePicker({ title, current, onPick, onClear, onClose }:
   const [typed, setTyped] = useState(() => toDateTimeLocal(current ?? quickReminderTime("tomorrow", now)));
   const time = parseDateTimeLocal(typed);
   const choices: [string, number][] = [
-    ["In 1 hour", now + HOUR],
-    ["In 3 hours", now + 3 * HOUR],
+    ["In 1 hour", now + HOUR_MS],
+    ["In 3 hours", now + 3 * HOUR_MS],
     ["This evening", quickReminderTime("evening", now)],
     ["Tomorrow morning", quickReminderTime("tomorrow", now)],
   ];

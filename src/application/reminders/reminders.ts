@@ -1,5 +1,6 @@
 /** The user's timed notes. The service knows when they are due, but not what they say. */
 import * as v from "valibot";
+import { HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
 import { orNull, record, text } from "../records/reading";
 
 export const REMINDER_RECURRENCES = ["daily", "weekdays", "weekly", "monthly"] as const;
@@ -10,7 +11,6 @@ export const REMINDER_STATES = ["scheduled", "fired", "done", "dismissed"] as co
 export const LONGEST_REMINDER_TITLE = 200;
 export const LONGEST_REMINDER_NOTE = 1000;
 
-const MINUTE = 60_000;
 const EVENING = 18;
 const MORNING = 9;
 
@@ -61,15 +61,15 @@ export function isFinished({ state }: Pick<ReminderItem, "state">): boolean {
 
 /** The next quarter of an hour that is at least five minutes away. */
 export function defaultReminderTime(now = Date.now()): number {
-  const time = new Date(now + 5 * MINUTE);
+  const time = new Date(now + 5 * MINUTE_MS);
   return time.setMinutes(Math.ceil(time.getMinutes() / 15) * 15, 0, 0);
 }
 
 export type QuickReminderChoice = "10m" | "1h" | "evening" | "tomorrow";
 
 export function quickReminderTime(choice: QuickReminderChoice, now = Date.now()): number {
-  if (choice === "10m") return now + 10 * MINUTE;
-  if (choice === "1h") return now + 60 * MINUTE;
+  if (choice === "10m") return now + 10 * MINUTE_MS;
+  if (choice === "1h") return now + HOUR_MS;
   if (choice === "tomorrow") return clockTime(now, 1, MORNING);
   const evening = clockTime(now, 0, EVENING);
   return evening > now ? evening : clockTime(now, 1, EVENING);

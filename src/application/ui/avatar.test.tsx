@@ -41,5 +41,5 @@ test("an avatar is a picture with a name, or nothing to assistive technology", (
   expect(screen.getByRole("img", { name: "Ada Lovelace" }).dataset.initials).toBe("AL");
   rerender(<Avatar name="Ada Lovelace" colorIndex={0} online decorative />);
   expect(screen.queryByRole("img")).toBeNull();
-  screen.getByText("AL");
+  expect(document.querySelector(".avatar")?.matches('[aria-hidden="true"][data-initials="AL"]')).toBe(true);
 });

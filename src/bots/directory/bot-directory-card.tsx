@@ -3,7 +3,7 @@ import { useId, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ErrorBanner } from "../../application/ui/forms";
-import { type PagedData, usePagedData, onceEach } from "../../application/ui/lists/list-data";
+import { onceEach, type PagedData, usePagedData } from "../../application/ui/lists/list-data";
 import { SearchField } from "../../application/ui/search-field";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";

@@ -47,7 +47,7 @@ function Band({ community, offered, canEdit, onClose }: WindowProps) {
   const { control, error } = useBotSwitch(community.orgId, offered);
   return (
     <>
-      <header className="official-bot-window-band">
+      <div className="official-bot-window-band">
         <OfficialBotIcon offered={offered} size={56} />
         <div>
           <h2 dir="auto">
@@ -64,7 +64,7 @@ function Band({ community, offered, canEdit, onClose }: WindowProps) {
         <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
           <X size={18} aria-hidden />
         </button>
-      </header>
+      </div>
       <ErrorBanner text={error} />
     </>
   );

@@ -1,7 +1,7 @@
-import { Switch } from "../../application/ui/switch";
 import type { ReactNode } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
+import { Switch } from "../../application/ui/switch";
 import { describeOfficialBotError, isAvailable } from "./bot-words";
 import { type OfferedBot, updateOfficialBot } from "./official-bots-api";
 
@@ -16,7 +16,12 @@ export function useBotSwitch(
   const isOn = bot?.enabled ?? false;
   const turn = (enabled: boolean) => void run(() => updateOfficialBot(engine, orgId, entry.key, { enabled }));
   const control = (
-    <Switch aria-label={`${entry.name} on`} disabled={busy || !isAvailable(offered)} on={isOn} onChange={turn} />
+    <Switch
+      aria-label={`${entry.name} on`}
+      disabled={busy || !isAvailable(offered)}
+      on={isOn}
+      onChange={turn}
+    />
   );
   return { control, error };
 }

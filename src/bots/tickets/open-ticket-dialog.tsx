@@ -4,8 +4,8 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
-import { FormField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
+import { TextArea } from "../../application/ui/text-area";
 import { ticketErrorText } from "./ticket-errors";
 import { TICKETS_LIMITS } from "./ticket-rules";
 import { openTicket } from "./tickets-api";
@@ -79,18 +79,14 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
 function About({ value, onChange }: { value: string; onChange: (text: string) => void }) {
   const id = useId();
   return (
-    <FormField id={id} label="What is it about?" hint={`${[...value].length}/${TICKETS_LIMITS.about}`}>
-      <textarea
-        id={id}
-        className="input"
-        dir="auto"
-        rows={4}
-        maxLength={TICKETS_LIMITS.about}
-        data-autofocus
-        aria-describedby={`${id}-hint`}
-        value={value}
-        onChange={(event) => onChange(event.target.value)}
-      />
-    </FormField>
+    <TextArea
+      label="What is it about?"
+      hint={`${[...value].length}/${TICKETS_LIMITS.about}`}
+      rows={4}
+      maxLength={TICKETS_LIMITS.about}
+      data-autofocus
+      value={value}
+      onValue={onChange}
+    />
   );
 }

@@ -70,7 +70,7 @@ export function CallNotices() {
   const engine = useEngine();
   const notices = useAppState(({ call }) => callNotices(call), sameNotices);
   return (
-    <ul className="call-notices" role="status">
+    <ul className="call-notices" aria-live="polite">
       {notices.map(({ icon: Icon, text, answer, isQuiet }) => (
         <li key={text} className={isQuiet ? "call-notices-item quiet" : "call-notices-item"}>
           <Icon size={16} aria-hidden />

@@ -2,8 +2,10 @@
 import { UserPlus } from "lucide-react";
 import { useAppState } from "../../application/state/engine-context";
 
-/** The shell answers it with its dialog. Its detail is a community's id. */
-export const INVITE_TO_COMMUNITY_EVENT = "vantro:invite-to-community";
+/** The shell answers with its dialog. */
+export function inviteToCommunity(orgId: string): void {
+  window.dispatchEvent(new CustomEvent("vantro:invite-to-community", { detail: orgId }));
+}
 
 /** Null outside the voice channels of communities. */
 export function useCallCommunity(): string | null {
@@ -16,9 +18,8 @@ export function InviteToVoiceButton() {
   const orgId = useCallCommunity();
   const isEnded = useAppState(({ call }) => call.phase === "ended");
   if (!orgId || isEnded) return null;
-  const invite = () => window.dispatchEvent(new CustomEvent(INVITE_TO_COMMUNITY_EVENT, { detail: orgId }));
   return (
-    <button type="button" className="button secondary small" onClick={invite}>
+    <button type="button" className="button secondary small" onClick={() => inviteToCommunity(orgId)}>
       <UserPlus size={16} aria-hidden />
       Invite to voice
     </button>

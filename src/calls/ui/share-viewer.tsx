@@ -1,7 +1,8 @@
 /** A screen that somebody in the call shares, as large as the window allows. */
-import { LayoutGrid, Maximize, Minimize, Play } from "lucide-react";
+import { LayoutGrid, Play } from "lucide-react";
 import { type CSSProperties, useCallback, useEffect, useRef, useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { FullScreenButton } from "../../application/ui/full-screen-button";
 import { useText } from "../../i18n/text";
 import type { ScreenShareInfo } from "../call-state";
 import { attachShare } from "../call-view";
@@ -94,28 +95,5 @@ function SharedScreen({ shareKey, onShape }: SharedScreenProps) {
         </button>
       )}
     </div>
-  );
-}
-
-function FullScreenButton({ of }: { of: { current: HTMLElement | null } }) {
-  const [isFull, setFull] = useState(false);
-  useEffect(() => {
-    const heed = () => setFull(document.fullscreenElement !== null);
-    document.addEventListener("fullscreenchange", heed);
-    return () => document.removeEventListener("fullscreenchange", heed);
-  }, []);
-  const toggle = () => (isFull ? document.exitFullscreen() : of.current?.requestFullscreen());
-  const Icon = isFull ? Minimize : Maximize;
-  return (
-    <button
-      type="button"
-      className="icon-button"
-      aria-label="Full screen"
-      aria-pressed={isFull}
-      // Refused, the picture stays as it is.
-      onClick={() => void toggle()?.catch(() => {})}
-    >
-      <Icon size={18} aria-hidden />
-    </button>
   );
 }

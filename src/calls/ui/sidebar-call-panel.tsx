@@ -9,7 +9,7 @@ import { formatCallClock, useSecondsSince } from "./call-clock";
 import { CallConnectionIndicator } from "./call-connection-indicator";
 import { callTitle } from "./call-texts";
 import { CameraButton, ScreenButton } from "./device-buttons";
-import { INVITE_TO_COMMUNITY_EVENT, useCallCommunity } from "./invite-button";
+import { inviteToCommunity, useCallCommunity } from "./invite-button";
 import "./sidebar-call-panel.css";
 
 export default function SidebarCallPanel() {
@@ -30,7 +30,6 @@ function CallPanel() {
         <button
           type="button"
           className="sidebar-call-panel-call"
-          aria-label={`Show the call: ${title}`}
           title="Show the call"
           onClick={() => setMinimized(engine, false)}
         >
@@ -83,9 +82,13 @@ function InviteButton() {
   const orgId = useCallCommunity();
   const { perms } = useOrgDetail(orgId);
   if (!orgId || !perms.canInvite) return null;
-  const invite = () => window.dispatchEvent(new CustomEvent(INVITE_TO_COMMUNITY_EVENT, { detail: orgId }));
   return (
-    <button type="button" className="icon-button" aria-label="Invite people" onClick={invite}>
+    <button
+      type="button"
+      className="icon-button"
+      aria-label="Invite people"
+      onClick={() => inviteToCommunity(orgId)}
+    >
       <UserPlus size={18} aria-hidden />
     </button>
   );

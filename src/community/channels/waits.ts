@@ -1,3 +1,5 @@
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
+
 /** How long people wait between messages, and for how long they mute a channel. */
 
 export const SLOWMODE_OPTIONS: readonly { seconds: number; label: string }[] = [
@@ -31,14 +33,11 @@ function inUnits(large: [number, string], small: [number, string]): string {
     .join(" ");
 }
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-
 export const MUTE_DURATIONS: readonly { label: string; ms: number | null }[] = [
-  { label: "For 15 minutes", ms: 15 * MINUTE },
-  { label: "For 1 hour", ms: HOUR },
-  { label: "For 3 hours", ms: 3 * HOUR },
-  { label: "For 8 hours", ms: 8 * HOUR },
-  { label: "For 24 hours", ms: 24 * HOUR },
+  { label: "For 15 minutes", ms: 15 * MINUTE_MS },
+  { label: "For 1 hour", ms: HOUR_MS },
+  { label: "For 3 hours", ms: 3 * HOUR_MS },
+  { label: "For 8 hours", ms: 8 * HOUR_MS },
+  { label: "For 24 hours", ms: DAY_MS },
   { label: "Until I turn it back on", ms: null },
 ];

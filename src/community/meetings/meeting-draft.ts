@@ -1,4 +1,5 @@
 /** A meeting while somebody plans or changes it. Its date and time are those of the meeting's own zone. */
+import { MINUTE_MS } from "../../../desktop/shared/durations";
 import {
   defaultMeetingStart,
   type MeetingTime,
@@ -7,8 +8,6 @@ import {
 import type { MeetingRecord, MeetingRepeat } from "../../application/meetings/meeting-record";
 import type { MeetingFields } from "../../application/meetings/meetings-api";
 import { zonedTimeToInstant } from "../../application/meetings/zoned-time";
-
-const MINUTE = 60_000;
 
 export interface MeetingDraft extends MeetingTime {
   title: string;
@@ -65,7 +64,7 @@ export function fieldsOf(
     title: title.trim(),
     description: notes.trim() || null,
     startsAt,
-    endsAt: startsAt + minutes * MINUTE,
+    endsAt: startsAt + minutes * MINUTE_MS,
     timeZone,
     participantIds: invited.map(({ id }) => id),
     ...(withRepeat && repeat !== "unknown" && { repeat: repeat === "none" ? null : repeat }),

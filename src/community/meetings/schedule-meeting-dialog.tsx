@@ -1,6 +1,7 @@
 /** Plans a meeting in three steps: where, what and when, and how others will see it. */
 import { Clock, NotebookPen, Repeat, Users, Volume2 } from "lucide-react";
 import { useId, useState } from "react";
+import { MINUTE_MS } from "../../../desktop/shared/durations";
 import { meetingStepComplete, validateMeetingForm } from "../../application/meetings/meeting-form";
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
 import { createMeeting } from "../../application/meetings/meetings-api";
@@ -20,7 +21,6 @@ import "./schedule-meeting-dialog.css";
 
 const STEPS = ["Where", "What and when", "Preview"] as const;
 const LAST_STEP = STEPS.length - 1;
-const MINUTE = 60_000;
 
 interface ScheduleMeetingDialogProps {
   orgId: string;
@@ -135,7 +135,7 @@ function Preview({ orgId, draft, timeZone }: PreviewProps) {
       {start !== null && (
         <p>
           <Clock size={18} aria-hidden />
-          {formatMeetingTimeRange(start, start + minutes * MINUTE, timeZone)}
+          {formatMeetingTimeRange(start, start + minutes * MINUTE_MS, timeZone)}
         </p>
       )}
       <p>

@@ -4,10 +4,11 @@ import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ChoiceCards } from "../../application/ui/choice-cards";
-import { ErrorBanner, FormField } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
+import { TextArea } from "../../application/ui/text-area";
 import { fetchOrgDetail, type OrgChanges, updateOrg } from "../org-api";
 import { trimToNull } from "./safety";
 import "./case-card.css";
@@ -77,24 +78,16 @@ function RulesForm({ org, canEdit }: AccessRulesCardProps) {
     },
   });
   const field = (
-    <FormField
-      id={id}
+    <TextArea
       label="Rules"
       hint="Shown before someone joins, and on the community's home. Not end-to-end encrypted."
-    >
-      <textarea
-        id={id}
-        className="input"
-        dir="auto"
-        rows={4}
-        maxLength={LONGEST_RULES}
-        placeholder="Be kind. No spam."
-        aria-describedby={`${id}-hint`}
-        disabled={!canEdit}
-        value={draft.value.rules}
-        onChange={(event) => draft.change({ rules: event.target.value })}
-      />
-    </FormField>
+      rows={4}
+      maxLength={LONGEST_RULES}
+      placeholder="Be kind. No spam."
+      disabled={!canEdit}
+      value={draft.value.rules}
+      onValue={(text) => draft.change({ rules: text })}
+    />
   );
   if (!canEdit) return field;
   // Blanks around the text are no change.

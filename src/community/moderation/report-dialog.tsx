@@ -1,6 +1,6 @@
 /** Reports a person or a message in two steps: what is wrong, and a last look at who will see what. */
 import { ChevronRight } from "lucide-react";
-import { useId, useState } from "react";
+import { useState } from "react";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { describeWith } from "../../application/readable-error";
@@ -8,8 +8,9 @@ import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, FormField, InfoBanner } from "../../application/ui/forms";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
+import { TextArea } from "../../application/ui/text-area";
 import { buildReportContent, MOST_BEFORE } from "./report-content";
 import {
   LONGEST_NOTE,
@@ -130,7 +131,6 @@ interface ReviewProps extends Pick<ReportDialogProps, "target" | "onClose"> {
 function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps) {
   const engine = useEngine();
   const action = useAction(describeFailure);
-  const noteId = useId();
   const [note, setNote] = useState("");
   const [orgId, setOrgId] = useState(target.kind === "person" ? (target.orgId ?? TEAM) : TEAM);
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label;
@@ -176,16 +176,13 @@ function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps)
           <strong>{label}.</strong> {wayOf(target, reason, orgId)}
         </p>
         <Shared target={target} />
-        <FormField id={noteId} label="Add details (optional)">
-          <textarea
-            id={noteId}
-            className="input"
-            rows={3}
-            maxLength={LONGEST_NOTE}
-            value={note}
-            onChange={(event) => setNote(event.target.value)}
-          />
-        </FormField>
+        <TextArea
+          label="Add details (optional)"
+          rows={3}
+          maxLength={LONGEST_NOTE}
+          value={note}
+          onValue={setNote}
+        />
       </div>
     </ModalDialog>
   );

@@ -1,5 +1,6 @@
 /** How a community protects itself and its members: who may post, locks and pauses, guests, nicknames, stages. */
 import * as v from "valibot";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
@@ -14,10 +15,6 @@ export const COMMUNITY_ADMIN_FEATURES = {
   settings: "community-settings",
 } as const;
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
-
 export interface LockDuration {
   label: string;
   /** The service's own word for it. */
@@ -26,32 +23,32 @@ export interface LockDuration {
 }
 
 export const MENU_LOCK_DURATIONS: readonly LockDuration[] = [
-  { label: "15 minutes", duration: "15m", ms: 15 * MINUTE },
-  { label: "1 hour", duration: "1h", ms: HOUR },
-  { label: "8 hours", duration: "8h", ms: 8 * HOUR },
-  { label: "1 day", duration: "1d", ms: DAY },
+  { label: "15 minutes", duration: "15m", ms: 15 * MINUTE_MS },
+  { label: "1 hour", duration: "1h", ms: HOUR_MS },
+  { label: "8 hours", duration: "8h", ms: 8 * HOUR_MS },
+  { label: "1 day", duration: "1d", ms: DAY_MS },
 ];
 
 export const COMMUNITY_LOCK_DURATIONS: readonly LockDuration[] = [
-  { label: "15 min", duration: "15m", ms: 15 * MINUTE },
-  { label: "1 hour", duration: "1h", ms: HOUR },
-  { label: "A day", duration: "1d", ms: DAY },
+  { label: "15 min", duration: "15m", ms: 15 * MINUTE_MS },
+  { label: "1 hour", duration: "1h", ms: HOUR_MS },
+  { label: "A day", duration: "1d", ms: DAY_MS },
 ];
 
 export const PAUSE_DURATIONS: readonly { label: string; ms: number }[] = [
-  { label: "1 hour", ms: HOUR },
-  { label: "6 hours", ms: 6 * HOUR },
-  { label: "24 hours", ms: DAY },
-  { label: "7 days", ms: 7 * DAY },
+  { label: "1 hour", ms: HOUR_MS },
+  { label: "6 hours", ms: 6 * HOUR_MS },
+  { label: "24 hours", ms: DAY_MS },
+  { label: "7 days", ms: 7 * DAY_MS },
 ];
 
 export const TIMEOUT_DURATIONS: readonly { label: string; ms: number }[] = [
-  { label: "60 seconds", ms: MINUTE },
-  { label: "5 minutes", ms: 5 * MINUTE },
-  { label: "10 minutes", ms: 10 * MINUTE },
-  { label: "1 hour", ms: HOUR },
-  { label: "1 day", ms: DAY },
-  { label: "1 week", ms: 7 * DAY },
+  { label: "60 seconds", ms: MINUTE_MS },
+  { label: "5 minutes", ms: 5 * MINUTE_MS },
+  { label: "10 minutes", ms: 10 * MINUTE_MS },
+  { label: "1 hour", ms: HOUR_MS },
+  { label: "1 day", ms: DAY_MS },
+  { label: "1 week", ms: 7 * DAY_MS },
 ];
 
 /** For pauses, locks and timeouts, which end by themselves. */

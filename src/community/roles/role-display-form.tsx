@@ -1,8 +1,8 @@
 /** How a role is called and looks, and who gets it by themselves. */
-import { useId } from "react";
-import { FormField, TextField } from "../../application/ui/forms";
+import { TextField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
+import { TextArea } from "../../application/ui/text-area";
 import { StyledName } from "../../people/look/user-name";
 import { RoleColorSwatches } from "./role-colors";
 import { autoAssignConflictText, powersIn, type RoleDraft, type RoleParts } from "./role-draft";
@@ -28,7 +28,6 @@ interface RoleDisplayFormProps {
 
 export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: RoleDisplayFormProps) {
   const { nameMax = LONGEST_NAME, descriptionMax = LONGEST_DESCRIPTION } = limits;
-  const descriptionId = useId();
   const { name, description, color, color2 } = draft;
   return (
     <fieldset className="role-display-form" disabled={isLocked}>
@@ -58,18 +57,14 @@ export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: Role
       <p className="role-display-form-preview">
         <StyledName name={name.trim() || "New role"} roleColor={color} roleColor2={color2} hideBadge />
       </p>
-      <FormField id={descriptionId} label="Description">
-        <textarea
-          id={descriptionId}
-          className="input"
-          dir="auto"
-          rows={2}
-          maxLength={descriptionMax}
-          placeholder="What this role is for"
-          value={description}
-          onChange={(event) => change({ description: event.target.value })}
-        />
-      </FormField>
+      <TextArea
+        label="Description"
+        rows={2}
+        maxLength={descriptionMax}
+        placeholder="What this role is for"
+        value={description}
+        onValue={(text) => change({ description: text })}
+      />
       {parts.withHoist && (
         <SwitchSetting
           title="Show members separately"

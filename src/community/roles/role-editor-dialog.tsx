@@ -150,7 +150,7 @@ interface HeadProps {
 function Head({ title, role, onClose, children }: HeadProps) {
   const engine = useEngine();
   return (
-    <header className="role-editor-dialog-head">
+    <div className="role-editor-dialog-head">
       <div className="dialog-head">
         <h2>{title}</h2>
         <span>
@@ -170,7 +170,7 @@ function Head({ title, role, onClose, children }: HeadProps) {
         </span>
       </div>
       {children}
-    </header>
+    </div>
   );
 }
 

@@ -10,7 +10,7 @@ import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/user-photos";
 import { removeOrgBanner, setOrgBanner, updateOrg } from "../org-api";
-import { computeAccentStyle, bannerImage } from "./accent";
+import { bannerImage, computeAccentStyle } from "./accent";
 import { ColorChoice, colorOf, useShownColor } from "./color-choice";
 import { useOrgDraft } from "./org-draft";
 import { usePickedPicture } from "./picked-picture";
@@ -130,10 +130,7 @@ function Preview({ org: { id, name, photoRev }, accent, banner }: PreviewProps) 
       aria-label="Preview"
       style={computeAccentStyle(accent)}
     >
-      <div
-        className="appearance-card-strip"
-        style={{ backgroundImage: bannerImage(picture, accent) }}
-      />
+      <div className="appearance-card-strip" style={{ backgroundImage: bannerImage(picture, accent) }} />
       <div className="appearance-card-community">
         <CommunityAvatar orgId={id} name={name} photoRev={photoRev} size={52} />
         <strong dir="auto">{name}</strong>

@@ -1,5 +1,5 @@
 import { Link2 } from "lucide-react";
-import { useCallback, useEffect, useId, useMemo, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { catchUpOnConversations } from "../../application/engine/connection/places";
 import { postingStatusIn } from "../../application/engine/messages/compose";
 import { whenLive } from "../../application/engine/messages/live-message";
@@ -10,8 +10,9 @@ import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, FormField } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
+import { TextArea } from "../../application/ui/text-area";
 import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";
 import { currentTexts, useText } from "../../i18n/text";
 import { copyMessageLink, isShareableMessage } from "../message/message-link";
@@ -36,7 +37,6 @@ function findTargets(state: AppState): string[] {
 export default function ForwardDialog({ message, onClose }: MessageDialogProps) {
   const engine = useEngine();
   const text = useText();
-  const noteId = useId();
   const [note, setNote] = useState("");
   const [chosen, setChosen] = useState<readonly string[]>([]);
   const sending = useAction(describeFailure);
@@ -116,18 +116,14 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
         <p className="muted" role="status">
           {text(isFull ? "fwd_full" : "fwd_choose", { n: MOST_TARGETS })}
         </p>
-        <FormField id={noteId} label={text("fwd_note")}>
-          <textarea
-            id={noteId}
-            className="input"
-            rows={2}
-            placeholder={text("fwd_note_placeholder")}
-            maxLength={LONGEST_NOTE}
-            dir="auto"
-            value={note}
-            onChange={(event) => setNote(event.target.value)}
-          />
-        </FormField>
+        <TextArea
+          label={text("fwd_note")}
+          rows={2}
+          placeholder={text("fwd_note_placeholder")}
+          maxLength={LONGEST_NOTE}
+          value={note}
+          onValue={setNote}
+        />
         <p className="muted">{text("fwd_explain")}</p>
         <ErrorBanner text={sending.error} />
       </div>

@@ -73,7 +73,7 @@ test("who asks not to be named isn't", async () => {
   );
   await user.click(screen.getByRole("button", { name: "View votes" }));
   const people = within(screen.getByRole("list", { name: "People who voted" })).getAllByRole("listitem");
-  expect(people.map((person) => person.textContent)).toEqual(["ANAnnaBlack", "Anonymous voterGolden"]);
+  expect(people.map((person) => person.textContent)).toEqual(["AnnaBlack", "Anonymous voterGolden"]);
 });
 
 test("a poll closes by itself at its end", async () => {

@@ -1,7 +1,7 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
-import { Switch } from "../../application/ui/switch";
 import { Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
+import { MINUTE_MS } from "../../../desktop/shared/durations";
 import { closePoll, vote } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import type { PollDefinition } from "../../application/messages/message-payload";
@@ -17,6 +17,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
+import { Switch } from "../../application/ui/switch";
 import { getDateFormatters } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { focusMessage } from "./focus-message";
@@ -24,7 +25,6 @@ import { useMessagePlace } from "./message-place";
 import { PollVotesDialog } from "./poll-votes-dialog";
 import "./poll-card.css";
 
-const MINUTE = 60_000;
 /** The clock that wakes the card may run a little early. */
 const AFTER_END = 25;
 
@@ -106,7 +106,12 @@ export function PollCard({ message, poll }: PollCardProps) {
             <span>Vote anonymously</span>
             <small>Hide your name in poll results</small>
           </span>
-          <Switch aria-label="Vote anonymously" aria-disabled={voting.busy} on={anonymous} onChange={changeAnonymous} />
+          <Switch
+            aria-label="Vote anonymously"
+            aria-disabled={voting.busy}
+            on={anonymous}
+            onChange={changeAnonymous}
+          />
         </label>
       )}
       <div className="poll-card-foot">
@@ -159,7 +164,7 @@ function usePollClock(rich: RichContent): number {
   const end = rich.pollClosed ? undefined : rich.poll?.endsAt;
   useEffect(() => {
     if (end === undefined || end <= now) return;
-    const wait = Math.max(AFTER_END, Math.min(end + AFTER_END - now, MINUTE));
+    const wait = Math.max(AFTER_END, Math.min(end + AFTER_END - now, MINUTE_MS));
     const timer = setTimeout(() => setNow(Date.now()), wait);
     return () => clearTimeout(timer);
   }, [end, now]);
@@ -235,7 +240,7 @@ function TimeLeft({ poll, isClosed, now }: { poll: PollDefinition; isClosed: boo
 }
 
 export function timeLeftText(left: number): string {
-  const minutes = Math.max(1, Math.ceil(left / MINUTE));
+  const minutes = Math.max(1, Math.ceil(left / MINUTE_MS));
   return minutes >= 60 ? `Ends in ${Math.ceil(minutes / 60)}h` : `Ends in ${minutes}m`;
 }
 

@@ -25,6 +25,6 @@ export function useFocusReturn(panel: RefObject<HTMLElement | null>): void {
 /** A panel that opens from another one takes its place, and the way back leads past both. */
 function findOpener(): WeakRef<Element> | null {
   const focused = document.activeElement;
-  const panel = focused?.closest("aside");
+  const panel = focused?.closest(".panel");
   return (panel && openers.get(panel)) ?? (focused && new WeakRef(focused));
 }

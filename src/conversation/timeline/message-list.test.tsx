@@ -163,7 +163,7 @@ test("a reaction is given and taken back, and who may not react still sees whose
   await waitFor(() => expect(chip().getAttribute("aria-label")).toBe("👍 2, reacted by You, Anna"));
   fireEvent.contextMenu(chip());
   const people = within(screen.getByRole("dialog", { name: "Reactions" })).getAllByRole("listitem");
-  expect(people.map((person) => person.textContent)).toEqual(["MEYou", "ANAnna"]);
+  expect(people.map((person) => person.textContent)).toEqual(["You", "Anna"]);
   await user.keyboard("{Escape}");
   await user.click(chip());
   await waitFor(() => expect(chip().getAttribute("aria-label")).toBe("👍 1, reacted by Anna"));

@@ -5,7 +5,7 @@ import { failWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ErrorBanner } from "../../application/ui/forms";
-import { type PagedData, usePagedData, onceEach } from "../../application/ui/lists/list-data";
+import { onceEach, type PagedData, usePagedData } from "../../application/ui/lists/list-data";
 import { MascotArt } from "../../application/ui/mascot-art";
 import { SearchField } from "../../application/ui/search-field";
 import { useSettled } from "../../application/ui/use-settled";

@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { path } from "../../application/api/path";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { toHex } from "../../crypto/bytes";
 
 interface ExpressionPicture {
   pending: Promise<string | null>;
@@ -41,7 +42,7 @@ export function loadExpressionImage(engine: Engine, id: string, sha256: string):
 
 export async function sha256Hex(bytes: Uint8Array<ArrayBuffer>): Promise<string> {
   const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", bytes));
-  return Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  return toHex(digest);
 }
 
 export function clearExpressionPictures(engine: Engine): void {

@@ -1,6 +1,7 @@
 /** Asks for everything that a poll is made of, and sends it. */
 import { Plus } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
+import { MINUTE_MS } from "../../../desktop/shared/durations";
 import { cleanLine } from "../../application/messages/clean-text";
 import type { PollDefinition } from "../../application/messages/message-payload";
 import { buildPoll, POLL_LIMITS } from "../../application/messages/rich/polls";
@@ -11,7 +12,6 @@ import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import "./poll-builder-dialog.css";
 
-const MINUTE = 60_000;
 const ENDINGS = [
   { minutes: 0, label: "When I close the poll" },
   { minutes: 60, label: "After 1 hour" },
@@ -34,7 +34,7 @@ export default function PollBuilderDialog({ onSend, onClose }: PollBuilderDialog
   const isReady = buildPoll(question, options, isMulti) !== null;
   const send = (event: FormEvent) => {
     event.preventDefault();
-    const endsAt = minutes > 0 ? Date.now() + minutes * MINUTE : undefined;
+    const endsAt = minutes > 0 ? Date.now() + minutes * MINUTE_MS : undefined;
     const poll = buildPoll(question, options, isMulti, endsAt);
     if (poll) onSend(poll);
   };

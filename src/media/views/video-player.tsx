@@ -1,6 +1,7 @@
 /** A video in the viewer, with controls of the app's own look. */
-import { Maximize, Minimize, Pause, Play, Volume2, VolumeX } from "lucide-react";
+import { Pause, Play, Volume2, VolumeX } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { FullScreenButton } from "../../application/ui/full-screen-button";
 import { Slider } from "../../application/ui/slider";
 import { formatMinutesSeconds } from "./attachment-kinds";
 import { useMediaClock } from "./media-clock";
@@ -63,7 +64,7 @@ export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
           onValue={seek}
         />
         <Volume media={media} />
-        <FullScreenButton player={player} />
+        <FullScreenButton of={player} />
       </div>
     </div>
   );
@@ -113,33 +114,5 @@ function Volume({ media }: { media: { current: HTMLVideoElement | null } }) {
         />
       </span>
     </>
-  );
-}
-
-function FullScreenButton({ player }: { player: { current: HTMLElement | null } }) {
-  const [isFull, setFull] = useState(false);
-  useEffect(() => {
-    const read = () => setFull(document.fullscreenElement !== null);
-    document.addEventListener("fullscreenchange", read);
-    return () => document.removeEventListener("fullscreenchange", read);
-  }, []);
-  const toggle = () => {
-    const change = document.fullscreenElement
-      ? document.exitFullscreen()
-      : player.current?.requestFullscreen();
-    // Where the host or the system doesn't allow it, the video stays as it is.
-    change?.catch(() => {});
-  };
-  const Icon = isFull ? Minimize : Maximize;
-  return (
-    <button
-      type="button"
-      className="icon-button"
-      aria-label="Full screen"
-      aria-pressed={isFull}
-      onClick={toggle}
-    >
-      <Icon size={18} aria-hidden />
-    </button>
   );
 }

@@ -1,9 +1,7 @@
 /** What the user says of themselves for a while, and when notifications speak again. */
+import { HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
 import type { Engine } from "../../application/engine/engine";
 import { updateOwnUser } from "../own-user";
-
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
 
 export const STATUS_ENDS = [
   ["never", "Don't clear"],
@@ -42,11 +40,11 @@ export function statusClearTime(end: StatusEnd, now = Date.now()): number | null
     case "never":
       return null;
     case "30m":
-      return now + 30 * MINUTE;
+      return now + 30 * MINUTE_MS;
     case "1h":
-      return now + HOUR;
+      return now + HOUR_MS;
     case "4h":
-      return now + 4 * HOUR;
+      return now + 4 * HOUR_MS;
     case "today":
       return midnightAfter(now, 1);
     case "week":
@@ -57,11 +55,11 @@ export function statusClearTime(end: StatusEnd, now = Date.now()): number | null
 export function notificationPauseEnd(end: PauseEnd, now = Date.now()): number {
   switch (end) {
     case "30m":
-      return now + 30 * MINUTE;
+      return now + 30 * MINUTE_MS;
     case "1h":
-      return now + HOUR;
+      return now + HOUR_MS;
     case "2h":
-      return now + 2 * HOUR;
+      return now + 2 * HOUR_MS;
     case "tomorrow9":
       return midnightAfter(now, 1, 9);
   }

@@ -1,5 +1,6 @@
 /** Where notifications stand for the whole account, for each community and for each conversation. */
 import { useMemo, useState } from "react";
+import { HOUR_MS } from "../../../desktop/shared/durations";
 import { navigateTo } from "../../application/navigation/routes";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
@@ -24,7 +25,6 @@ import { pauseNotificationsUntil } from "../../people/presence";
 import { ruleSource } from "./rule-source";
 import "./notification-overview.css";
 
-const HOUR = 60 * 60_000;
 const LONGEST_SEARCH = 80;
 
 export function NotificationOverview() {
@@ -61,7 +61,7 @@ function AccountPause({ pausedUntil }: { pausedUntil: number | null }) {
             type="button"
             className="button secondary small"
             disabled={action.busy}
-            onClick={() => pause(Date.now() + HOUR)}
+            onClick={() => pause(Date.now() + HOUR_MS)}
           >
             Pause all for 1 hour
           </button>

@@ -12,5 +12,3 @@ export const EMBER_RATES = {
   invite: 100,
   inviteDays: 7,
 } as const;
-
-export const DAY_MS = 24 * 60 * 60_000;

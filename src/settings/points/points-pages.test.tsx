@@ -1,9 +1,9 @@
 import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
+import { DAY_MS } from "../../../desktop/shared/durations";
 import { ApiError } from "../../application/api/api";
 import { renderSignedIn } from "../../testing/signed-in";
-import { DAY_MS } from "./ember-rates";
 import EmbersPage from "./embers-page";
 import LeaderboardsPage from "./leaderboards-page";
 import { isVisitCounted } from "./ways-to-earn";

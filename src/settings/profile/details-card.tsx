@@ -1,17 +1,18 @@
 /** What people read about the user everywhere: name, bio, links and so on. Nothing is saved before they say so. */
-import { type InputHTMLAttributes, useEffect, useId } from "react";
+import { type InputHTMLAttributes, useEffect } from "react";
 import { rename } from "../../application/api/account-api";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import type { ProfileLink } from "../../application/records/people";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import type { AsyncData } from "../../application/ui/async-data";
-import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
+import { ErrorBanner, TextField } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { RemoveButton } from "../../application/ui/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
+import { TextArea } from "../../application/ui/text-area";
 import { fetchOwnUser, type OwnUser, updateOwnUser } from "../../people/own-user";
 import { useProfileDraft } from "./profile-draft";
 import { changesOf, formOf, MOST_LINKS, type ProfileForm, problemOf, SAMPLE_PHONE } from "./profile-form";
@@ -151,21 +152,16 @@ function usePreviewOf({ displayName, username, pronouns, aboutMe }: ProfileForm)
 }
 
 function AboutMe({ value, onValue }: { value: string; onValue: (text: string) => void }) {
-  const id = useId();
   return (
-    <FormField id={id} label={FIELD_NAMES.aboutMe} hint={`${LONGEST_ABOUT_ME - value.length} left`}>
-      <textarea
-        id={id}
-        className="input"
-        dir="auto"
-        rows={4}
-        maxLength={LONGEST_ABOUT_ME}
-        placeholder="Say something about yourself."
-        aria-describedby={`${id}-hint`}
-        value={value}
-        onChange={(event) => onValue(event.target.value)}
-      />
-    </FormField>
+    <TextArea
+      label={FIELD_NAMES.aboutMe}
+      hint={`${LONGEST_ABOUT_ME - value.length} left`}
+      rows={4}
+      maxLength={LONGEST_ABOUT_ME}
+      placeholder="Say something about yourself."
+      value={value}
+      onValue={onValue}
+    />
   );
 }
 

@@ -1,5 +1,4 @@
 /** Accounts elsewhere that the user may show on their profile. */
-import { Switch } from "../../application/ui/switch";
 import { useEffect, useState } from "react";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -9,6 +8,7 @@ import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
+import { Switch } from "../../application/ui/switch";
 import {
   LINKED_ACCOUNT_PROVIDER_NAMES,
   type LinkedAccountProvider,
@@ -129,7 +129,12 @@ function LinkedAccountRow({ status, busy, onShow, onConnect, onDisconnect }: Lin
       >
         {connected ? (
           <>
-            <Switch aria-label={`Show ${name} on your profile`} disabled={busy} on={visible} onChange={onShow} />
+            <Switch
+              aria-label={`Show ${name} on your profile`}
+              disabled={busy}
+              on={visible}
+              onChange={onShow}
+            />
             <button type="button" className="button secondary small" disabled={busy} onClick={onDisconnect}>
               Disconnect
             </button>

@@ -1,6 +1,7 @@
 /** What needs the user's attention, and what has changed in their community. */
 import { Phone, Video } from "lucide-react";
 import { type ComponentType, useState } from "react";
+import { DAY_MS } from "../../../desktop/shared/durations";
 import { syncRecentCalls } from "../../application/engine/call-log";
 import { threadActivity } from "../../application/engine/messages/threads";
 import { markRead } from "../../application/engine/reading/reading";
@@ -34,7 +35,7 @@ import "./activity-view.css";
 /** The answers stand in the state, with the calls that have come since. Whatever follows an absence changes this, too. */
 const recentCalls = serviceCache({ load: syncRecentCalls, follows: "connectionsRev" });
 
-const MISSED_CALL_WINDOW_MS = 7 * 24 * 60 * 60_000;
+const MISSED_CALL_WINDOW_MS = 7 * DAY_MS;
 const MOST_MISSED_CALLS = 20;
 
 const FILTERS = [

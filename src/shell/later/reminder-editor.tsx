@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useState } from "react";
+import { type KeyboardEvent, useState } from "react";
 import { describeWith } from "../../application/readable-error";
 import { createReminder, editReminder } from "../../application/reminders/reminder-changes";
 import { parseDateTimeLocal, toDateTimeLocal } from "../../application/reminders/reminder-times";
@@ -14,8 +14,9 @@ import {
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { FormDialog } from "../../application/ui/form-dialog";
-import { FormField, TextField } from "../../application/ui/forms";
+import { TextField } from "../../application/ui/forms";
 import { SelectField } from "../../application/ui/select-field";
+import { TextArea } from "../../application/ui/text-area";
 
 const REPEAT_LABELS: Readonly<Record<ReminderRecurrence | "", string>> = {
   "": "Once",
@@ -39,7 +40,6 @@ interface ReminderEditorProps {
 
 export function ReminderEditor({ reminder, onClose }: ReminderEditorProps) {
   const engine = useEngine();
-  const noteId = useId();
   const [title, setTitle] = useState(reminder?.content?.title ?? "");
   const [note, setNote] = useState(reminder?.content?.note ?? "");
   const [when, setWhen] = useState(() => toDateTimeLocal(reminder?.dueAt ?? defaultReminderTime()));
@@ -83,18 +83,14 @@ export function ReminderEditor({ reminder, onClose }: ReminderEditorProps) {
         first
         onKeyDown={explain}
       />
-      <FormField id={noteId} label="Note">
-        <textarea
-          id={noteId}
-          className="input"
-          rows={3}
-          placeholder="Optional"
-          maxLength={LONGEST_REMINDER_NOTE}
-          dir="auto"
-          value={note}
-          onChange={(event) => setNote(event.target.value)}
-        />
-      </FormField>
+      <TextArea
+        label="Note"
+        rows={3}
+        placeholder="Optional"
+        maxLength={LONGEST_REMINDER_NOTE}
+        value={note}
+        onValue={setNote}
+      />
       <TextField label="When" type="datetime-local" value={when} onValue={setWhen} onKeyDown={explain} />
       <SelectField label="Repeat" value={repeat} options={REPEAT_OPTIONS} onValue={setRepeat} />
       <p className="muted">

@@ -62,7 +62,7 @@ test.each([
   await renderSignedIn(<Sidebar community={null} section="home" isPhone={false} />, { state });
   const name = "Community: none. Switch community";
   expect(screen.queryAllByRole("button", { name })).toHaveLength(switches);
-  expect(screen.getByRole("link", { name: "Family" })).toBeTruthy();
+  expect(screen.getByRole("link", { name: /^Family/ })).toBeTruthy();
 });
 
 const WITH_CATEGORIES = { ...STATE, server: serverWith("community-channels") };

@@ -2,6 +2,7 @@
  * What bots and webhooks add to their posts: boxes, buttons, a name of their own and a giveaway. All of it comes as
  * JSON of any form, and what can't be read is left out part by part.
  */
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../../desktop/shared/durations";
 import { isJsonObject } from "../../records/reading";
 import type { MessagePayload } from "../message-payload";
 import type { Embed, Giveaway, MessageButton, RichContent, WebhookIdentity } from "../rich-content";
@@ -25,9 +26,6 @@ const LARGEST_COLOUR = 0xffffff;
 const GIVEAWAY_MAX_WINNERS = 50;
 
 const SECOND = 1000;
-const MINUTE = 60 * SECOND;
-const HOUR = 60 * MINUTE;
-const DAY = 24 * HOUR;
 
 type BotFields = Pick<RichContent, "embeds" | "buttons" | "webhook" | "textFromEmbeds" | "giveaway">;
 
@@ -134,10 +132,10 @@ export function sanitizeGiveaway(value: unknown): Giveaway | null {
 export function giveawayCountdown(endsAt: number, now: number): string {
   const left = endsAt - now;
   if (left <= 0) return "any moment";
-  const days = Math.floor(left / DAY);
-  const hours = Math.floor((left % DAY) / HOUR);
-  const minutes = Math.floor((left % HOUR) / MINUTE);
-  const seconds = Math.floor((left % MINUTE) / SECOND);
+  const days = Math.floor(left / DAY_MS);
+  const hours = Math.floor((left % DAY_MS) / HOUR_MS);
+  const minutes = Math.floor((left % HOUR_MS) / MINUTE_MS);
+  const seconds = Math.floor((left % MINUTE_MS) / SECOND);
   if (days > 0) return `${days}d ${hours}h`;
   if (hours > 0) return `${hours}h ${minutes}m`;
   return minutes > 0 ? `${minutes}m ${seconds}s` : `${seconds}s`;
@@ -145,7 +143,7 @@ export function giveawayCountdown(endsAt: number, now: number): string {
 
 /** How long the countdown's text stays true. */
 export function giveawayTickMs(endsAt: number, now: number): number {
-  return endsAt - now <= HOUR ? SECOND : MINUTE;
+  return endsAt - now <= HOUR_MS ? SECOND : MINUTE_MS;
 }
 
 export function embedColorHex(color: number | null | undefined): string | null {

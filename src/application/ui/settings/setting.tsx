@@ -1,6 +1,6 @@
 /** The lines that settings stand on: what each is about, and at its end the control that changes it. */
-import { Switch } from "../switch";
 import { type ReactElement, type ReactNode, useId } from "react";
+import { Switch } from "../switch";
 import "./setting.css";
 
 interface SettingProps {
@@ -40,7 +40,14 @@ export function SwitchSetting({ title, label, hint, on, disabled, onChange }: Sw
   return (
     <label className="setting">
       <SettingText id={id} title={title} hint={hint} />
-      <Switch aria-label={label} aria-labelledby={label ? undefined : id} aria-describedby={hint && `${id}-hint`} disabled={disabled} on={on} onChange={onChange} />
+      <Switch
+        aria-label={label}
+        aria-labelledby={label ? undefined : id}
+        aria-describedby={hint && `${id}-hint`}
+        disabled={disabled}
+        on={on}
+        onChange={onChange}
+      />
     </label>
   );
 }

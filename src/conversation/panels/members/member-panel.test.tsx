@@ -59,7 +59,7 @@ test("a community's bot stands in every channel, by its name there and as it is 
       "GET /v1/orgs/o1/members": { members: [{ ...bot, nickname: "Gardener" }] },
     },
   });
-  await screen.findByRole("button", { name: "Gardener, bot: bot details" });
+  await screen.findByRole("button", { name: "Gardener BOT: bot details" });
 });
 
 test("the members come with the connection, and again when something has changed in the community", async () => {

@@ -1,0 +1,6 @@
+import { DAY_MS } from "../desktop/shared/durations";
+
+/** Counts the days that all places have in common. */
+export function dayOf(time: number): number {
+  return Math.floor(time / DAY_MS);
+}

@@ -1,0 +1,24 @@
+/** What the addresses of searches and lists ask for. */
+import type { Service } from "./service";
+
+const SEARCHES = { times: 120, withinMs: 60_000 };
+
+/** Pages ask with every word that is typed. */
+export function limitSearches({ limits }: Pick<Service, "limits">, what: string, userId: string): void {
+  limits.attempt(`${what} ${userId}`, SEARCHES);
+}
+
+export function wordsOf(query: URLSearchParams, longest: number, name = "q"): string {
+  return (query.get(name) ?? "").trim().slice(0, longest).toLowerCase();
+}
+
+/** Where a page begins. */
+export function cursorOf(query: URLSearchParams): number {
+  return Math.max(0, Math.trunc(Number(query.get("cursor"))) || 0);
+}
+
+export function pageOf<Item>(found: readonly Item[], query: URLSearchParams, size: number) {
+  const from = cursorOf(query);
+  const next = from + size;
+  return { items: found.slice(from, next), nextCursor: next < found.length ? next : null };
+}
