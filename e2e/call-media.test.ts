@@ -1,23 +1,18 @@
 /** Sound and pictures between real pages, through the service's media server. */
 import { setTimeout as delay } from "node:timers/promises";
-import type { Browser, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeEach, describe, expect, it, test } from "vitest";
 import { callBetween, type MediaPass, startCall } from "../service/testing/calls";
 import { joinWithPage, openBrowser, receivedBy, shareScreen, turnOn } from "../service/testing/media-page";
 import { newPerson, type Person } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
+import { serviceForFile } from "../service/testing/running";
 import { type Listener, listen } from "../service/testing/socket";
 import { ask, newCommunity } from "../service/testing/talk";
 
-let service: TestService;
-let browser: Browser;
-let ada: Person;
-let ben: Person;
-beforeAll(async () => {
-  [service, browser] = await Promise.all([startTestService(), openBrowser()]);
-  [ada, ben] = [await newPerson(service, "Ada"), await newPerson(service, "Ben")];
-});
-afterAll(() => Promise.all([browser.close(), service.end()]));
+const service = await serviceForFile();
+const browser = await openBrowser();
+afterAll(() => browser.close());
+const [ada, ben] = [await newPerson(service, "Ada"), await newPerson(service, "Ben")];
 afterEach(async () => {
   await Promise.all(browser.contexts().map((context) => context.close()));
 });

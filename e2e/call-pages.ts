@@ -1,6 +1,5 @@
 /** Pages with a live account and made-up devices, under the policy of the app's pages, which call each other. */
 import type { Browser, Page } from "playwright-core";
-import { build, type Rolldown } from "vite";
 import { expect } from "vitest";
 import { contentSecurityPolicy } from "../desktop/main/protocol";
 import { ORIGIN } from "../desktop/shared/settings";
@@ -9,39 +8,21 @@ import { openBrowser } from "../service/testing/media-page";
 import { expectOk, type Person, signIn } from "../service/testing/people";
 import type { CallState } from "../src/calls/call-state";
 import type {} from "../src/calls/testing/call-page";
+import { type BuiltPage, buildPage } from "./built-page";
 
-const PAGE = new URL("../src/calls/testing/call-page.ts", import.meta.url).pathname;
 export interface CallPages {
   browser: Browser;
-  /** By their paths. */
-  files: ReadonlyMap<string, string>;
+  built: BuiltPage;
 }
 
 export async function prepareCallPages(): Promise<CallPages> {
-  const [browser, files] = await Promise.all([openBrowser(), buildPage()]);
-  return { browser, files };
-}
-
-async function buildPage(): Promise<Map<string, string>> {
-  const result = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: "warn",
-    build: { write: false, target: "chrome140", rolldownOptions: { input: PAGE } },
-    worker: { format: "es" },
-  });
-  const { output } = result as Rolldown.RolldownOutput;
-  const document = `<!doctype html><script type="module" src="/${output[0].fileName}"></script>`;
-  const files = output.map((file): [string, string] => [
-    `/${file.fileName}`,
-    file.type === "chunk" ? file.code : String(file.source),
-  ]);
-  return new Map([...files, ["/home", document]]);
+  const [browser, built] = await Promise.all([openBrowser(), buildPage("calls/testing/call-page.ts")]);
+  return { browser, built };
 }
 
 /** On a device of its own. */
 export async function openCallPage(
-  { browser, files }: CallPages,
+  { browser, built }: CallPages,
   service: Pick<RunningService, "origin" | "mails">,
   person: Person,
 ): Promise<Page> {
@@ -57,9 +38,7 @@ export async function openCallPage(
     if (pathname === "/config.json") return route.fulfill({ json: { wsUrl: websocketUrl } });
     return route.fulfill({
       headers: { "content-security-policy": contentSecurityPolicy(network as never) },
-      contentType: pathname === "/home" ? "text/html" : "text/javascript",
-      body: files.get(pathname),
-      status: files.has(pathname) ? 200 : 404,
+      ...built(pathname),
     });
   });
   await page.goto(`${ORIGIN}/home`);

@@ -1,13 +1,11 @@
 /** The worker for large files in the real browser, under the policy of the app's pages. */
-import { execFileSync } from "node:child_process";
-import { chromium } from "playwright-core";
-import { build, type Rolldown } from "vite";
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { contentSecurityPolicy } from "../desktop/main/protocol";
 import { ORIGIN } from "../desktop/shared/settings";
+import { openBrowser } from "../service/testing/media-page";
 import type {} from "../src/media/testing/cipher-page";
+import { buildPage } from "./built-page";
 
-const PAGE = new URL("../src/media/testing/cipher-page.ts", import.meta.url).pathname;
 const NETWORK = { apiOrigin: ORIGIN, websocketUrl: "wss://socket.test", connectOrigins: [] };
 
 /** So that a few megabytes are a large file. */
@@ -18,82 +16,56 @@ const smallLimits = {
     id.endsWith("/media/limits.ts") ? code.replace("68_157_440", "1_000_000") : null,
 };
 
-/** The built scripts by their addresses. */
-async function buildPage(): Promise<Map<string, string>> {
-  const result = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: "warn",
-    build: { write: false, target: "chrome140", rolldownOptions: { input: PAGE } },
-    plugins: [smallLimits],
-    worker: { format: "es", plugins: () => [smallLimits] },
-  });
-  const { output } = result as Rolldown.RolldownOutput;
-  return new Map(
-    output.map((file, index) => [
-      index === 0 ? "/page.js" : `/${file.fileName}`,
-      file.type === "chunk" ? file.code : String(file.source),
-    ]),
-  );
-}
+const browser = await openBrowser();
+afterAll(() => browser.close());
+const built = await buildPage("media/testing/cipher-page.ts", smallLimits);
 
 test("the worker seals and opens a large file as the page does, and keeps it off the memory", async () => {
-  const scripts = await buildPage();
-  const program = execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
-  const browser = await chromium.launch({ executablePath: program });
-  try {
-    const page = await browser.newPage();
-    await page.route(`${ORIGIN}/**`, (route) => {
-      const script = scripts.get(new URL(route.request().url()).pathname);
-      return route.fulfill({
-        headers: { "content-security-policy": contentSecurityPolicy(NETWORK as never) },
-        contentType: script ? "text/javascript" : "text/html",
-        body: script ?? '<!doctype html><script type="module" src="/page.js"></script>',
-      });
-    });
-    await page.goto(`${ORIGIN}/home`);
-    await page.waitForFunction(() => "cipherPage" in window);
-    const found = await page.evaluate(async () => {
-      const { cipherPage } = window;
-      const size = 3_000_001;
-      const file = new Blob([new Uint8Array(size).fill(3)]);
-      const [key, nonce] = [new Uint8Array(32), new Uint8Array(12)];
-      const chunk = 1_048_576;
-      const sealing = await cipherPage.importAttachmentKey(key, nonce, "encrypt");
-      const there = await cipherPage.encryptChunkedViaWorker(file, sealing, chunk);
-      const quiet = { onProgress: () => {}, isCancelled: () => false };
-      const here = await cipherPage.encryptChunks(file, sealing, chunk, quiet);
-      const opening = await cipherPage.importAttachmentKey(key, nonce, "decrypt");
-      const announced = { size, chunk, sha256: here.sha256, mime: "video/mp4" };
-      const opened = await cipherPage.decryptChunkedViaWorker(there.blob, opening, announced);
-      const isOnDisk = there.blob instanceof File;
-      await cipherPage.discardCiphertext(there.blob);
-      return {
-        isWorkerUsed: cipherPage.getCipherWorker() !== null,
-        isSame: there.sha256 === here.sha256 && there.blob.size === here.blob.size,
-        types: [there.blob.type, opened.type],
-        isWhole:
-          opened.size === size &&
-          new Uint8Array(await opened.slice(-9).arrayBuffer()).every((byte) => byte === 3),
-        isOnDisk,
-        isReadableAfterwards: await there.blob
-          .slice(0, 1)
-          .arrayBuffer()
-          .then(
-            () => true,
-            () => false,
-          ),
-      };
-    });
-    expect(found).toEqual({
-      isWorkerUsed: true,
-      isSame: true,
-      types: ["application/octet-stream", "video/mp4"],
-      isWhole: true,
-      isOnDisk: true,
-      isReadableAfterwards: false,
-    });
-  } finally {
-    await browser.close();
-  }
+  const page = await browser.newPage();
+  const headers = { "content-security-policy": contentSecurityPolicy(NETWORK as never) };
+  await page.route(`${ORIGIN}/**`, (route) =>
+    route.fulfill({ headers, ...built(new URL(route.request().url()).pathname) }),
+  );
+  await page.goto(`${ORIGIN}/home`);
+  await page.waitForFunction(() => "cipherPage" in window);
+  const found = await page.evaluate(async () => {
+    const { cipherPage } = window;
+    const size = 3_000_001;
+    const file = new Blob([new Uint8Array(size).fill(3)]);
+    const [key, nonce] = [new Uint8Array(32), new Uint8Array(12)];
+    const chunk = 1_048_576;
+    const sealing = await cipherPage.importAttachmentKey(key, nonce, "encrypt");
+    const there = await cipherPage.encryptChunkedViaWorker(file, sealing, chunk);
+    const quiet = { onProgress: () => {}, isCancelled: () => false };
+    const here = await cipherPage.encryptChunks(file, sealing, chunk, quiet);
+    const opening = await cipherPage.importAttachmentKey(key, nonce, "decrypt");
+    const announced = { size, chunk, sha256: here.sha256, mime: "video/mp4" };
+    const opened = await cipherPage.decryptChunkedViaWorker(there.blob, opening, announced);
+    const isOnDisk = there.blob instanceof File;
+    await cipherPage.discardCiphertext(there.blob);
+    return {
+      isWorkerUsed: cipherPage.getCipherWorker() !== null,
+      isSame: there.sha256 === here.sha256 && there.blob.size === here.blob.size,
+      types: [there.blob.type, opened.type],
+      isWhole:
+        opened.size === size &&
+        new Uint8Array(await opened.slice(-9).arrayBuffer()).every((byte) => byte === 3),
+      isOnDisk,
+      isReadableAfterwards: await there.blob
+        .slice(0, 1)
+        .arrayBuffer()
+        .then(
+          () => true,
+          () => false,
+        ),
+    };
+  });
+  expect(found).toEqual({
+    isWorkerUsed: true,
+    isSame: true,
+    types: ["application/octet-stream", "video/mp4"],
+    isWhole: true,
+    isOnDisk: true,
+    isReadableAfterwards: false,
+  });
 });

@@ -1,12 +1,11 @@
 /** Calls between live accounts in real pages, over the service's media server. */
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { joinWithPage } from "../service/testing/media-page";
 import { newPerson } from "../service/testing/people";
-import { startTestService, type TestService } from "../service/testing/running";
+import { serviceForFile } from "../service/testing/running";
 import { ask } from "../service/testing/talk";
 import {
   answer,
-  type CallPages,
   call,
   callOf,
   directWith,
@@ -18,13 +17,9 @@ import {
   shows,
 } from "./call-pages";
 
-let service: TestService;
-let pages: CallPages;
-
-beforeAll(async () => {
-  [service, pages] = await Promise.all([startTestService(), prepareCallPages()]);
-});
-afterAll(() => Promise.all([pages.browser.close(), service.end()]));
+const service = await serviceForFile();
+const pages = await prepareCallPages();
+afterAll(() => pages.browser.close());
 
 test("two people hear and see each other, encrypted with the same key, and nothing of the call is left", async () => {
   const [ada, ben] = [await newPerson(service, "Ada"), await newPerson(service, "Ben")];

@@ -1,47 +1,16 @@
 /** What only a real browser can tell of long lists: what they cost, what is drawn, and that the reader keeps their place. */
-import { execFileSync } from "node:child_process";
-import react from "@vitejs/plugin-react";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build, type Rolldown } from "vite";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Page } from "playwright-core";
+import { afterAll, expect, test } from "vitest";
+import { openBrowser } from "../service/testing/media-page";
+import { buildPage, openBuilt } from "./built-page";
 
-const LISTS = new URL("../src/application/ui/lists/testing/long-list-page.tsx", import.meta.url).pathname;
-
-let browser: Browser;
-let answers: Record<string, { contentType: string; body: string }>;
-
-beforeAll(async () => {
-  const program = execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
-  [browser, answers] = await Promise.all([chromium.launch({ executablePath: program }), buildPage()]);
-});
+const browser = await openBrowser();
 afterAll(() => browser.close());
-
-async function buildPage() {
-  const result = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: "warn",
-    plugins: [react()],
-    build: { write: false, rolldownOptions: { input: LISTS } },
-  });
-  const { output } = result as Rolldown.RolldownOutput;
-  const style = output.find(({ fileName }) => fileName.endsWith(".css"));
-  const document = `<!doctype html><html data-theme="light">
-    <link rel="stylesheet" href="/page.css"><body><script type="module" src="/page.js"></script>`;
-  return {
-    "/": { contentType: "text/html", body: document },
-    "/page.js": { contentType: "text/javascript", body: output[0].code },
-    "/page.css": { contentType: "text/css", body: style?.type === "asset" ? String(style.source) : "" },
-  };
-}
+const lists = await buildPage("application/ui/lists/testing/long-list-page.tsx");
 
 async function openPage(query: string): Promise<Page> {
   const page = await browser.newPage({ viewport: { width: 800, height: 800 } });
-  page.on("pageerror", (error) => console.error(error));
-  await page.route("https://page.test/**", (route) =>
-    route.fulfill(answers[new URL(route.request().url()).pathname] ?? { status: 404 }),
-  );
-  await page.goto(`https://page.test/?${query}`);
+  await openBuilt(page, lists, `/?${query}`);
   await page.getByRole("button", { name: "Open" }).waitFor();
   return page;
 }

@@ -1,10 +1,8 @@
 /** What only a real browser can tell of the page's ground: where overlays open, where the focus goes, what can be read. */
-import { execFileSync } from "node:child_process";
-import react from "@vitejs/plugin-react";
-import { type Browser, chromium, type Page } from "playwright-core";
-import { build, type Rolldown } from "vite";
-import { afterAll, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
+import { afterAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
+import { openBrowser } from "../service/testing/media-page";
 import type { fitImageToJpeg } from "../src/application/ui/fit-image";
+import { buildPage, openBuilt } from "./built-page";
 
 declare global {
   interface Window {
@@ -12,49 +10,14 @@ declare global {
   }
 }
 
-const OVERLAYS = new URL("../src/application/ui/testing/overlay-page.tsx", import.meta.url).pathname;
-
-let browser: Browser;
-let page: Page;
-
-beforeAll(async () => {
-  const program = execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
-  const [launched, files] = await Promise.all([
-    chromium.launch({ executablePath: program }),
-    buildOverlays(),
-  ]);
-  browser = launched;
-  page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
-  await page.route("https://page.test/**", (route) => {
-    const path = new URL(route.request().url()).pathname;
-    return route.fulfill(files[path] ?? { status: 404 });
-  });
-});
+const browser = await openBrowser();
 afterAll(() => browser.close());
+const page = await browser.newPage({ viewport: { width: 1200, height: 800 } });
+await openBuilt(page, await buildPage("application/ui/testing/overlay-page.tsx"));
 beforeEach(async () => {
-  await page.goto("https://page.test/home");
+  await page.reload();
   await button("Menu").waitFor();
 });
-
-/** The answers for the page's addresses. */
-async function buildOverlays(): Promise<Record<string, { contentType: string; body: string }>> {
-  const result = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: "warn",
-    plugins: [react()],
-    build: { write: false, rolldownOptions: { input: OVERLAYS } },
-  });
-  const { output } = result as Rolldown.RolldownOutput;
-  const style = output.find(({ fileName }) => fileName.endsWith(".css"));
-  const document = `<!doctype html><html data-motion="on" data-theme="light">
-    <link rel="stylesheet" href="/page.css"><body><script type="module" src="/page.js"></script>`;
-  return {
-    "/home": { contentType: "text/html", body: document },
-    "/page.js": { contentType: "text/javascript", body: output[0].code },
-    "/page.css": { contentType: "text/css", body: style?.type === "asset" ? String(style.source) : "" },
-  };
-}
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const item = (name: string) => page.getByRole("menuitem", { name, exact: true });

@@ -1,28 +1,14 @@
 /** Pictures are made ready to be sent in the real browser. */
-import { execFileSync } from "node:child_process";
-import { chromium, type Page } from "playwright-core";
-import { build, type Rolldown } from "vite";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
+import { openBrowser } from "../service/testing/media-page";
 import type { PicturePage } from "../src/expressions/testing/picture-page";
+import { buildPage, openBuilt } from "./built-page";
 
-const PAGE = new URL("../src/expressions/testing/picture-page.ts", import.meta.url).pathname;
-
-let page: Page;
-
-beforeAll(async () => {
-  const result = await build({
-    configFile: false,
-    publicDir: false,
-    logLevel: "warn",
-    build: { write: false, target: "chrome140", rolldownOptions: { input: PAGE } },
-  });
-  const [script] = (result as Rolldown.RolldownOutput).output;
-  const executablePath = execFileSync("which", ["chromium"], { encoding: "utf8" }).trim();
-  page = await (await chromium.launch({ executablePath })).newPage();
-  await page.addScriptTag({ type: "module", content: script.code });
-  await page.waitForFunction(() => "picturePage" in window);
-});
-afterAll(() => page.context().browser()?.close());
+const browser = await openBrowser();
+afterAll(() => browser.close());
+const page = await browser.newPage();
+await openBuilt(page, await buildPage("expressions/testing/picture-page.ts"));
+await page.waitForFunction(() => "picturePage" in window);
 
 test.each<[photo: Parameters<PicturePage["photo"]>, becomes: string]>([
   [[2600, 1000, "image/jpeg"], "holiday.webp image/webp 2560×985 5"],

@@ -19,19 +19,26 @@ async function seenBy(person: Person, { orgId }: TestCommunity): Promise<string[
 const CLOSED = { subject: "everyone", allow: [], deny: ["channels.view"] };
 const letIn = (subject: string) => ({ subject, allow: ["channels.view"], deny: [] });
 
-test("whoever makes a channel for a role that they don't have stays in it", async () => {
-  const community = await newCommunity(service, ada, "Kim", "Kai");
-  const [kim, kai] = community.members as [Person, Person];
+test("a channel for a role is at no moment open to others, and whoever makes it stays in it", async () => {
+  const community = await newCommunity(service, ada, "Kim", "Kai", "Leo");
+  const [kim, kai, leo] = community.members as [Person, Person, Person];
   const rights = ["channels.create", "channels.manage", "channels.visibility"];
   await newRole(service, community, "Organiser", rights, kim);
   const crew = await newRole(service, community, "Crew", [], kai);
-  const body = { name: "crew", kind: "PUBLIC", autoJoin: true };
+  const body = { name: "crew", kind: "PRIVATE" };
   const { channel } = await ask(service, kim, `POST /v1/orgs/${community.orgId}/channels`, body);
-  const rules = `PUT /v1/conversations/${channel.id}/overwrites`;
-  await ask(service, kim, rules, CLOSED);
-  await ask(service, kim, rules, letIn(crew.id));
+  const place = `/v1/conversations/${channel.id}`;
+  for (const [route, change] of [
+    [`PUT ${place}/overwrites`, CLOSED],
+    [`PUT ${place}/overwrites`, letIn(crew.id)],
+    [`PATCH ${place}`, { kind: "PUBLIC" }],
+  ] as const) {
+    await ask(service, kim, route, change);
+    expect(await seenBy(leo, community)).not.toContain("crew");
+  }
   expect(await seenBy(kim, community)).toContain("crew");
-  expect(await seenBy(kai, community)).toContain("crew");
+  const { conversation } = await ask(service, kai, `GET ${place}`);
+  expect(conversation.joined).toBe(true);
 });
 
 test("a guest sees what they are let into by name, be it a channel or a category", async () => {

@@ -199,7 +199,7 @@ export function changeChannel(
     ...plain,
     ...(forumTags && { forumTags: withIds(forumTags) }),
     ...(posterRoleIds && { posterRoleIds: rolesIn(service, org, posterRoleIds) }),
-    autoJoin: given.kind === "ANNOUNCEMENT" || (given.kind !== "PRIVATE" && channel.autoJoin),
+    autoJoin: given.kind && given.kind !== channel.kind ? given.kind !== "PRIVATE" : channel.autoJoin,
   };
   checkVoice(changed);
   const details = { ...(name !== undefined && { name }), ...(topic !== undefined && { topic }) };

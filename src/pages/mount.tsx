@@ -1,7 +1,9 @@
 import { createRoot } from "react-dom/client";
+import { keepDoubleClicksInPlace } from "../application/ui/double-clicks";
 import { ScreenSharePicker } from "./capture-picker";
 import { DesktopRoot } from "./desktop-root";
 
 export function mount(container: HTMLElement, isPicker: boolean): void {
+  keepDoubleClicksInPlace();
   createRoot(container).render(isPicker ? <ScreenSharePicker /> : <DesktopRoot />);
 }

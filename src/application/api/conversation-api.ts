@@ -1,12 +1,11 @@
 /** Joining and listing conversations. */
 import * as v from "valibot";
-import { Conversation, OrgActivityEntry } from "../records/conversations";
+import { Conversation, ConversationAnswer, OrgActivityEntry } from "../records/conversations";
 import { UserSummary } from "../records/people";
 import { record } from "../records/reading";
 import type { ApiOwner } from "./api";
 import { path, withQuery } from "./path";
 
-const ConversationAnswer = record({ conversation: Conversation });
 const ChannelsAnswer = record({ channels: v.array(Conversation) });
 const MembersAnswer = record({ members: v.array(UserSummary) });
 const ActivityAnswer = record({ activity: v.array(OrgActivityEntry) });

@@ -1,8 +1,7 @@
 /** The conversations of the account: fetched one by one where the list hasn't brought them, opened and joined. */
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
-import { Conversation } from "../records/conversations";
-import { record } from "../records/reading";
+import { type Conversation, ConversationAnswer } from "../records/conversations";
 import type { AppState } from "../state/app-state";
 import { addPeople } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
@@ -13,8 +12,6 @@ import { SharedLoad, SharedLoads, TOLD_TOGETHER_MS } from "./connection/shared-l
 import { untilAnswered } from "./connection/until-answered";
 import { conversationMembers } from "./conversation-members";
 import { type Engine, type EngineArea, engineMemory } from "./engine";
-
-const ConversationAnswer = record({ conversation: Conversation });
 
 /** So many channels of one community are asked for together. */
 const SEVERAL = 3;

@@ -98,6 +98,9 @@ export const Conversation = record({
 });
 export type Conversation = v.InferOutput<typeof Conversation>;
 
+/** What most requests about a conversation are answered with. */
+export const ConversationAnswer = record({ conversation: Conversation });
+
 export const OrgActivityAlert = openRecord({ count: integer, at: v.number() });
 export type OrgActivityAlert = v.InferOutput<typeof OrgActivityAlert>;
 

@@ -13,7 +13,6 @@ import {
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../navigation/routes";
 import { dialogFocusStack, openMenus, useFocusTrap } from "./focus";
-import { isPressBeside } from "./press-beside";
 import { isRightToLeft } from "./viewport";
 import "./dialog.css";
 
@@ -57,7 +56,7 @@ export function ModalDialog(props: ModalDialogProps) {
   useDismissal(dialog, onClose, staysOnMoves);
 
   const closeFromScrim = (event: MouseEvent) => {
-    if (isPressBeside(event)) onClose();
+    if (event.target === event.currentTarget) onClose();
   };
   const style: CSSProperties = {
     width: props.width ?? (props.wide ? "min(680px, 100%)" : undefined),
@@ -83,9 +82,7 @@ export function ModalDialog(props: ModalDialogProps) {
               <h2>{title}</h2>
               {props.subtitle && <p className="dialog-sub">{props.subtitle}</p>}
             </div>
-            <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
-              <X size={18} aria-hidden />
-            </button>
+            <CloseButton onClose={onClose} />
           </div>
         )}
         <div className="dialog-body">{props.children}</div>
@@ -93,6 +90,15 @@ export function ModalDialog(props: ModalDialogProps) {
       </div>
     </div>,
     document.body,
+  );
+}
+
+/** Also for dialogs with a head of their own. */
+export function CloseButton({ onClose }: { onClose: () => void }) {
+  return (
+    <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
+      <X size={18} aria-hidden />
+    </button>
   );
 }
 

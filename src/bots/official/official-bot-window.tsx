@@ -1,7 +1,6 @@
 /** One of the service's bots: what it does at the start, what can be set at the end. */
-import { X } from "lucide-react";
 import { useServerFeature } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { CloseButton, ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { BotTag } from "../../people/look/badges";
 import { TicketsCard } from "../tickets/tickets-card";
@@ -61,9 +60,7 @@ function Band({ community, offered, canEdit, onClose }: WindowProps) {
             {control}
           </span>
         )}
-        <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
-          <X size={18} aria-hidden />
-        </button>
+        <CloseButton onClose={onClose} />
       </div>
       <ErrorBanner text={error} />
     </>

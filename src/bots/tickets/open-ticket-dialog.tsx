@@ -1,5 +1,5 @@
 /** Asks the people who run a community for help, in a private channel. */
-import { useId, useState } from "react";
+import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -67,26 +67,19 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
           onValue={setPanelId}
         />
       )}
-      <About value={about} onChange={setAbout} />
+      <TextArea
+        label="What is it about?"
+        hint={`${[...about].length}/${TICKETS_LIMITS.about}`}
+        rows={4}
+        maxLength={TICKETS_LIMITS.about}
+        data-autofocus
+        value={about}
+        onValue={setAbout}
+      />
       <label className="check">
         <input type="checkbox" checked={isMeant} onChange={(event) => setMeant(event.target.checked)} />
         This isn't a bug report, feedback or a suggestion
       </label>
     </FormDialog>
-  );
-}
-
-function About({ value, onChange }: { value: string; onChange: (text: string) => void }) {
-  const id = useId();
-  return (
-    <TextArea
-      label="What is it about?"
-      hint={`${[...value].length}/${TICKETS_LIMITS.about}`}
-      rows={4}
-      maxLength={TICKETS_LIMITS.about}
-      data-autofocus
-      value={value}
-      onValue={onChange}
-    />
   );
 }

@@ -1,6 +1,5 @@
 /** Tickets on the page about the community itself: how they are taken, and which are open. */
 import { useServerFeature } from "../../application/state/engine-context";
-import { PageSection } from "../../application/ui/settings/page-frame";
 import type { OrgDetail } from "../../community/org-records";
 import { isModerator } from "../../community/permissions/capabilities";
 import { OpenTicketsCard } from "./open-tickets-card";
@@ -11,9 +10,9 @@ export function TicketsSection({ detail: { org, permissions } }: { detail: OrgDe
   const keepsOrder = isModerator(permissions);
   if (!hasTickets || !(permissions.canManageOrg || keepsOrder)) return null;
   return (
-    <PageSection title="Tickets">
+    <>
       {permissions.canManageOrg && <TicketsCard orgId={org.id} hasSwitch />}
       {keepsOrder && <OpenTicketsCard orgId={org.id} />}
-    </PageSection>
+    </>
   );
 }

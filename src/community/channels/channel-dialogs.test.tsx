@@ -26,7 +26,7 @@ const overwritesAnswer = (overwrites: PermissionOverwrite[]) => ({
 const DOWN = new ApiError(503, "down", "The server had a problem.");
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole("button", { name }));
 
-it("closes a channel that was made, and doesn't make another one, when it is asked to finish", async () => {
+it("opens a channel to the chosen roles alone, and makes no other one when it is asked to finish", async () => {
   const onClose = vi.fn();
   const channel = makeConversation("c1", { type: "CHANNEL", name: "shed", orgId: "o1" });
   const saves = [DOWN, overwritesAnswer([]), DOWN, overwritesAnswer([])];
@@ -36,15 +36,14 @@ it("closes a channel that was made, and doesn't make another one, when it is ask
       "GET /v1/orgs/o1/roles": roles,
       "POST /v1/orgs/o1/channels": { channel },
       "PUT /v1/conversations/c1/overwrites": () => saves.shift(),
+      "PATCH /v1/conversations/c1": { conversation: channel },
     },
   });
   await userEvent.type(screen.getByLabelText("Name"), "#shed");
   await userEvent.click(screen.getByRole("switch", { name: "Private channel" }));
   await userEvent.click(await screen.findByRole("button", { name: "@Gardeners" }));
   await press("Create channel");
-  expect((await screen.findByRole("alert")).textContent).toContain(
-    "everyone in the community can still see it",
-  );
+  expect((await screen.findByRole("alert")).textContent).toContain("can't see it yet");
   await press("Create channel");
   await waitFor(() => expect(screen.getByRole("alert").textContent).toContain("can't see it yet"));
   expect(onClose).not.toHaveBeenCalled();
@@ -55,11 +54,12 @@ it("closes a channel that was made, and doesn't make another one, when it is ask
   const close = { subject: "everyone", allow: [], deny: ["channels.view"] };
   const letIn = { subject: "r1", allow: ["channels.view"], deny: [] };
   expect(sent.map(({ body }) => body)).toEqual([
-    expect.objectContaining({ name: "shed", kind: "PUBLIC", autoJoin: true }),
+    expect.objectContaining({ name: "shed", kind: "PRIVATE" }),
     close,
     close,
     letIn,
     letIn,
+    { kind: "PUBLIC" },
   ]);
 });
 

@@ -7,11 +7,15 @@ import { refreshCommunities } from "../../application/engine/connection/places";
 import { changeConversation, forgetConversation } from "../../application/engine/conversations";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { navigateTo, parseRoute } from "../../application/navigation/routes";
-import { type ChannelOptions, Conversation, type ForumTag } from "../../application/records/conversations";
+import {
+  type ChannelOptions,
+  Conversation,
+  ConversationAnswer,
+  type ForumTag,
+} from "../../application/records/conversations";
 import { integer, record } from "../../application/records/reading";
 import { channelLists } from "./channel-lists";
 
-const ConversationAnswer = record({ conversation: Conversation });
 const ChannelAnswer = record({ channel: Conversation });
 const LayoutAnswer = record({ removed: v.optional(integer, 0) });
 

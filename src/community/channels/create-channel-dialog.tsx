@@ -14,14 +14,19 @@ import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { useOrgDetail } from "../permissions/access";
-import { channelViewOverrideFor, EVERYONE, everyoneViewOverride } from "../permissions/overwrites";
+import { channelViewOverrideFor, everyoneViewOverride } from "../permissions/overwrites";
 import { type Override, saveOverwrite } from "../permissions/overwrites-api";
 import { useActiveRoleChoices } from "../roles/roles-api";
 import { CHANNEL_TYPES, type ChannelChoice, channelKindFields } from "./channel-kinds";
 import { useCommunityChannels } from "./channel-lists";
 import { cleanChannelName } from "./channel-name";
 import { getCommunityCategories } from "./channel-tree";
-import { createCommunityChannel, DEFAULT_CHANNEL_OPTIONS, type PostingOptions } from "./channels-api";
+import {
+  createCommunityChannel,
+  DEFAULT_CHANNEL_OPTIONS,
+  type PostingOptions,
+  updateChannel,
+} from "./channels-api";
 import { PostingOptionsFields, RoleChips, RolePicker } from "./posting-options";
 
 const describe = describeWith("Couldn't create the channel.");
@@ -33,10 +38,11 @@ interface CreateChannelDialogProps {
   onClose: () => void;
 }
 
-/** A channel that is there, but not yet closed to those who aren't meant to see it. */
+/** A channel that is there, but may not be open yet to those who are meant to see it. */
 interface HalfMade {
   channel: Conversation;
-  missing: readonly Override[];
+  /** The rules that it still needs before it opens; null where it stays as it was made. */
+  missing: readonly Override[] | null;
 }
 
 export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateChannelDialogProps) {
@@ -72,26 +78,31 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
         name: title,
         topic,
         categoryId: categoryId || null,
-        // Roles are kept out of what is open to all, and let into it again one by one.
-        ...channelKindFields(type, isPrivate && !isForRoles),
+        ...channelKindFields(type, isPrivate),
         options: withRoles ? chosenOptions(type, options, withSlowMode) : {},
       },
       requestId,
     );
-    const missing = viewers.map((roleId) => channelViewOverrideFor([], roleId, true));
-    return { channel, missing: isForRoles ? [everyoneViewOverride([], true), ...missing] : [] };
+    const letIn = viewers.map((roleId) => channelViewOverrideFor([], roleId, true));
+    return { channel, missing: isForRoles ? [everyoneViewOverride([], true), ...letIn] : null };
+  };
+
+  /** Nobody else sees the channel before its rules stand: only then is it opened to those whom they let in. */
+  const letRolesIn = async (channel: Conversation, missing: readonly Override[]) => {
+    for (const [index, override] of missing.entries()) {
+      setHalfMade({ channel, missing: missing.slice(index) });
+      await saveOverwrite(engine, orgId, { type: "channel", id: channel.id }, override);
+    }
+    setHalfMade({ channel, missing: [] });
+    await updateChannel(engine, channel.id, { kind: "PUBLIC" });
   };
 
   const create = async () => {
     const { channel, missing } = halfMade ?? (await make());
-    for (const [index, override] of missing.entries()) {
-      try {
-        await saveOverwrite(engine, orgId, { type: "channel", id: channel.id }, override);
-      } catch (error) {
-        const rest = missing.slice(index);
-        setHalfMade({ channel, missing: rest });
-        throw new ReadableError(`${describe(error)} ${stillOpenText(channel, rest)}`);
-      }
+    if (missing) {
+      await letRolesIn(channel, missing).catch((error) => {
+        throw new ReadableError(`${describe(error)} ${stillClosedText(channel)}`);
+      });
     }
     onClose();
     navigateTo({ section: "home", conversationId: channel.id });
@@ -181,10 +192,6 @@ function chosenOptions(
   };
 }
 
-function stillOpenText({ name }: Conversation, missing: readonly Override[]): string {
-  const isOpen = missing.some(({ subject }) => subject === EVERYONE);
-  const state = isOpen
-    ? "everyone in the community can still see it"
-    : "some of the roles you picked can't see it yet";
-  return `#${name} has been made, but ${state}. Press "Create channel" again to finish it.`;
+function stillClosedText({ name }: Conversation): string {
+  return `#${name} has been made, but the roles you picked can't see it yet. Press "Create channel" again to finish it.`;
 }

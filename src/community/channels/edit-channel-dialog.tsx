@@ -6,6 +6,7 @@ import { useEngine, useServerFeature } from "../../application/state/engine-cont
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
+import { FormButtons } from "../../application/ui/form-dialog";
 import { ErrorBanner, FormField, TextField } from "../../application/ui/forms";
 import { lazyPiece } from "../../application/ui/lazy-piece";
 import { SwitchSetting } from "../../application/ui/settings/setting";
@@ -45,22 +46,13 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
     ...(withPermissions ? [{ id: "permissions", label: "Permissions" } as const] : []),
     ...(withWebhooks ? [{ id: "webhooks", label: "Webhooks" } as const] : []),
   ];
-  const footer = (
-    <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
-      </button>
-      <button type="submit" form={formId} className="button" disabled={action.busy}>
-        {action.busy ? "Saving…" : "Save"}
-      </button>
-    </>
-  );
+  const submit = { label: "Save", busyLabel: "Saving…" };
   return (
     <ModalDialog
       title={`Edit #${name || "channel"}`}
       wide
       onClose={onClose}
-      footer={tab === "overview" ? footer : undefined}
+      footer={tab === "overview" && <FormButtons {...{ formId, submit, onClose }} busy={action.busy} />}
     >
       <div className="forms-step">
         {tabs.length > 1 && <Tabs label="Channel settings" tabs={tabs} chosen={tab} onChoose={setTab} />}

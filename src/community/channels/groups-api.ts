@@ -3,11 +3,8 @@ import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { ensureConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { Conversation } from "../../application/records/conversations";
-import { record } from "../../application/records/reading";
+import { Conversation, ConversationAnswer } from "../../application/records/conversations";
 import { acceptGone } from "./channels-api";
-
-const ConversationAnswer = record({ conversation: Conversation });
 
 /** Answers the new group's id. `requestId` stays the same while one group is being tried for. */
 export async function createGroup(

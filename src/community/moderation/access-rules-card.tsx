@@ -1,5 +1,4 @@
 /** Who finds a community, how they come in, and the rules that they are shown before. */
-import { useId } from "react";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
@@ -7,9 +6,9 @@ import { ChoiceCards } from "../../application/ui/choice-cards";
 import { ErrorBanner } from "../../application/ui/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
-import { useDraft } from "../../application/ui/settings/use-draft";
 import { TextArea } from "../../application/ui/text-area";
-import { fetchOrgDetail, type OrgChanges, updateOrg } from "../org-api";
+import { type OrgChanges, updateOrg } from "../org-api";
+import { useOrgDraft } from "../settings/org-draft";
 import { trimToNull } from "./safety";
 import "./case-card.css";
 
@@ -67,14 +66,13 @@ export function AccessRulesCard({ org, canEdit }: AccessRulesCardProps) {
 
 function RulesForm({ org, canEdit }: AccessRulesCardProps) {
   const engine = useEngine();
-  const id = useId();
-  const draft = useDraft({
-    stored: org,
-    read: ({ rules }: Org) => ({ rules: rules ?? "" }),
-    load: async () => (await fetchOrgDetail(engine, org.id)).org,
-    save: async ({ rules }, base) => {
-      await updateOrg(engine, org.id, { rules: trimToNull(rules) });
-      return { ...base, rules: trimToNull(rules) };
+  const draft = useOrgDraft({
+    org,
+    read: ({ rules }) => ({ rules: rules ?? "" }),
+    save: async (value) => {
+      const rules = trimToNull(value.rules);
+      await updateOrg(engine, org.id, { rules });
+      return { rules };
     },
   });
   const field = (

@@ -7,9 +7,8 @@ import { ErrorBanner } from "../../application/ui/forms";
 import { RemoveButton } from "../../application/ui/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
-import { useDraft } from "../../application/ui/settings/use-draft";
 import { pluralize } from "../../i18n/pluralize";
-import { fetchOrgDetail } from "../org-api";
+import { useOrgDraft } from "../settings/org-draft";
 import { saveJoinQuestions } from "./moderation-api";
 import "./join-questions-card.css";
 
@@ -35,15 +34,14 @@ const written = (questions: readonly string[]) => questions.map((text) => text.t
 function QuestionsForm({ org }: { org: Org }) {
   const engine = useEngine();
   const action = useAction();
-  const draft = useDraft({
-    stored: org,
-    read: ({ joinQuestions }: Org): { questions: readonly string[] } => ({
+  const draft = useOrgDraft({
+    org,
+    read: ({ joinQuestions }): { questions: readonly string[] } => ({
       questions: joinQuestions ?? [""],
     }),
-    load: async () => (await fetchOrgDetail(engine, org.id)).org,
-    save: async ({ questions }, base) => {
+    save: async ({ questions }) => {
       await saveJoinQuestions(engine, org.id, written(questions));
-      return { ...base, joinQuestions: written(questions) };
+      return { joinQuestions: written(questions) };
     },
   });
   const { questions } = draft.value;

@@ -2,14 +2,13 @@
  * Everything about one role: how it looks and what it allows, saved when somebody says so, and who has it, which holds at
  * once.
  */
-
-import { Copy, X } from "lucide-react";
+import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { newRequestId } from "../../application/api/request-id";
 import { isAskedFirst } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
-import { ModalDialog } from "../../application/ui/dialog";
+import { CloseButton, ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
@@ -164,9 +163,7 @@ function Head({ title, role, onClose, children }: HeadProps) {
               <Copy size={18} aria-hidden />
             </button>
           )}
-          <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
-            <X size={18} aria-hidden />
-          </button>
+          <CloseButton onClose={onClose} />
         </span>
       </div>
       {children}

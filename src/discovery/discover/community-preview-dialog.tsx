@@ -1,9 +1,8 @@
 /** A community before one is in it: what it is about, its rules, its open channels, and the way in. */
-import { X } from "lucide-react";
 import { failWith } from "../../application/readable-error";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { CloseButton, ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
 import { Loaded } from "../../application/ui/loaded";
 import { useOnlineData } from "../../application/ui/online-data";
@@ -63,9 +62,7 @@ interface HeadProps {
 function Head({ community, onClose }: HeadProps) {
   return (
     <div className="community-preview-dialog-head">
-      <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
-        <X size={18} aria-hidden />
-      </button>
+      <CloseButton onClose={onClose} />
       {community && (
         <AccentBanner
           kind="banner"

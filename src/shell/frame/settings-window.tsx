@@ -2,7 +2,6 @@
 import { X } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { openMenus, useFocusTrap } from "../../application/ui/focus";
-import { isPressBeside } from "../../application/ui/press-beside";
 import "./settings-window.css";
 
 interface SettingsWindowProps {
@@ -26,7 +25,7 @@ export function SettingsWindow({ label, onClose, children }: SettingsWindowProps
     return () => window.removeEventListener("keydown", closeOnEscape);
   }, []);
   const closeFromBackdrop = (event: MouseEvent) => {
-    if (isPressBeside(event)) onClose();
+    if (event.target === event.currentTarget) onClose();
   };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop only adds a way out; Escape and the button are the others

@@ -18,7 +18,7 @@ import { UserDisplayName } from "../../people/look/user-name";
 import { ConversationArrangeMenu } from "../menus/arrange-menu";
 import { useShownRoute } from "../shown-route";
 import { LiveCallBadge } from "./live-call-badge";
-import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor, wordsForMark } from "./unread-marker";
+import { UnreadMarker, unreadMarkerFor, wordsForMark } from "./unread-marker";
 import "./conversation-row.css";
 
 interface ConversationRowProps {
@@ -72,21 +72,13 @@ export const ConversationRow = memo(function ConversationRow({
         href={routePath({ section: listSection(route.section, isAmongPeople), conversationId: id })}
         className={classes.filter(Boolean).join(" ")}
         aria-current={isOpen ? "page" : undefined}
-        aria-label={
-          // Two lines speak for themselves.
-          twoLine
-            ? undefined
-            : `${conversation.type === "CHANNEL" ? "Channel " : ""}${title}${unreadAriaSuffix(news)}`
-        }
       >
+        {conversation.type === "CHANNEL" && <span className="visually-hidden">Channel </span>}
         <ConversationIcon id={id} size={twoLine ? 36 : 22} withPresence />
         {twoLine ? (
-          <>
-            <TwoLines conversation={conversation} title={title}>
-              {signs}
-            </TwoLines>
-            <span className="visually-hidden">{wordsForMark(news)}</span>
-          </>
+          <TwoLines conversation={conversation} title={title}>
+            {signs}
+          </TwoLines>
         ) : (
           <>
             <span className="list-row-name" dir="auto">
@@ -97,6 +89,7 @@ export const ConversationRow = memo(function ConversationRow({
             {signs}
           </>
         )}
+        <span className="visually-hidden">{wordsForMark(news)}</span>
       </a>
       <button
         type="button"

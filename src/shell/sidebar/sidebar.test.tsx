@@ -32,8 +32,8 @@ const STATE: Partial<AppState> = {
 test("without categories one list holds the community's channels by scope, and the user's people", async () => {
   await renderSignedIn(<Sidebar community={CLUB} section="home" isPhone={false} />, { state: STATE });
   const list = document.querySelector<HTMLElement>(".sidebar-list");
-  const shown = [...(list?.querySelectorAll("section > .group-heading, a[aria-label]") ?? [])];
-  expect(shown.map((item) => item.getAttribute("aria-label") ?? item.textContent)).toEqual([
+  const shown = [...(list?.querySelectorAll("section > .group-heading, .conversation-row") ?? [])];
+  expect(shown.map((item) => item.textContent)).toEqual([
     ...["Starred", "Channel zoo", "Neighbours"],
     ...["Voice rooms", "Channels", "Channel ants"],
     ...["Branch", "Channel north", "Strikers", "Channel goals"],

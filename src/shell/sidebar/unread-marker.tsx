@@ -1,6 +1,5 @@
 /** The one mark at the end of every row: mentions before counts, and no number for a single message in a channel. */
 import { CountMark } from "../../application/ui/count-mark";
-import { pluralize } from "../../i18n/pluralize";
 
 interface UnreadMarkerProps {
   unread: number;
@@ -25,21 +24,9 @@ export function UnreadMarker(props: UnreadMarkerProps) {
   return null;
 }
 
-/** The same for who listens: what is put behind a row's name. */
-export function unreadAriaSuffix({ unread, mentions, muted }: UnreadMarkerProps): string {
-  const parts = [
-    unread > 0 && `${unread} unread`,
-    mentions > 0 && pluralize(mentions, "mention"),
-    muted && "muted",
-  ];
-  return parts
-    .filter(Boolean)
-    .map((part) => `, ${part}`)
-    .join("");
-}
-
-/** What the mark itself doesn't say, where it is heard too. */
+/** What the mark itself doesn't say to who listens. */
 export function wordsForMark(news: UnreadMarkerProps): string {
-  const words = { none: "", dot: "1 unread", count: "unread", mention: "mentions" }[unreadMarkerFor(news)];
+  const mention = news.mentions === 1 ? "mention" : "mentions";
+  const words = { none: "", dot: "1 unread", count: "unread", mention }[unreadMarkerFor(news)];
   return news.muted ? `${words} muted` : words;
 }

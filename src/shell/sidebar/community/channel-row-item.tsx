@@ -14,7 +14,7 @@ import { UserAvatar } from "../../../people/look/user-avatar";
 import { ChannelMenu } from "../../menus/channel-menu";
 import { useShownRoute } from "../../shown-route";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
-import { UnreadMarker, unreadAriaSuffix, unreadMarkerFor } from "../unread-marker";
+import { UnreadMarker, unreadMarkerFor, wordsForMark } from "../unread-marker";
 import type { PanelPlace } from "./place";
 
 const SHOWN_PEOPLE = 8;
@@ -47,7 +47,6 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
       }
     });
   };
-  const kind = voice ? "Voice channel" : "Channel";
   return (
     <li
       className="conversation-row-place"
@@ -60,17 +59,19 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
         className={classes.filter(Boolean).join(" ")}
         href={routePath({ section: "home", conversationId: id })}
         aria-current={conversationId === id ? "page" : undefined}
-        aria-label={`${kind} ${name}${joined ? "" : ", not joined yet"}${unreadAriaSuffix(row)}`}
         aria-busy={joining.busy || undefined}
         onClick={openUnjoined}
       >
+        <span className="visually-hidden">{voice ? "Voice channel " : "Channel "}</span>
         <ChannelKindIcon {...row} rules={isRules} size={18} />
         <span className="list-row-name" dir="auto">
           {name}
         </span>
+        {!joined && <span className="visually-hidden">, not joined yet</span>}
         {row.liveCall && <LiveCallBadge conversationId={id} />}
         {muted && <BellOff className="conversation-row-muted" size={14} aria-hidden />}
         <UnreadMarker {...row} />
+        <span className="visually-hidden">{wordsForMark(row)}</span>
       </a>
       <button
         type="button"

@@ -1,0 +1,50 @@
+import { fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
+import { expect, test } from "vitest";
+import { ModalDialog } from "./dialog";
+import { keepDoubleClicksInPlace } from "./double-clicks";
+
+function Queue() {
+  const [waiting, setWaiting] = useState(["Ada", "Ben"]);
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      {waiting.map((name) => (
+        <button key={name} type="button" onClick={() => setWaiting(waiting.filter((other) => other !== name))}>
+          Let in {name}
+        </button>
+      ))}
+      <button type="button" onClick={() => setOpen(true)}>
+        Plans
+      </button>
+      {isOpen && (
+        <ModalDialog title="Plans" onClose={() => setOpen(false)}>
+          Water the beans
+        </ModalDialog>
+      )}
+    </>
+  );
+}
+
+function click(element: Element, detail: number): void {
+  fireEvent.mouseDown(element, { detail });
+  fireEvent.click(element, { detail });
+}
+
+const button = (name: string) => screen.getByRole("button", { name });
+
+test("the second of two quick clicks doesn't reach what the first has put there", () => {
+  keepDoubleClicksInPlace();
+  render(<Queue />);
+  click(button("Let in Ada"), 1);
+  click(button("Let in Ben"), 2);
+  click(button("Let in Ben"), 1);
+  expect(screen.queryByRole("button", { name: "Let in Ben" })).toBeNull();
+
+  click(button("Plans"), 1);
+  const beside = screen.getByRole("dialog").parentElement ?? document.body;
+  click(beside, 2);
+  screen.getByRole("dialog");
+  click(beside, 1);
+  expect(screen.queryByRole("dialog")).toBeNull();
+});

@@ -1,0 +1,25 @@
+/**
+ * Many people click twice. The second click is meant for what they saw when they began, not for what the first one has
+ * put in its place: a dialog would close as it opens, a call end as it begins, and the next person be let in as well.
+ */
+const CONTROLS = "a, button, input, label, select, summary, textarea";
+
+export function keepDoubleClicksInPlace(): void {
+  let pressed: Element | null = null;
+  let isMisplaced = false;
+  const drop = (event: MouseEvent) => {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  window.addEventListener(
+    "mousedown",
+    (event) => {
+      const control = event.target instanceof Element ? event.target.closest(CONTROLS) : null;
+      isMisplaced = event.detail > 1 && control !== pressed;
+      if (isMisplaced) drop(event);
+      else pressed = control;
+    },
+    true,
+  );
+  window.addEventListener("click", (event) => isMisplaced && event.detail > 1 && drop(event), true);
+}
