@@ -1,20 +1,8 @@
 /** Whether the place of somebody who reads further up holds, which only a real browser can tell. */
-import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import {
-  openTimelineBrowser,
-  type TimelineBrowser,
-} from "../src/conversation/timeline/testing/open-timeline.mjs";
-import { stillness } from "./reading-place";
+import { expect, test } from "vitest";
+import { stillness, timelinesForFile } from "./reading-place";
 
-let browser: TimelineBrowser;
-let page: Page;
-beforeAll(async () => {
-  browser = await openTimelineBrowser();
-  page = await browser.open("n=300");
-  await stillness(page);
-});
-afterAll(() => browser?.close());
+const page = await (await timelinesForFile())("n=300");
 
 /** Lines end at half pixels, while the view scrolls by whole ones: nothing stays any closer. */
 const ONE_STEP = 1;

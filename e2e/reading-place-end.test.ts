@@ -1,20 +1,10 @@
 /** Whether somebody who is at the end of a conversation stays there, which only a real browser can tell. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import {
-  openTimelineBrowser,
-  type TimelineBrowser,
-} from "../src/conversation/timeline/testing/open-timeline.mjs";
-import { stillness } from "./reading-place";
+import { expect, test } from "vitest";
+import { stillness, timelinesForFile } from "./reading-place";
 
-let browser: TimelineBrowser;
-let page: Page;
-beforeAll(async () => {
-  browser = await openTimelineBrowser();
-  page = await browser.open("n=120&still");
-  await stillness(page);
-});
-afterAll(() => browser?.close());
+const open = await timelinesForFile();
+const page = await open("n=120&still");
 
 /** The browser tells the height in whole pixels, and so up to one more than there is to scroll. */
 const pixelsBelow = (conversation: Page) =>
@@ -61,8 +51,7 @@ test("whoever is at the end stays there while the newest message grows by what i
 });
 
 test("a conversation that is little higher than its window opens at its very end", async () => {
-  const small = await browser.open("n=8&still&whole");
-  await stillness(small);
+  const small = await open("n=8&still&whole");
   const overflow = await small
     .locator(".message-list-log")
     .evaluate((log) => log.scrollHeight - log.clientHeight);

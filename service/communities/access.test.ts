@@ -150,7 +150,7 @@ test("whoever looks after a community sees and revokes the invitations of others
 });
 
 test("the link that stays is taken back by whoever manages invitations, and lets nobody in from then on", async () => {
-  const community = await newCommunity(service, ada, "Lea", "Leo");
+  const community = await newCommunity(service, ada, "Lea", "Len");
   const [lea, leo] = community.members as [Person, Person];
   await newRole(service, community, "Doorkeeper", ["members.invites.manage"], leo);
   await newRole(service, community, "Host", ["members.invite"], lea);

@@ -1,5 +1,4 @@
 /** What the keyboard does wherever the focus is. */
-import { useEffect, useEffectEvent } from "react";
 import type { Engine } from "../application/engine/engine";
 import {
   byRecentActivity,
@@ -12,6 +11,7 @@ import type { ShellDialog } from "../application/navigation/shell-dialogs";
 import { getPreferences } from "../application/preferences/prefs";
 import { comboFromKeyEvent, type ShortcutId, shortcutForCombo } from "../application/preferences/shortcuts";
 import { useEngine } from "../application/state/engine-context";
+import { useKeyDown } from "../application/ui/use-key-down";
 import { toggleDeafen, toggleMicrophone } from "../calls/own-media";
 import { markAllRead } from "./menus/reading";
 
@@ -39,7 +39,7 @@ const COMMANDS: Partial<Record<ShortcutId, Command>> = {
 /** `onEscape` hears of Escape where no shortcut takes it. */
 export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
   const engine = useEngine();
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown((event) => {
     if (event.defaultPrevented) return;
     const id = shortcutForCombo(getPreferences().keybinds, comboFromKeyEvent(event));
     const command = id && COMMANDS[id];
@@ -48,12 +48,6 @@ export function useShortcuts(place: ShortcutPlace, onEscape: () => void): void {
       command(engine, place);
     } else if (event.key === "Escape") onEscape();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    // Before the window's listeners, of which the desktop host's stops what browsers do with such keys.
-    document.addEventListener("keydown", listener);
-    return () => document.removeEventListener("keydown", listener);
-  }, []);
 }
 
 /** To the neighbour in the list of conversations, never beyond its ends. */

@@ -20,9 +20,9 @@ export function LandingLayout({ children }: { children: ReactNode }) {
         <LanguagePicker />
       </header>
       <section className="landing-hero" aria-labelledby={headingId}>
-        <h2 id={headingId} className="visually-hidden">
+        <h1 id={headingId} className="visually-hidden">
           Vantro: {text("hero_c_title_1")} {text("hero_c_title_2")}
-        </h2>
+        </h1>
         <LandingPreview />
       </section>
       <main className="landing-main">

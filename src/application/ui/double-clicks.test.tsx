@@ -10,7 +10,11 @@ function Queue() {
   return (
     <>
       {waiting.map((name) => (
-        <button key={name} type="button" onClick={() => setWaiting(waiting.filter((other) => other !== name))}>
+        <button
+          key={name}
+          type="button"
+          onClick={() => setWaiting(waiting.filter((other) => other !== name))}
+        >
           Let in {name}
         </button>
       ))}

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useState } 
 import { onRouteChange } from "../navigation/routes";
 import { FOCUSABLE_SELECTOR, isEditableTarget, openMenus } from "./focus";
 import { type MenuPoint, placeMenu } from "./place-menu";
+import { useKeyDown } from "./use-key-down";
 import { isRightToLeft, PHONE_LAYOUT_QUERY } from "./viewport";
 
 /**
@@ -60,7 +61,7 @@ export function useMenuKeys(
   onClose: () => void,
   onDone: () => void,
 ): void {
-  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown((event) => {
     const element = menu.current;
     if (event.isComposing || !element?.contains(document.activeElement)) return;
     const items = menuItems(element);
@@ -80,11 +81,6 @@ export function useMenuKeys(
       onDone();
     }
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => handleKey(event);
-    document.addEventListener("keydown", listener);
-    return () => document.removeEventListener("keydown", listener);
-  }, []);
 }
 
 /**

@@ -5,6 +5,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/action";
 import { ModalDialog } from "../../application/ui/dialog";
 import { ErrorBanner } from "../../application/ui/forms";
+import { useKeyDown } from "../../application/ui/use-key-down";
 import { describeOfficialBotError } from "../official/bot-words";
 import { fetchWordyGame, guessWordy, type WordyGame } from "./wordy-api";
 import {
@@ -95,15 +96,10 @@ function useWordyGame(orgId: string, firstGuess: string | null) {
 }
 
 function usePhysicalKeys(press: (key: Key) => void): void {
-  const take = useEffectEvent(press);
-  useEffect(() => {
-    const listen = (event: KeyboardEvent) => {
-      const isForButton = event.key === "Enter" && event.target instanceof HTMLButtonElement;
-      if (!event.metaKey && !event.ctrlKey && !event.altKey && !isForButton) take(event.key);
-    };
-    document.addEventListener("keydown", listen);
-    return () => document.removeEventListener("keydown", listen);
-  }, []);
+  useKeyDown((event) => {
+    const isForButton = event.key === "Enter" && event.target instanceof HTMLButtonElement;
+    if (!event.metaKey && !event.ctrlKey && !event.altKey && !isForButton) press(event.key);
+  });
 }
 
 function Board({ game, typed }: { game: WordyGame | null; typed: string }) {

@@ -3,7 +3,7 @@ import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { ensureConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { Conversation, ConversationAnswer } from "../../application/records/conversations";
+import { ConversationAnswer } from "../../application/records/conversations";
 import { acceptGone } from "./channels-api";
 
 /** Answers the new group's id. `requestId` stays the same while one group is being tried for. */

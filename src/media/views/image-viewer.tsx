@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { isEditableTarget } from "../../application/ui/focus";
+import { useKeyDown } from "../../application/ui/use-key-down";
 import {
   centreOf,
   clampScale,
@@ -146,7 +147,7 @@ function useSize(element: RefObject<HTMLElement | null>): Size {
 }
 
 function useZoomKeys({ change, multiply }: Zooming): void {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown((event) => {
     const { key, ctrlKey, metaKey, altKey, target } = event;
     const isInMenu = target instanceof Element && target.closest(".menu") !== null;
     if (event.defaultPrevented || ctrlKey || metaKey || altKey || isEditableTarget(target) || isInMenu)
@@ -158,11 +159,6 @@ function useZoomKeys({ change, multiply }: Zooming): void {
     else return;
     event.preventDefault();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    document.addEventListener("keydown", listener);
-    return () => document.removeEventListener("keydown", listener);
-  }, []);
 }
 
 /** The wheel with Ctrl, and two fingers. React's own listeners couldn't keep the browser from zooming the page. */

@@ -5,6 +5,7 @@ import { createPortal } from "react-dom";
 import { onRouteChange } from "../../application/navigation/routes";
 import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
 import { useMenuAnchor } from "../../application/ui/menu";
+import { useKeyDown } from "../../application/ui/use-key-down";
 import { isRightToLeft } from "../../application/ui/viewport";
 import { formatFullDate } from "../../i18n/dates";
 import type { AttachmentRef } from "../attachment-ref";
@@ -141,7 +142,7 @@ function useViewerKeys(
   move: (by: number) => void,
   onClose: () => void,
 ): void {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown((event) => {
     const isOnTop = dialogFocusStack.at(-1) === dialog.current && !document.querySelector(".menu");
     if (event.defaultPrevented || !isOnTop) return;
     const { key, target } = event;
@@ -155,15 +156,7 @@ function useViewerKeys(
     }
   });
   const close = useEffectEvent(onClose);
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    document.addEventListener("keydown", listener);
-    const stopWatching = onRouteChange(() => close());
-    return () => {
-      document.removeEventListener("keydown", listener);
-      stopWatching();
-    };
-  }, []);
+  useEffect(() => onRouteChange(() => close()), []);
 }
 
 interface ShownProps {

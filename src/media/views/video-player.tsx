@@ -1,8 +1,9 @@
 /** A video in the viewer, with controls of the app's own look. */
 import { Pause, Play, Volume2, VolumeX } from "lucide-react";
-import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { FullScreenButton } from "../../application/ui/full-screen-button";
 import { Slider } from "../../application/ui/slider";
+import { useKeyDown } from "../../application/ui/use-key-down";
 import { formatMinutesSeconds } from "./attachment-kinds";
 import { useMediaClock } from "./media-clock";
 import "./video-player.css";
@@ -72,17 +73,12 @@ export function VideoPlayer({ url, name, durationMs }: VideoPlayerProps) {
 
 /** Buttons take the key for themselves. */
 function useSpaceKey(toggle: () => void): void {
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  useKeyDown((event) => {
     const isTaken = event.target instanceof Element && event.target.closest("input, textarea, button, .menu");
     if (event.key !== " " || event.defaultPrevented || isTaken) return;
     event.preventDefault();
     toggle();
   });
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => press(event);
-    document.addEventListener("keydown", listener);
-    return () => document.removeEventListener("keydown", listener);
-  }, []);
 }
 
 function Volume({ media }: { media: { current: HTMLVideoElement | null } }) {
