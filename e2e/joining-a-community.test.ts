@@ -1,4 +1,5 @@
 /** Joining a community: what its owner asks of newcomers, and how one of them gets from the first rule to the first word. */
+import { randomUUID } from "node:crypto";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { newPerson } from "../service/testing/people";
@@ -59,11 +60,11 @@ async function setUp(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Saved", exact: true }).waitFor();
 }
 
-async function join(page: Page, code: string): Promise<void> {
+async function join(page: Page, code: string, name = "Makers"): Promise<void> {
   await page.getByRole("button", { name: "Join with a code" }).first().click();
   await page.getByLabel("Invitation code").fill(code);
   await press(page, "Continue");
-  await press(page, "Join Makers");
+  await press(page, `Join ${name}`);
 }
 
 test("a newcomer is asked, leaves in the middle, comes back, and says hello in the right place", async () => {
@@ -107,4 +108,21 @@ test("a newcomer is asked, leaves in the middle, comes back, and says hello in t
   const { members } = await ask(service, host, `GET ${place}/members`);
   const own = members.find(({ id }: { id: string }) => id === found[0].id);
   expect(own.customRoles).toMatchObject([{ name: "Cooks" }]);
+});
+
+test("the next community greets them too, above the lobby that they land in", async () => {
+  const host = await newPerson(service, "Baker");
+  const form = { name: "Bakers", kind: "community", requestId: randomUUID() };
+  const { org } = await ask(service, host, "POST /v1/orgs", form);
+  const place = `/v1/orgs/${org.id}`;
+  const rules = [{ title: "Share the bread", description: null }];
+  await ask(service, host, `PUT ${place}/rules`, { rules, required: true, channelId: null });
+  const { rev } = await ask(service, host, `GET ${place}/lobby/settings`);
+  await ask(service, host, `PUT ${place}/lobby/settings`, { rev, enabled: true });
+  const { invite } = await ask(service, host, `POST ${place}/invites/standard`, {});
+  const { page } = ben;
+  await page.getByRole("link", { name: "Discover communities" }).click();
+  await join(page, invite.code, "Bakers");
+  await page.getByRole("dialog", { name: "Rules" }).getByText("Share the bread").waitFor();
+  await page.waitForURL("**/lobby");
 });

@@ -31,6 +31,10 @@ export class LongPast {
   conversations: readonly string[] = [];
   communities: readonly string[] = [];
 
+  /** The account, and a community that it shares with the first friend. */
+  private userId = "";
+  private orgId = "";
+
   private constructor(
     private readonly data: string,
     private service: RunningService,
@@ -56,28 +60,52 @@ export class LongPast {
     }
     const { port } = new URL(this.origin);
     await this.service.stop();
-    let userId = "";
     editRecords(this.data, (store) => {
-      userId = store.table<UserRecord>("users").find(({ displayName }) => displayName === "Ada")?.id ?? "";
+      this.userId =
+        store.table<UserRecord>("users").find(({ displayName }) => displayName === "Ada")?.id ?? "";
       const friends = this.friends.map((friend) => friend.userId);
       const past = { conversations, messages: messages / conversations, friends };
-      this.conversations = makePast(store, userId, past);
-      const people = { ownerId: friends[0] ?? "", adminId: userId, members };
+      this.conversations = makePast(store, this.userId, past);
+      const people = { ownerId: friends[0] ?? "", adminId: this.userId, members };
       this.communities = makeCommunities(store, communities, people);
     });
     this.service = await startService({ data: this.data, port: Number(port), passwordCost: 2 });
     const [friend] = this.friends;
     if (friend) {
-      const { orgId } = await newCommunity(this.service, friend);
-      await ask(this.service, friend, `POST /v1/orgs/${orgId}/members`, { userIds: [userId] });
+      this.orgId = (await newCommunity(this.service, friend)).orgId;
+      await this.introduce(this.userId);
     }
     await page.reload();
   }
 
-  async receive(count: number): Promise<void> {
+  private async introduce(userId: string): Promise<void> {
+    const [friend] = this.friends;
+    if (friend) {
+      await ask(this.service, friend, `POST /v1/orgs/${this.orgId}/members`, { userIds: [userId] });
+    }
+  }
+
+  /** The account and all friends in groups of these names. Answers their ids. */
+  async gather(...names: string[]): Promise<string[]> {
+    const [friend, ...others] = this.friends;
+    if (!friend) return [];
+    // Strangers can't be brought into a group.
+    for (const { userId } of others) await this.introduce(userId);
+    const memberIds = [this.userId, ...others.map(({ userId }) => userId)];
+    const groups: string[] = [];
+    for (const name of names) {
+      const group = await ask(this.service, friend, "POST /v1/conversations/group", { name, memberIds });
+      groups.push(group.conversation.id);
+    }
+    return groups;
+  }
+
+  /** Each friend writes in the conversation with them, or all of them in this one. */
+  async receive(count: number, conversationId?: string): Promise<void> {
     const writing = this.friends.map(async (friend, place) => {
       for (let number = place; number < count; number += this.friends.length) {
-        await say(this.service, friend, this.conversations[place] ?? "", `Message ${number}`);
+        const id = conversationId ?? this.conversations[place] ?? "";
+        await say(this.service, friend, id, `Message ${number}`);
       }
     });
     await Promise.all(writing);

@@ -6,7 +6,7 @@ import { joinOrg } from "../service/communities/membership";
 import type { OrgRecord } from "../service/rights/records";
 import { orgTables } from "../service/rights/tables";
 import type { Service } from "../service/service";
-import type { Store } from "../service/store";
+import type { Store } from "../service/store/store";
 
 const CHANNELS = 40;
 

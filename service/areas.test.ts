@@ -107,6 +107,51 @@ test("no area keeps anything of a community that has ended", async () => {
   await rm(data, { recursive: true });
 });
 
+test("no area keeps anything of a channel that is deleted", async () => {
+  const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
+  const service = await startService({ data, passwordCost: 2 });
+  const ada = await newPerson(service, "Ada");
+  const community = await newCommunity(service, ada, "Ben");
+  const place = `/v1/orgs/${community.orgId}`;
+  const { id: roleId } = await newRole(service, community, "Artists", []);
+  for (const key of ["giveaways", "starboard", "tickets"]) await turnOnBot(service, community, key);
+  const { channel } = await ask(service, ada, `POST ${place}/channels`, { name: "board", kind: "PUBLIC" });
+  const starboard = `PUT ${place}/official-bots/starboard`;
+  await ask(service, ada, starboard, { settings: { channelId: channel.id, threshold: 1, selfStar: true } });
+  const general = community.channels.general ?? "";
+  const hello = await say(service, ada, general, "Hello");
+  await say(service, ada, general, { type: "reaction", target: hello, emoji: "⭐" });
+  await say(service, ada, general, "!giveaway 2d 1 Seeds");
+  const reactionRoles = [{ emoji: "🎨", roleId }];
+  const message = `${place}/channels/${general}/messages/${hello}`;
+  await ask(service, ada, `PUT ${message}/reaction-roles`, { reactionRoles });
+  await ask(service, ada, `POST ${place}/channels/${general}/webhooks`, {});
+  const { ticket } = await ask(service, ada, `POST ${place}/tickets`, {
+    about: "Quinces",
+    notABugReport: true,
+  });
+  await service.stop();
+  expect(tablesNaming(data, general)).toEqual(
+    expect.arrayContaining(["giveaways", "reaction_roles", "starred_messages", "webhooks"]),
+  );
+
+  const later = await startService({ data, passwordCost: 2 });
+  const channels = [
+    [general, "general"],
+    [ticket.channelId, ticket.name],
+  ];
+  for (const [id, confirmName] of channels)
+    await ask(later, ada, `DELETE /v1/conversations/${id}`, { confirmName });
+  // Nobody gets the number of another.
+  const next = await ask(later, ada, `POST ${place}/tickets`, { about: "Pears", notABugReport: true });
+  expect(next.ticket.number).toBe(1);
+  await later.stop();
+  // The starboard keeps what people loved.
+  expect(tablesNaming(data, general)).toEqual(["activity", "messages"]);
+  expect(tablesNaming(data, ticket.channelId)).toEqual([]);
+  await rm(data, { recursive: true });
+});
+
 test("of an account that has ended only that is kept which others have received", async () => {
   const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
   const service = await startService({ data, passwordCost: 2 });

@@ -6,25 +6,43 @@ export interface Limit {
   withinMs: number;
 }
 
+interface Attempts {
+  times: readonly number[];
+  /** From then on none of them counts any more. */
+  overAt: number;
+}
+
+const CLEAR_EVERY_MS = 60_000;
+
 export class Limits {
-  private readonly attempts = new Map<string, number[]>();
+  private readonly attempts = new Map<string, Attempts>();
+  private clearedAt = 0;
 
   constructor(private readonly now: () => number) {}
 
   /** Counts an attempt before its outcome is known, so that a burst of guesses can't slip past the count. */
   attempt(key: string, limit: Limit): void {
     const now = this.now();
-    const recent = (this.attempts.get(key) ?? []).filter((time) => time > now - limit.withinMs);
+    this.clear(now);
+    const recent = (this.attempts.get(key)?.times ?? []).filter((time) => time > now - limit.withinMs);
     const [oldest] = recent;
     if (oldest !== undefined && recent.length >= limit.times) {
       const wait = (oldest + limit.withinMs - now) / 1000;
       throw new ApiFailure(429, "rate_limited", "Too many attempts. Wait a little.", undefined, wait);
     }
-    this.attempts.set(key, [...recent, now]);
+    this.attempts.set(key, { times: [...recent, now], overAt: now + limit.withinMs });
   }
 
   /** A right attempt doesn't count. The wrong ones around it do, so that it gives nobody new guesses. */
   forgive(key: string): void {
-    this.attempts.get(key)?.pop();
+    const known = this.attempts.get(key);
+    if (known) this.attempts.set(key, { ...known, times: known.times.slice(0, -1) });
+  }
+
+  /** Keys hold whatever strangers have typed, so there is no end to them. */
+  private clear(now: number): void {
+    if (now - this.clearedAt < CLEAR_EVERY_MS) return;
+    this.clearedAt = now;
+    for (const [key, { overAt }] of this.attempts) if (overAt <= now) this.attempts.delete(key);
   }
 }

@@ -5,8 +5,8 @@
  */
 import { parseArgs } from "node:util";
 import { VIDEO_API } from "./bots/official/video-site";
-import { StartFailure } from "./database";
 import { startService } from "./server";
+import { StartFailure } from "./store/database";
 
 const { values } = parseArgs({
   options: {

@@ -41,7 +41,7 @@ import { Router, type Routes } from "./router";
 import { searchArea } from "./search/area";
 import type { Area, Service } from "./service";
 import { staffArea } from "./staff/area";
-import { Store } from "./store";
+import { Store } from "./store/store";
 import { type TroubleOrder, Troubles, troubleSchema } from "./trouble";
 import { usageArea } from "./usage/area";
 import { Vault } from "./vault";

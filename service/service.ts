@@ -9,8 +9,8 @@ import type { Limits } from "./limits";
 import type { Mails } from "./mails";
 import type { Realtime } from "./realtime";
 import type { Routes } from "./router";
-import type { Store } from "./store";
-import type { Table } from "./table";
+import type { Store } from "./store/store";
+import type { Table } from "./store/table";
 import type { Vault } from "./vault";
 
 export interface Service {

@@ -2,7 +2,7 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
 import { readFile, rename, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { StartFailure } from "./database";
+import { StartFailure } from "./store/database";
 
 const CIPHER = "aes-256-gcm";
 const KEY_LENGTH = 32;

@@ -5,7 +5,9 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeAccount } from "./accounts";
 import * as field from "./fields";
+import { forgetCodes } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, hashPassword } from "./passwords";
+import { forgetMoves } from "./recovery";
 import { endSessions, signedInAccount } from "./sessions";
 import { workspacesOf } from "./workspaces";
 
@@ -42,6 +44,9 @@ export function accountRoutes(service: Service): Routes {
       // The key backup opens with the old password only; a device that holds the keys makes the next one.
       service.store.together(() => {
         service.accounts.update(account.id, { password, keyBackup: null });
+        // Whoever had begun to reset the old one may be why there is a new one.
+        forgetCodes(service, account);
+        forgetMoves(service, account);
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
       });
       return { ok: true };

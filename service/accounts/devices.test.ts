@@ -6,7 +6,7 @@ import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../src/crypto/
 import { makeTransferKeyPair, openPairingApproval } from "../../src/crypto/pairing";
 import { SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
 import { startService } from "../server";
-import { Store } from "../store";
+import { Store } from "../store/store";
 import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
 import { approveFromPhone } from "../testing/phone";

@@ -91,6 +91,46 @@ test("a new password whose answer was lost can be sent again, and ends every oth
   expect([codes[0], codes.at(-1)]).toEqual(["invalid_credentials", "rate_limited"]);
 });
 
+test("what a thief has begun ends with the password or the codes that they had", async () => {
+  const newPassword = "eleven grey geese";
+  const defences: [name: string, defend: (person: Person) => Promise<unknown>][] = [
+    [
+      "Rosa",
+      (person) =>
+        ask(service, person, "POST /v2/account/password", { currentPassword: person.password, newPassword }),
+    ],
+    ["Rolf", (person) => ask(service, person, "POST /v2/account/recovery-codes", person)],
+    ["Ruth", (person) => ask(service, person, "POST /v2/account/recovery-codes/revoke", person)],
+    [
+      "Remo",
+      async ({ email }) => {
+        await expectOk(request(service.origin, "POST /v2/auth/password/forgot", { email }));
+        const body = { email, code: mailedCode(service, email), newPassword };
+        await expectOk(request(service.origin, "POST /v2/auth/password/reset", body));
+      },
+    ],
+  ];
+  for (const [name, defend] of defences) {
+    const person = await newPerson(service, name);
+    const { email, password } = person;
+    const { codes } = await ask(service, person, "POST /v2/account/recovery-codes", { password });
+    const newEmail = `thief.of.${email}`;
+    const start = { email, code: codes[0], newEmail };
+    const { ticket } = await expectOk(request(service.origin, "POST /v2/auth/recover/start", start));
+    await defend(person);
+    const complete = { ticket, code: mailedCode(service, newEmail), newPassword: "it is all mine now" };
+    const { code } = await request(service.origin, "POST /v2/auth/recover/complete", complete);
+    expect([name, code]).toEqual([name, "expired"]);
+  }
+
+  const person = await newPerson(service, "Rhea");
+  const { email, password: currentPassword } = person;
+  await expectOk(request(service.origin, "POST /v2/auth/password/forgot", { email }));
+  await ask(service, person, "POST /v2/account/password", { currentPassword, newPassword });
+  const reset = { email, code: mailedCode(service, email), newPassword: "it is all mine now" };
+  expect((await request(service.origin, "POST /v2/auth/password/reset", reset)).code).toBe("invalid_code");
+});
+
 test("an account moves to a new address with the code that went there, and the old one hears of it", async () => {
   const person = await newPerson(service, "Emil");
   const { password, email } = person;

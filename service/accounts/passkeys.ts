@@ -127,6 +127,8 @@ export function passkeyRoutes(service: Service): Routes {
       if (!result?.verified || passkeys.find(({ credentialId }) => credentialId === response.id)) {
         throw new ApiFailure(400, "invalid_passkey", "That passkey couldn't be checked. Try again.");
       }
+      // The session may have ended while it was checked, and the account with it.
+      signedInAccount(service, call);
       const { credential: made, credentialBackedUp } = result.registrationInfo;
       const passkey = passkeys.put({
         id: newId("key"),

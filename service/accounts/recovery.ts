@@ -58,8 +58,11 @@ export function recoveryRoutes(service: Service): Routes {
       spendCode(service, "reset-password", email, code);
       if (!account)
         throw new ApiFailure(400, "invalid_code", "That code no longer works. Ask for a new one.");
-      // The code reached the address, which is all that confirming it would have shown.
-      replaceForgottenPassword(service, account.id, { password, verified: true });
+      service.store.together(() => {
+        // The code reached the address, which is all that confirming it would have shown.
+        replaceForgottenPassword(service, account.id, { password, verified: true });
+        forgetMoves(service, account);
+      });
       return { ok: true };
     },
 
@@ -124,7 +127,7 @@ export function recoveryRoutes(service: Service): Routes {
       const codes = Array.from({ length: RECOVERY_CODES }, () => readableCode(12));
       const createdAt = service.now();
       const recoveryCodes = { codes: codes.map(digest), total: codes.length, createdAt };
-      service.accounts.update(account.id, { recoveryCodes });
+      keepRecoveryCodes(service, account, recoveryCodes);
       return { codes: codes.map((text) => (text.match(/.{4}/g) ?? []).join("-")), createdAt };
     },
 
@@ -132,10 +135,22 @@ export function recoveryRoutes(service: Service): Routes {
       const { password } = await call.json(passwordBody);
       const { account } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
-      service.accounts.update(account.id, { recoveryCodes: null });
+      keepRecoveryCodes(service, account, null);
       return { ok: true };
     },
   };
+}
+
+/** What somebody has begun with one of the codes before ends with them. */
+function keepRecoveryCodes(
+  service: Service,
+  account: AccountRecord,
+  recoveryCodes: AccountRecord["recoveryCodes"],
+): void {
+  service.store.together(() => {
+    service.accounts.update(account.id, { recoveryCodes });
+    forgetMoves(service, account);
+  });
 }
 
 /** The key backup is locked with the old password, which nobody knows any more, so it goes too. */
@@ -154,7 +169,7 @@ function expired(): ApiFailure {
   return new ApiFailure(400, "expired", "This recovery has expired. Start again.");
 }
 
-/** For an account that ends. */
+/** Nobody goes on who has begun to move the account to another address. */
 export function forgetMoves(service: Service, account: AccountRecord): void {
   moveTable(service).removeWhere(({ accountId }) => accountId === account.id);
 }

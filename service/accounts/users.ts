@@ -29,8 +29,7 @@ function freeUsername(service: Service, name: string): string {
     .replace(/[^a-z0-9._]/g, "");
   const base = plain.slice(0, LONGEST_BASE).replace(/^[._]+|[._]+$/g, "") || "user";
   const isTaken = (candidate: string) =>
-    usernameProblem(candidate) !== null ||
-    service.users.find(({ username }) => username === candidate) !== undefined;
+    usernameProblem(candidate) !== null || service.users.listBy("username", candidate).length > 0;
   let username = base;
   for (let number = 2; isTaken(username); number++) username = `${base}${number}`;
   return username;

@@ -25,6 +25,7 @@ export function ticketTables({ store }: Pick<Service, "store">) {
     tickets,
     ticketsIn: tickets.index("orgId", "isOpen", "openedAt"),
     ticketsOf: tickets.index("orgId", "openerId", "isOpen"),
+    ticketsByNumber: tickets.index("orgId", "number"),
   };
 }
 

@@ -1,7 +1,7 @@
 /** Programs among the members of communities. */
 import type { Area } from "../service";
 import { alertRoutes, checkDueWatches, stopChecks } from "./official/alerts";
-import { forgetOfficialBots, forgetPlayer } from "./official/forgetting";
+import { forgetChannel, forgetOfficialBots, forgetPlayer } from "./official/forgetting";
 import { endDueGiveaways } from "./official/giveaways";
 import { officialBotRoutes } from "./official/official-bots";
 import { ticketRoutes } from "./official/ticket-routes";
@@ -12,6 +12,7 @@ export const botArea: Area = {
   routes: [officialBotRoutes, diagnosticsRoutes, wordyRoutes, alertRoutes, ticketRoutes],
   features: ["community-bots", "bot-diagnostics", "community-tickets"],
   forgetUser: forgetPlayer,
+  forgetConversation: forgetChannel,
   forgetOrg: forgetOfficialBots,
   hear: hearPeople,
   everySecond(service) {

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { Router } from "../router";
 import { request } from "../testing/client";
 import { changesOf, fullCommunity, SECRET } from "../testing/full-community";
+import { newBot } from "../testing/own-bots";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, post, say } from "../testing/talk";
@@ -200,7 +201,9 @@ test("nobody keeps the pages of all others busy", async () => {
     return answer;
   };
   const rename = () => code(member, `PUT ${org}/members/${member.userId}/nickname`, { nickname: "Me" });
-  for (const busy of [comeAndGo, rename]) {
+  const bot = await newBot(service, guest, "Echo");
+  const renameBot = () => code(guest, `PATCH /v2/developer/bots/${bot.id}`, { name: "Echo" });
+  for (const busy of [comeAndGo, rename, renameBot]) {
     let last: string | null = null;
     for (let time = 0; time < 100 && last === null; time++) last = await busy();
     expect(last).toBe("rate_limited");
@@ -225,15 +228,19 @@ test("who is quiet for a while doesn't speak through a program, nor does anybody
   const webhooks = `POST ${place}/channels/${made.channels.general}/webhooks`;
   const { webhook, token } = await ask(service, maker, webhooks, {});
   const timeout = `PUT ${place}/members/${maker.userId}/timeout`;
+  const profile = { aboutMe: "Hello", pronouns: null, theme: null };
+  const me = `PUT ${place}/members/${maker.userId}`;
   const speak = async () => [
+    await code(maker, `${me}/nickname`, { nickname: "Hello" }),
+    await code(maker, `${me}/profile`, { baseRev: 0, profile }),
     (await post(service, maker, made.channels.general ?? "", "Hello")).code,
     await code(maker, `${webhooks}/${webhook.id}/post`, { content: "Hello" }),
     await code(stranger, `POST /v1/webhooks/${webhook.id}/${token}`, { content: "Hello" }),
   ];
   await ask(service, owner, timeout, { until: Date.now() + 60_000 });
-  expect(await speak()).toEqual(["timed_out", "timed_out", "timed_out"]);
+  expect(new Set(await speak())).toEqual(new Set(["timed_out"]));
   await ask(service, owner, timeout, { until: null });
-  expect(await speak()).toEqual([null, null, null]);
+  expect(new Set(await speak())).toEqual(new Set([null]));
 
   const room = { name: "room", kind: "PUBLIC", voice: true, autoJoin: true };
   const { channel } = await ask(service, owner, `POST ${place}/channels`, room);

@@ -15,6 +15,7 @@ import { type Sight, sightsOf } from "../people/sight";
 import { memberId } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
+import { checkMayBeHeard } from "../rights/holds";
 import { closed, keptOut } from "../rights/newcomers";
 import { announceOrg, channelsIn, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
@@ -136,7 +137,10 @@ export function memberRoutes(service: Service): Routes {
       const { nickname } = await call.json(nicknameBody);
       const { standing, member, subject } = open(service, call);
       if (!mayEditNickname(standing, subject)) throw refusal("nickname_not_allowed");
-      if (subject.isSelf) limitOwnChanges(service, standing.userId);
+      if (subject.isSelf) {
+        checkMayBeHeard(service, standing.org.id, standing.userId);
+        limitOwnChanges(service, standing.userId);
+      }
       service.store.together(() => {
         changeMember(service, standing.org, member.userId, { nickname: nickname || null });
         note(service, standing, "member.nickname", subject, member);

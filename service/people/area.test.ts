@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it } from "vitest";
 import { startService } from "../server";
-import { Store } from "../store";
+import { Store } from "../store/store";
 import { newPerson } from "../testing/people";
 import { ask } from "../testing/talk";
 

@@ -3,6 +3,8 @@ import * as v from "valibot";
 import { colour, list, text } from "../../src/application/records/reading";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { checkMayBeHeard } from "../rights/holds";
+import { limitOwnChanges } from "../rights/org-members";
 import { orgMemberId, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -62,6 +64,8 @@ export function communityProfileRoutes(service: Service): Routes {
       if (call.param("user") !== user.id) {
         throw new ApiFailure(403, "forbidden", "People write their own profiles.");
       }
+      checkMayBeHeard(service, org.id, user.id);
+      limitOwnChanges(service, user.id);
       const id = orgMemberId(org.id, user.id);
       const rev = profiles.get(id)?.rev ?? 0;
       if (baseRev !== rev) {

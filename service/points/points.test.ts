@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { turnOnBot } from "../testing/bots";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -96,6 +97,17 @@ test("writing pays by the minute, and no more than a day's worth", async () => {
   expect(await amounts(ben, "chat")).toHaveLength(10);
   expect(page.heard("user.updated")).toContainEqual({ t: "user.updated", userId: ben.userId });
   await page.close();
+});
+
+test("nobody earns anything by talking to themselves", async () => {
+  await pass(DAY);
+  const { orgId, channels } = await newCommunity(service, cat);
+  await turnOnBot(service, { orgId, owner: cat }, "helper");
+  await say(service, cat, channels.general ?? "", "Is anybody there?");
+  expect((await points(cat)).chatMinutesToday).toBe(0);
+  await ask(service, cat, `POST /v1/orgs/${orgId}/members`, { userIds: [ben.userId] });
+  await say(service, cat, channels.general ?? "", "Hello Ben");
+  expect((await points(cat)).chatMinutesToday).toBe(1);
 });
 
 test("a level costs what it says, and takes nothing from what was ever earned", async () => {

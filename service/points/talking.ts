@@ -12,9 +12,11 @@ import { changeWallet, enter, isEarning, tellOwner, walletOf } from "./wallets";
 
 const CHAT_DAILY_CAP = 50;
 
-export function hearTalk(service: Service, event: EventRecord): void {
+export function hearTalk(service: Service, event: EventRecord, userIds: ReadonlySet<string>): void {
   const { senderUserId: userId, importedBy } = event;
   if (importedBy !== null || !isEarning(service, userId)) return;
+  // Nobody earns anything by talking to themselves, or to programs.
+  if (![...userIds].some((id) => id !== userId && service.users.get(id)?.isBot !== true)) return;
   const before = dayRecord(service, userId);
   const today = withEvent(service, before, event);
   if (isDeepStrictEqual(today, before)) return;

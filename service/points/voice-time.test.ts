@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { newCall } from "../calls/course";
 import { callTables } from "../calls/records";
-import { Store } from "../store";
+import { Store } from "../store/store";
 import { minutesOf, noteStays, staysThisWeek } from "./voice-time";
 
 const MINUTE = 60_000;

@@ -299,10 +299,6 @@ export function capabilityEntry(key: Capability): Entry {
   return CATALOG[key];
 }
 
-export function isCapability(key: string): key is Capability {
-  return Object.hasOwn(CATALOG, key);
-}
-
 /** The catalogue as the editors of roles show it. */
 export const CAPABILITY_LIST = CAPABILITIES.map((key) => ({ key, ...capabilityEntry(key) }));
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join as pathOf } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import type { Service } from "../service";
-import { Store } from "../store";
+import { Store } from "../store/store";
 import { activityAlertOf, closed, lockAgainstRaid } from "./newcomers";
 import { changeSafety, safetyOf } from "./safety";
 import { orgTables } from "./tables";

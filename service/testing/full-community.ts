@@ -1,6 +1,7 @@
 /** A community with something of everything in it, half of it behind closed doors, and all that can be changed there. */
 import { drawPng } from "../png";
 import type { RunningService } from "../server";
+import { newBot } from "./own-bots";
 import type { Person } from "./people";
 import { ask, newCommunity, newRole, say, type TestCommunity } from "./talk";
 
@@ -65,6 +66,9 @@ export async function fullCommunity(service: RunningService, owner: Person): Pro
   await make(`PUT /v1/conversations/${channels.general}/members/${guest.userId}`);
   await make(`POST ${org}/bans`, { userId: banned.userId, reason: SECRET });
 
+  const [bot, otherBot] = [await newBot(service, owner, "Echo"), await newBot(service, owner, "Wren")];
+  await make(`POST ${org}/bots`, { botId: bot.id });
+
   const ids = {
     org: orgId,
     workspace: orgId,
@@ -81,6 +85,8 @@ export async function fullCommunity(service: RunningService, owner: Person): Pro
     meeting: planned.id,
     room: room.id,
     message,
+    bot: bot.id,
+    otherBot: otherBot.id,
   };
   return { ...community, member, guest, banned, ids };
 }
@@ -153,6 +159,13 @@ export function changesOf({ channels, ids, guest, banned }: FullCommunity): [rou
     [`POST /v1/meetings/${ids.meeting}/cancel`],
     [`PUT /v2/orgs/${org}/pins/${ids.pin}/holders/${user}`],
     [`DELETE /v2/orgs/${org}/pins/${ids.pin}`],
+    [
+      `PUT ${place}/channels/${channel}/messages/${ids.message}/reaction-roles`,
+      { reactionRoles: [{ emoji: "🎨", roleId: role }] },
+    ],
+    [`PUT ${place}/official-bots/welcomer`, { enabled: true }],
+    [`POST ${place}/bots`, { botId: ids.otherBot }],
+    [`DELETE ${place}/bots/${ids.bot}`],
     [`POST ${webhooks}`, {}],
     [`PATCH ${webhooks}/${ids.webhook}`, { name: "Renamed" }],
     [`POST ${webhooks}/${ids.webhook}/token`],

@@ -5,7 +5,7 @@ import { conversationTables } from "../conversations/tables";
 import { memberId } from "../rights/access";
 import { directId } from "../rights/direct";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
-import type { Store } from "../store";
+import type { Store } from "../store/store";
 
 const MINUTE = 60_000;
 const WORDS = "a calm page is often plain markup and some patience while people read and write to each other";

@@ -1,5 +1,5 @@
 /** Changes the records of a service that isn't running. */
-import { Store } from "../store";
+import { Store } from "../store/store";
 
 export function editRecords(folder: string, edit: (store: Store) => void): void {
   const store = Store.open(folder);

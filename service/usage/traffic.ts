@@ -39,12 +39,15 @@ export class Traffic {
     const lately = this.served.filter(({ at }) => at > since);
     const { count: requests, serverErrors, p95Ms } = figuresOf(lately);
     const errorRate = requests === 0 ? null : serverErrors / requests;
-    const routes = [...new Set(lately.map(({ route }) => route))];
+    const byRoute = new Map<string, Served[]>();
+    for (const served of lately) {
+      const others = byRoute.get(served.route);
+      if (others) others.push(served);
+      else byRoute.set(served.route, [served]);
+    }
     return {
       window: { minutes: WINDOW_MINUTES, requests, serverErrors, errorRate, p95Ms },
-      routes: routes.map((route) => {
-        return { route, ...figuresOf(lately.filter((served) => served.route === route)) };
-      }),
+      routes: Array.from(byRoute, ([route, served]) => ({ route, ...figuresOf(served) })),
     };
   }
 

@@ -18,7 +18,7 @@ interface BotRowProps {
 export function BotRow({ name, mark, words, facts, children }: BotRowProps) {
   return (
     <div className="bot-row">
-      <span className="bot-row-picture">
+      <span className="icon-tile">
         <Bot size={20} aria-hidden />
       </span>
       <span className="two-lines">

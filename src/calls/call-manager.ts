@@ -7,9 +7,9 @@ import { type Engine, engineMemory } from "../application/engine/engine";
 import { SerialChains } from "../application/engine/serial-chains";
 import { getPreferences } from "../application/preferences/prefs";
 import { CallSupersededError } from "./call-errors";
-import { CallKeyStore, KeyRequestPacer } from "./call-keys";
 import type { CallSession } from "./call-session";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
+import { CallKeyStore, KeyRequestPacer } from "./keys/call-keys";
 import { RecentCalls } from "./recent-calls";
 import { Ringtone } from "./ringtone";
 

@@ -6,7 +6,7 @@ import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import type { CallManager } from "./call-manager";
 import type { CallSession, DeviceIssues } from "./call-session";
-import { deriveCallVerification } from "./call-verification";
+import { deriveCallVerification } from "./keys/call-verification";
 import { awaitPeer, refreshCall, settledPhase } from "./live-session";
 import { allowedShareQualities } from "./share-quality";
 

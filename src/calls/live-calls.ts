@@ -3,7 +3,7 @@ import type { EngineArea } from "../application/engine/engine";
 import { callManager } from "./call-manager";
 import { leaveOnUnload } from "./end-call";
 import { callChanges } from "./going-calls";
-import { answerKeyRequest, receiveKey } from "./key-exchange";
+import { answerKeyRequest, receiveKey } from "./keys/key-exchange";
 import { callEvent, catchUp } from "./ringing";
 
 export const CALLS: EngineArea = {

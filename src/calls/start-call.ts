@@ -9,7 +9,7 @@ import { type CallState, IDLE_CALL_STATE } from "./call-state";
 import { isCallSupported } from "./call-support";
 import { connectCall, enterCall, prepareDevices } from "./connect-call";
 import { failCall } from "./end-call";
-import { distributeKey, waitForKey } from "./key-exchange";
+import { distributeKey, waitForKey } from "./keys/key-exchange";
 import { openSession } from "./live-session";
 import { connectionLost } from "./rejoin-call";
 

@@ -9,7 +9,7 @@ import { shortcutCombo, spokenCombo } from "../application/preferences/shortcuts
 import type { Conversation } from "../application/records/conversations";
 import type { KnownUser } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { GroupAvatar } from "../application/ui/user-photos";
+import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { ChannelKindIcon } from "../community/channels/channel-kinds";
 import { formatMemberCount } from "../i18n/numbers";
 import { type Translate, useText } from "../i18n/text";

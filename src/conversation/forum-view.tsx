@@ -8,8 +8,8 @@ import { navigateTo, type RouteSection } from "../application/navigation/routes"
 import type { Conversation, ForumTag } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
-import { MascotArt } from "../application/ui/mascot-art";
-import { SearchField } from "../application/ui/search-field";
+import { SearchField } from "../application/ui/forms/search-field";
+import { MascotArt } from "../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { useFirstStep } from "../discovery/onboarding/first-steps-gate";
 import { ReactionEmoji } from "../expressions/emoji/reaction-emoji";

@@ -5,10 +5,10 @@ import { cleanPostTitle } from "../application/messages/rich/build";
 import { errorMessageOr } from "../application/readable-error";
 import type { Conversation } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
-import { useAction } from "../application/ui/action";
-import { FormDialog } from "../application/ui/form-dialog";
-import { TextField } from "../application/ui/forms";
-import { TextArea } from "../application/ui/text-area";
+import { useAction } from "../application/ui/data/action";
+import { FormDialog } from "../application/ui/dialogs/form-dialog";
+import { TextField } from "../application/ui/forms/forms";
+import { TextArea } from "../application/ui/forms/text-area";
 import { FORUM_TAGS_MAX, FORUM_TITLE_MAX, joinForumPost } from "./forum-posts";
 import { TagChips } from "./tag-chips";
 

@@ -58,10 +58,6 @@ async function generateStorablePair(
   return storable ? { pair: await generatePair(curve, false) } : generateSealedKeyPair(curve);
 }
 
-export function generateEd25519Pair(): Promise<CryptoKeyPair> {
-  return generatePair("Ed25519", false);
-}
-
 export function generateX25519Pair(): Promise<CryptoKeyPair> {
   return generatePair("X25519", false);
 }

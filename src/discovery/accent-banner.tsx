@@ -1,6 +1,6 @@
 /** The band over a community that one isn't in yet. */
-import { type PhotoKind, usePhotoUrl } from "../application/ui/user-photos";
-import { bannerImage } from "../community/settings/accent";
+import { type PhotoKind, usePhotoUrl } from "../application/ui/pictures/user-photos";
+import { bannerImage } from "../community/look/accent";
 import "./accent-banner.css";
 
 interface AccentBannerProps {

@@ -5,7 +5,7 @@ import { newRequestId } from "../application/api/request-id";
 import { describeWith } from "../application/readable-error";
 import type { Org } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
-import { type Action, useAction } from "../application/ui/action";
+import { type Action, useAction } from "../application/ui/data/action";
 import { createOrg, type NewOrg } from "../community/org-api";
 
 const describe = describeWith("Couldn't create the community.");

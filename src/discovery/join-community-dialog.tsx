@@ -1,22 +1,21 @@
 /** Turns an invitation into membership: first the code, then whom one is about to join. */
 import { useEffect, useEffectEvent, useState } from "react";
 import { findInviteCode, inviteCodeOfLinkEnd } from "../application/navigation/links";
-import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { describeWith } from "../application/readable-error";
 import { useEngine, useServerFeature } from "../application/state/engine-context";
-import { useAction } from "../application/ui/action";
-import { ModalDialog } from "../application/ui/dialog";
-import { FormDialog } from "../application/ui/form-dialog";
-import { ErrorBanner, TextField } from "../application/ui/forms";
-import { CommunityAvatar } from "../application/ui/user-photos";
+import { useAction } from "../application/ui/data/action";
+import { ModalDialog } from "../application/ui/dialogs/dialog";
+import { FormDialog } from "../application/ui/dialogs/form-dialog";
+import { ErrorBanner, TextField } from "../application/ui/forms/forms";
+import { CommunityAvatar } from "../application/ui/pictures/user-photos";
 import { acceptInvite, type InvitePreview, previewInvite } from "../community/invitations/invitations-api";
+import { computeAccentStyle } from "../community/look/accent";
 import { openCommunity } from "../community/open-community";
 import { getRoleLabel } from "../community/roles/base-roles";
-import { computeAccentStyle } from "../community/settings/accent";
 import { formatMemberCount } from "../i18n/numbers";
 import { AccentBanner } from "./accent-banner";
 import { checkInviteCode } from "./invite-code";
-import { hasFirstSteps } from "./onboarding/first-steps";
+import { useFirstVisit } from "./onboarding/first-visit";
 import "./join-community-dialog.css";
 
 const describeCheck = describeWith("Couldn't check that code.");
@@ -93,20 +92,20 @@ interface LandingProps {
 
 function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
   const engine = useEngine();
-  const dialogs = useShellDialogs();
+  const visit = useFirstVisit();
   const [describe] = useState(() => describeWith(`Couldn't join the ${word}.`));
   const action = useAction(describe);
   const { org, alreadyMember, banned, invitesPaused } = preview;
   const { id, name, description, memberCount, accent, bannerRev } = org;
-  const open = (orgId: string) => {
+  const open = () => {
     onClose();
-    openCommunity(orgId);
+    openCommunity(id);
   };
   const join = () =>
     action.run(async () => {
       const joined = await acceptInvite(engine, code);
-      open(joined.id);
-      if (hasFirstSteps(joined)) dialogs.open({ kind: "firstSteps", orgId: joined.id });
+      onClose();
+      visit(joined);
     });
   const label = alreadyMember ? "You're already in. Open it" : `Join ${name}`;
   return (
@@ -115,6 +114,22 @@ function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
       className={accent ? "c-accent" : undefined}
       vars={computeAccentStyle(accent)}
       onClose={onClose}
+      footer={
+        <>
+          <button type="button" className="button secondary" disabled={action.busy} onClick={onOther}>
+            Use a different code
+          </button>
+          <button
+            type="button"
+            className="button"
+            data-autofocus
+            disabled={action.busy || (!alreadyMember && (banned || invitesPaused))}
+            onClick={() => (alreadyMember ? open() : void join())}
+          >
+            <span className="join-community-dialog-label">{action.busy ? "Joining…" : label}</span>
+          </button>
+        </>
+      }
     >
       <div className="join-community-dialog-card">
         <ErrorBanner text={action.error} />
@@ -135,18 +150,6 @@ function Landing({ code, preview, word, onClose, onOther }: LandingProps) {
             This {word} has paused new members for now. Try again later.
           </p>
         )}
-        <button
-          type="button"
-          className="button large wide"
-          data-autofocus
-          disabled={action.busy || (!alreadyMember && (banned || invitesPaused))}
-          onClick={() => (alreadyMember ? open(id) : void join())}
-        >
-          <span className="join-community-dialog-label">{action.busy ? "Joining…" : label}</span>
-        </button>
-        <button type="button" className="link-button" disabled={action.busy} onClick={onOther}>
-          Use a different code
-        </button>
       </div>
     </ModalDialog>
   );

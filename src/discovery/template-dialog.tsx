@@ -2,12 +2,12 @@
 import { LayoutTemplate, Users } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../application/state/engine-context";
-import { ModalDialog } from "../application/ui/dialog";
-import { FormDialog } from "../application/ui/form-dialog";
-import { ErrorBanner, TextField } from "../application/ui/forms";
-import { useOnlineData } from "../application/ui/online-data";
+import { useOnlineData } from "../application/ui/data/online-data";
+import { ModalDialog } from "../application/ui/dialogs/dialog";
+import { FormDialog } from "../application/ui/dialogs/form-dialog";
+import { ErrorBanner, TextField } from "../application/ui/forms/forms";
+import { CommunityAvatar } from "../application/ui/pictures/user-photos";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { CommunityAvatar } from "../application/ui/user-photos";
 import { ChannelKindIcon } from "../community/channels/channel-kinds";
 import { openCommunity } from "../community/open-community";
 import { pluralize } from "../i18n/pluralize";

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useId, useState } from "react";
 import { buildTemplateLink, parseTemplateCode } from "../application/navigation/links";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
-import { FormField } from "../application/ui/forms";
+import { FormField } from "../application/ui/forms/forms";
 import "./template-link-field.css";
 
 /** Leads from the plain way to start a community to the plan that another one shares. */

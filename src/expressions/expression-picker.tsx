@@ -4,8 +4,8 @@ import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRe
 import { createPortal, flushSync } from "react-dom";
 import { onRouteChange } from "../application/navigation/routes";
 import { useServerFeature } from "../application/state/engine-context";
-import { useFileChooser } from "../application/ui/file-chooser";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../application/ui/focus";
+import { useFileChooser } from "../application/ui/forms/file-chooser";
 import { Tabs } from "../application/ui/tabs";
 import { isRightToLeft, PHONE_LAYOUT_QUERY, visibleViewportRect } from "../application/ui/viewport";
 import EmojiPicker from "./emoji/emoji-picker";

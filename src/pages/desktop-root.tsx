@@ -9,7 +9,7 @@ import { announceRoute, installLinkInterception, navigatePath } from "../applica
 import { setPerformanceMode } from "../application/preferences/performance";
 import { applyAppearance, getPreferences } from "../application/preferences/prefs";
 import { listenForInstallPrompt } from "../application/start/install-prompt";
-import { lazyDialog } from "../application/ui/lazy-dialog";
+import { lazyDialog } from "../application/ui/dialogs/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { trackVisualViewport } from "../application/ui/viewport";
 import { ensureCurveSupport } from "../crypto/curve-fallback";

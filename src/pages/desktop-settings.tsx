@@ -3,7 +3,7 @@ import { useState } from "react";
 import type { Capability, DesktopPreferences, DesktopState } from "../../desktop/shared/bridge";
 import { navigateTo } from "../application/navigation/routes";
 import { clearMediaCache } from "../application/storage/media-cache";
-import { ModalDialog } from "../application/ui/dialog";
+import { ModalDialog } from "../application/ui/dialogs/dialog";
 import type { LabelKey } from "../i18n/catalog/keys";
 import { useText } from "../i18n/text";
 import { DeviceSection } from "./device-section";

@@ -67,7 +67,7 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     key: "theme",
     label: "Theme",
     Icon: Palette,
-    Page: lazyPiece(() => import("../community/settings/theme-page")),
+    Page: lazyPiece(() => import("../community/look/theme-page")),
     needs: ["community-branding"],
   },
   {

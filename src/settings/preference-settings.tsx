@@ -1,6 +1,6 @@
 /** Lines of settings that change one preference each, at once. */
 import { type AppPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
-import { OptionStrip } from "../application/ui/option-strip";
+import { OptionStrip } from "../application/ui/forms/option-strip";
 import { SelectSetting, Setting, SwitchSetting } from "../application/ui/settings/setting";
 
 type FieldOf<Value> = {

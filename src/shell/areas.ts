@@ -2,7 +2,7 @@
  * What the areas of the app do on the account's live side. An area that wants to hear of the service's frames, or of the
  * account's start, has its row here; frames reach the rows in this order.
  */
-import { FIRST_KEY_BACKUP } from "../application/account/first-key-backup";
+import { FIRST_KEY_BACKUP } from "../application/account/keys/first-key-backup";
 import { CALL_LOG } from "../application/engine/call-log";
 import { CHANGE_NOTICES } from "../application/engine/connection/change-notices";
 import { PEOPLE } from "../application/engine/connection/people";

@@ -1,7 +1,7 @@
 /** The shell's dialogs by kind. Each loads when it first opens. */
 import type { ReactNode } from "react";
 import type { ShellDialog } from "../application/navigation/shell-dialogs";
-import { lazyDialog } from "../application/ui/lazy-dialog";
+import { lazyDialog } from "../application/ui/dialogs/lazy-dialog";
 import { CommunityNotificationsDialog } from "./sidebar/community/community-notifications-dialog";
 
 interface DialogPlace {
@@ -18,7 +18,7 @@ type DialogTable = {
 };
 
 const SecurityKeyChangedDialog = lazyDialog(async () => ({
-  default: (await import("../application/account/security-key-changed-dialog")).SecurityKeyChangedDialog,
+  default: (await import("../application/account/keys/security-key-changed-dialog")).SecurityKeyChangedDialog,
 }));
 const SearchDialog = lazyDialog(() => import("./search/search-dialog"));
 const ShortcutsDialog = lazyDialog(() => import("./shortcuts-dialog"));

@@ -2,7 +2,7 @@
 import type { ComponentType } from "react";
 import type { ScreenProps, ScreenSection } from "../application/navigation/screens";
 import type { ProfileRequest } from "../application/navigation/shell-dialogs";
-import { lazyDialog } from "../application/ui/lazy-dialog";
+import { lazyDialog } from "../application/ui/dialogs/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { PAGE } from "./page";
 

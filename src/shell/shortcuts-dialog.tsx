@@ -6,7 +6,7 @@ import {
   SHORTCUTS,
   shortcutCombo,
 } from "../application/preferences/shortcuts";
-import { ModalDialog } from "../application/ui/dialog";
+import { ModalDialog } from "../application/ui/dialogs/dialog";
 import { KeyCaps } from "../application/ui/key-caps";
 import "./shortcuts-dialog.css";
 

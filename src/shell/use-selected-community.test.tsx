@@ -1,6 +1,6 @@
 import { act, screen } from "@testing-library/react";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { DeviceRecord } from "../application/account/device-record";
+import type { DeviceRecord } from "../application/account/keys/device-record";
 import { updatePreferences } from "../application/preferences/prefs";
 import { makeEngine } from "../testing/engine";
 import { makeOrg } from "../testing/records";

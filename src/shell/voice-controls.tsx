@@ -4,7 +4,7 @@ import { type ReactNode, useState } from "react";
 import { navigateTo } from "../application/navigation/routes";
 import { getPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { AnchoredMenu, type MenuGroup, menuChoices, useMenuAnchor } from "../application/ui/menu";
+import { AnchoredMenu, type MenuGroup, menuChoices, useMenuAnchor } from "../application/ui/menus/menu";
 import { isInCall } from "../calls/call-state";
 import { type ChooseDevice, chooseMicrophone, chooseSpeaker } from "../calls/chosen-devices";
 import { listAudioDevices } from "../calls/devices";

@@ -4,8 +4,8 @@
  */
 import { IDBFactory } from "fake-indexeddb";
 import { onTestFinished, vi } from "vitest";
-import type { DeviceRecord } from "../application/account/device-record";
-import { IdentityDirectory } from "../application/account/identity-directory";
+import type { DeviceRecord } from "../application/account/keys/device-record";
+import { IdentityDirectory } from "../application/account/keys/identity-directory";
 import { ApiClient, ApiError, type ApiRequestOptions } from "../application/api/api";
 import type { ClientFrame, ServerFrame } from "../application/engine/connection/server-frames";
 import type { Engine, EngineArea } from "../application/engine/engine";

@@ -45,6 +45,7 @@ export function watchTables({ store }: Pick<Service, "store">) {
   return {
     watches,
     watchesIn: watches.index("orgId", "createdAt"),
+    watchesFor: watches.index("channelId"),
     watchesDue: watches.index("checksAt"),
   };
 }

@@ -76,6 +76,13 @@ test("a giveaway ends in time, draws among those who may win, and does so once",
   const { giveaways } = await ask(service, ada, `GET ${place()}/lobby`);
   expect(giveaways).toMatchObject([{ title: "A bag of seeds", entrants: 4 }]);
 
+  // Whoever leads another community has no say here.
+  const elsewhere = await newCommunity(service, ben);
+  await turnOnBot(service, elsewhere, "giveaways");
+  await say(service, ben, elsewhere.channels.general ?? "", { type: "text", text: "!gend", replyTo: id });
+  const { checks } = await checksOf(service, community, "giveaways");
+  expect(checks.at(-1).detail).toBe("1 giveaway");
+
   await listener.close();
   await service.restart();
   await pass(11 * MINUTE);

@@ -1,4 +1,4 @@
-/** What goes from the records of bots with a person or a community. */
+/** What goes from the records of bots with a person, a channel or a community. */
 import { removeUser } from "../../accounts/users";
 import { experienceTables } from "../../bot-records/experience";
 import { giveawayTables } from "../../bot-records/giveaways";
@@ -17,6 +17,13 @@ export function forgetPlayer(service: Service, userId: string): void {
   for (const index of [gamesOf, scoresOf, experienceTables(service).experienceOf])
     index.removeAll({ userId });
   awayTable(service).removeWhere((away) => away.userId === userId);
+}
+
+export function forgetChannel(service: Service, channelId: string): void {
+  giveawayTables(service).giveawaysInChannel.removeAll({ channelId });
+  ticketTables(service).tickets.remove(channelId);
+  starredTable(service).starredInChannel.removeAll({ channelId });
+  watchTables(service).watchesFor.removeAll({ channelId });
 }
 
 export function forgetOfficialBots(service: Service, orgId: string): void {

@@ -118,9 +118,10 @@ function describe({ id, endsAt, winners, isRunning, winnerIds }: GiveawayRecord)
 /** The one to which the command replies, or the last in its channel. */
 function meantBy({ service }: BotAtWork, event: EventRecord, isRunning: boolean): GiveawayRecord | undefined {
   const { giveaways: known, giveawaysInChannel } = giveawayTables(service);
-  const answered = event.payload.replyTo === undefined ? undefined : known.get(event.payload.replyTo);
-  if (answered) return answered.isRunning === isRunning ? answered : undefined;
-  const { conversationId: channelId } = event;
+  const { conversationId: channelId, payload } = event;
+  const answered = payload.replyTo === undefined ? undefined : known.get(payload.replyTo);
+  // Whoever looks after this channel has no say in others.
+  if (answered?.channelId === channelId) return answered.isRunning === isRunning ? answered : undefined;
   return giveawaysInChannel
     .list({ channelId }, { descending: true })
     .find((giveaway) => giveaway.isRunning === isRunning);

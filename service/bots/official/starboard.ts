@@ -21,13 +21,14 @@ interface StarredRecord {
   /** Of the message that people like. */
   id: string;
   orgId: string;
+  channelId: string;
   postId: string;
   stars: number;
 }
 
 export function starredTable({ store }: Pick<Service, "store">) {
   const starred = store.largeTable<StarredRecord>("starred_messages");
-  return { starred, starredIn: starred.index("orgId") };
+  return { starred, starredIn: starred.index("orgId"), starredInChannel: starred.index("channelId") };
 }
 
 export const starboard: BotWork = {
@@ -91,7 +92,9 @@ function show(
   const stars = countStars(bot, message);
   if (stars === known?.stars || (!known && stars < settingsOf(bot).threshold)) return;
   const said = describe(bot, conversation, message, stars);
-  const along = (post: MessageRecord) => starred.put({ id: message.id, orgId, postId: post.id, stars });
+  const along = (post: MessageRecord) => {
+    starred.put({ id: message.id, orgId, channelId: conversation.id, postId: post.id, stars });
+  };
   attempt(bot, "Starred message", () => {
     const post = known && conversationTables(service).messages.get(known.postId);
     // Somebody may have deleted the post, and then nobody wants to see it again.

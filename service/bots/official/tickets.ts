@@ -68,8 +68,9 @@ export function openTicket(
   }
   const panel = panels.find(({ id }) => id === panelId) ?? panels[0];
   const ticket = service.store.together(() => {
-    const { tickets: known, ticketsIn } = ticketTables(service);
-    const number = ticketsIn.count({ orgId: org.id }) + 1;
+    const { tickets: known, ticketsByNumber } = ticketTables(service);
+    const [last] = ticketsByNumber.list({ orgId: org.id }, { descending: true, limit: 1 });
+    const number = (last?.number ?? 0) + 1;
     const channel = openChannel(service, org, { panel, name: nameOf(number, about), userId, bot });
     return known.put({
       id: channel.id,

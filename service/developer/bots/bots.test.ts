@@ -63,7 +63,9 @@ test("a bot answers one person or everybody, once, and only while it belongs the
 
   await run(ben, bot);
   const third = await nextInteraction(service, bot);
+  await run(ben, bot);
   await ask(service, ada, `DELETE /v1/orgs/${club.orgId}/bots/${bot.id}`);
+  expect((await asBot(service, bot, "GET /v2/bot/interactions")).body).toEqual({ interactions: [] });
   const late = await asBot(service, bot, `POST /v2/bot/interactions/${third.id}/reply`, { content: "5" });
   expect(late.status).toBe(404);
   expect(await offered(ben)).toEqual([]);

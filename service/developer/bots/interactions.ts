@@ -65,9 +65,11 @@ export function interactionRoutes(service: Service): Routes {
       const waitMs = Math.min(Math.max(seconds, 0), LONGEST_WAIT_S) * 1000;
       await desk.news(signedInBot(service, call).id, waitMs, socket);
       // Its token may have been replaced meanwhile. And nobody is left to hear what is sent to a closed connection.
-      const { id } = signedInBot(service, call);
-      const news = socket.destroyed ? [] : desk.take(id);
-      return { interactions: news.flatMap((interaction) => describe(service, interaction)) };
+      const bot = signedInBot(service, call);
+      const news = socket.destroyed ? [] : desk.take(bot.id);
+      // Nor does it learn what was said to it where it isn't any more.
+      const meant = news.filter(({ channelId }) => isWithin(service, bot, channelId));
+      return { interactions: meant.flatMap((interaction) => describe(service, interaction)) };
     },
 
     "POST /v2/bot/interactions/:interaction/reply": async (call) => {

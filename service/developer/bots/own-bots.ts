@@ -8,6 +8,7 @@ import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { visibleName } from "../../names";
 import { announcePerson } from "../../people/announce";
+import { limitOwnChanges } from "../../rights/org-members";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import { digest, newToken } from "../../secrets";
@@ -49,8 +50,9 @@ export function ownBotRoutes(service: Service): Routes {
 
     "PATCH /v2/developer/bots/:bot": async (call) => {
       const changes = await call.json(changesBody);
-      const { id, isPublic } = ownBot(service, call);
+      const { id, isPublic, ownerId } = ownBot(service, call);
       if (changes.name !== undefined) {
+        limitOwnChanges(service, ownerId);
         service.users.update(id, { displayName: changes.name });
         announcePerson(service, id);
       }

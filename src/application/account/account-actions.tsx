@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useContext, useEffect, useState } from "
 import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
-import { useAction } from "../ui/action";
+import { useAction } from "../ui/data/action";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
 import { SignOutUnconfirmedError } from "./errors";
 import { signOutDevice } from "./sign-out";

@@ -1,9 +1,9 @@
 import { ArrowRight, Check, Plus } from "lucide-react";
 import type { SavedAccount } from "../storage/account-directory";
-import type { Action } from "../ui/action";
-import { Avatar } from "../ui/avatar";
-import { ModalDialog } from "../ui/dialog";
-import { ErrorBanner } from "../ui/forms";
+import type { Action } from "../ui/data/action";
+import { ModalDialog } from "../ui/dialogs/dialog";
+import { ErrorBanner } from "../ui/forms/forms";
+import { Avatar } from "../ui/pictures/avatar";
 import "./account-dialogs.css";
 
 interface SwitchAccountDialogProps {

@@ -5,7 +5,7 @@
 import { ApiClient, type ApiCredentials, ApiError } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
 import { DeviceSessionAnswer } from "../records/devices";
-import type { DeviceRecord } from "./device-record";
+import type { DeviceRecord } from "./keys/device-record";
 
 export type Revocation = "device_revoked" | "account_disabled" | "unknown_device";
 

@@ -6,7 +6,7 @@ import { generateDeviceKeys } from "../../crypto/device-keys";
 import type { SessionGrant } from "../records/account";
 import { readAccountDirectory } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
-import type { DeviceRecord } from "./device-record";
+import type { DeviceRecord } from "./keys/device-record";
 import { activateSavedAccount, saveNewDevice } from "./saved-accounts";
 
 const keys = await generateDeviceKeys();

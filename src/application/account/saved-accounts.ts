@@ -10,7 +10,7 @@ import {
   updateAccountDirectory,
 } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
-import type { DeviceRecord } from "./device-record";
+import type { DeviceRecord } from "./keys/device-record";
 import { TokenVault, tokensFromSession } from "./token-vault";
 
 /** As much as an account needs at first. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { FormHeading } from "../ui/forms";
+import { FormHeading } from "../ui/forms/forms";
 import "./step-heading.css";
 
 interface StepHeadingProps {

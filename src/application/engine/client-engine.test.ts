@@ -50,6 +50,19 @@ async function moveAccount(token: string, password: string, email: string, newEm
   await call("/v2/auth/recover/complete", { ticket, code, newPassword: "the longest walk" });
 }
 
+test("an account that has ended stays so, whatever its screens still ask for", async () => {
+  const { person, grant, engine } = await setUp("Abe");
+  await engine.start(grant);
+  await refreshAll(engine);
+  const { email: confirmEmail, password } = person;
+  const route = "DELETE /v2/account";
+  await request(page.service.origin, route, { confirmEmail, password }, grant.accessToken);
+  for (const _ of ["the first to ask", "another"]) {
+    await refreshAll(engine);
+    expect(phaseOf(engine)).toEqual(["revoked", "account_disabled"]);
+  }
+});
+
 test("only the account and the device that it belongs to continue a session through a provider", async () => {
   const { grant, engine } = await setUp("Bea");
   const { grant: stranger } = await setUp("Ben");

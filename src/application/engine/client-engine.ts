@@ -6,8 +6,8 @@ import * as v from "valibot";
 import { pairingFingerprint } from "../../crypto/pairing";
 import { AccountSession } from "../account/account-session";
 import { DeviceKeySession } from "../account/device-key-session";
-import type { DeviceRecord } from "../account/device-record";
-import { IdentityDirectory, type IdentityPin } from "../account/identity-directory";
+import type { DeviceRecord } from "../account/keys/device-record";
+import { IdentityDirectory, type IdentityPin } from "../account/keys/identity-directory";
 import { TokenVault } from "../account/token-vault";
 import { ApiClient, ApiError } from "../api/api";
 import { socketUrl } from "../api/config";
@@ -220,7 +220,8 @@ export class ClientEngine implements Engine {
   }
 
   private setPhase(phase: AppPhase, phaseReason: string | null): void {
-    this.state.update((state) => ({ ...state, phase, phaseReason }));
+    // Whoever still asks for something finds a session that is gone, which mustn't cover why.
+    this.state.update((state) => (state.phase === "revoked" ? state : { ...state, phase, phaseReason }));
   }
 
   /** Continues an ended session with the password. `email` is given when the account's address has changed. */

@@ -4,8 +4,8 @@
  */
 import type { AccountSession } from "../account/account-session";
 import type { DeviceKeySession } from "../account/device-key-session";
-import type { DeviceRecord } from "../account/device-record";
-import type { IdentityDirectory } from "../account/identity-directory";
+import type { DeviceRecord } from "../account/keys/device-record";
+import type { IdentityDirectory } from "../account/keys/identity-directory";
 import type { ApiClient } from "../api/api";
 import type { MessagePayload } from "../messages/message-payload";
 import type { Conversation } from "../records/conversations";

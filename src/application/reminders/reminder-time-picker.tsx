@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { HOUR_MS } from "../../../desktop/shared/durations";
-import { ModalDialog } from "../ui/dialog";
-import { TextField } from "../ui/forms";
+import { ModalDialog } from "../ui/dialogs/dialog";
+import { TextField } from "../ui/forms/forms";
 import { parseDateTimeLocal, reminderTimeLabel, toDateTimeLocal } from "./reminder-times";
 import { quickReminderTime } from "./reminders";
 import "./reminder-time-picker.css";

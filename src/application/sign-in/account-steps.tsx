@@ -2,11 +2,16 @@
 import type { ReactNode } from "react";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
-import { passkeyRpIdFor } from "../account/passkeys";
+import { passkeyRpIdFor } from "../account/passkeys/passkeys";
 import type { SessionGrant } from "../records/account";
 import type { ServerInfo } from "../records/server";
 import type { AccountStep, FlowContext, FlowStep } from "./flow-step";
-import { ForgotPasswordForm, RecoverAccountForm, RecoverConfirmForm, ResetPasswordForm } from "./recovery";
+import {
+  ForgotPasswordForm,
+  RecoverAccountForm,
+  RecoverConfirmForm,
+  ResetPasswordForm,
+} from "./recovery/recovery";
 import { SignInOptions } from "./sign-in-options";
 import { SignUpForm, VerifyEmailForm } from "./sign-up";
 

@@ -6,8 +6,8 @@ import { mailedCode, newPerson, type Person, type SignedUp } from "../../../serv
 import { approveFromPhone } from "../../../service/testing/phone";
 import { pairingFingerprint } from "../../crypto/pairing";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
-import type { DeviceRecord } from "../account/device-record";
-import { addDeviceWithSeed } from "../account/enrolment";
+import type { DeviceRecord } from "../account/keys/device-record";
+import { addDeviceWithSeed } from "../account/keys/enrolment";
 import { SetupGrantSession } from "../account/setup-session";
 import { holdAnswers } from "../account/testing/held-answer";
 import { servePage } from "../account/testing/served-page";

@@ -1,12 +1,12 @@
 /** Brings the keys that the account has already to this browser: from their backup, by phone or by recovery key. */
 import { useEffect, useRef, useState } from "react";
 import { useText } from "../../i18n/text";
-import type { DeviceRecord } from "../account/device-record";
+import type { DeviceRecord } from "../account/keys/device-record";
 import { StepHeading } from "../account/step-heading";
-import { BackButton, TextLinkButton } from "../ui/forms";
+import { BackButton, TextLinkButton } from "../ui/forms/forms";
 import { KeyUnlockForm } from "./key-unlock-form";
 import { PhoneLinkScreen } from "./phone-link-screen";
-import { RecoveryKeyEntry } from "./recovery-key-entry";
+import { RecoveryKeyEntry } from "./recovery/recovery-key-entry";
 import type { SetupWayProps } from "./setup-way";
 import { type Way, WayButtons, WayTabs } from "./setup-ways";
 import { useBackupCheck } from "./use-backup-check";

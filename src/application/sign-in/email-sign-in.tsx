@@ -6,8 +6,8 @@ import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { login } from "../api/account-sign-in-api";
 import { ApiError } from "../api/api";
 import type { SessionGrant } from "../records/account";
-import type { Action } from "../ui/action";
-import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
+import type { Action } from "../ui/data/action";
+import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import type { FlowContext } from "./flow-step";
 
 interface EmailSignInProps {

@@ -7,9 +7,9 @@ import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { StepHeading } from "../account/step-heading";
 import { useLeaveGuard } from "../navigation/leaving";
-import { useAction } from "../ui/action";
-import { ErrorBanner, TextLinkButton } from "../ui/forms";
-import { RecoveryKeyReveal } from "./recovery-key-reveal";
+import { useAction } from "../ui/data/action";
+import { ErrorBanner, TextLinkButton } from "../ui/forms/forms";
+import { RecoveryKeyReveal } from "./recovery/recovery-key-reveal";
 
 interface NewRecoveryKeyProps {
   code: string;

@@ -1,5 +1,5 @@
 /** The steps of the signed-out flow. Each carries what its screen needs, and nothing of it is ever stored. */
-import type { DeviceRecord } from "../account/device-record";
+import type { DeviceRecord } from "../account/keys/device-record";
 import type { SetupGrantSession } from "../account/setup-session";
 import type { ApiOwner } from "../api/api";
 import type { Account, SessionGrant } from "../records/account";

@@ -2,12 +2,12 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
-import { addDeviceWithKeyBackup } from "../account/enrolment";
-import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent } from "../account/key-unlock";
+import { addDeviceWithKeyBackup } from "../account/keys/enrolment";
+import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent } from "../account/keys/key-unlock";
 import { startKeyUnlock } from "../api/account-key-backup-api";
 import { digitsOnly } from "../api/account-rules";
-import { useAction } from "../ui/action";
-import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
+import { useAction } from "../ui/data/action";
+import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import type { SetupWayProps } from "./setup-way";
 
 interface KeyUnlockFormProps extends SetupWayProps {

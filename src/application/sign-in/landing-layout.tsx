@@ -3,7 +3,7 @@ import { type ReactNode, useId } from "react";
 import { WEB_SITE } from "../../../desktop/shared/settings";
 import { useText } from "../../i18n/text";
 import { LanguagePicker } from "../preferences/language-picker";
-import { BrandMark } from "../ui/brand-mark";
+import { BrandMark } from "../ui/pictures/brand-mark";
 import { LandingPreview } from "./landing-preview";
 import "./landing-layout.css";
 

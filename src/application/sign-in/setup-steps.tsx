@@ -1,10 +1,10 @@
 /** The way from a signed-in account to a device of this browser that the app can run. */
 import { authErrorText } from "../account/auth-error-text";
-import type { DeviceRecord } from "../account/device-record";
-import type { NewIdentity } from "../account/enrolment";
+import type { DeviceRecord } from "../account/keys/device-record";
+import type { NewIdentity } from "../account/keys/enrolment";
 import { keyBackupStatus } from "../api/account-key-backup-api";
 import type { SessionGrant } from "../records/account";
-import { InfoBanner } from "../ui/forms";
+import { InfoBanner } from "../ui/forms/forms";
 import { CreateIdentityScreen } from "./create-identity-screen";
 import { DeviceSetupScreen } from "./device-setup-screen";
 import { NewRecoveryKey, SetupFailure } from "./finish-setup";

@@ -1,4 +1,4 @@
-import type { DeviceRecord } from "../account/device-record";
+import type { DeviceRecord } from "../account/keys/device-record";
 import type { SetupGrantSession } from "../account/setup-session";
 import type { Account } from "../records/account";
 

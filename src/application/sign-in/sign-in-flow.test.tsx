@@ -12,7 +12,7 @@ import {
   signUp,
 } from "../../../service/testing/people";
 import { encodeRecoveryKey } from "../../crypto/recovery-key";
-import type { DeviceRecord } from "../account/device-record";
+import type { DeviceRecord } from "../account/keys/device-record";
 import { holdAnswers } from "../account/testing/held-answer";
 import { servePage } from "../account/testing/served-page";
 import { ReadableError } from "../readable-error";

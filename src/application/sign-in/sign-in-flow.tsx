@@ -16,7 +16,7 @@ import { getApiBase } from "../api/config";
 import { fetchServerInfo } from "../api/server-api";
 import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
-import { ErrorBanner } from "../ui/forms";
+import { ErrorBanner } from "../ui/forms/forms";
 import { lazyPiece } from "../ui/lazy-piece";
 import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";

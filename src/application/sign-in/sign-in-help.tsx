@@ -2,7 +2,7 @@
 import { ChevronRight, KeyRound, type LucideIcon, MailX } from "lucide-react";
 import { useText } from "../../i18n/text";
 import { StepHeading } from "../account/step-heading";
-import { BackButton } from "../ui/forms";
+import { BackButton } from "../ui/forms/forms";
 import "./sign-in-help.css";
 
 interface SignInHelpProps {

@@ -14,8 +14,8 @@ import {
 } from "../api/account-rules";
 import { login } from "../api/account-sign-in-api";
 import type { SessionGrant } from "../records/account";
-import { useAction } from "../ui/action";
-import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
+import { useAction } from "../ui/data/action";
+import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import type { FlowContext } from "./flow-step";
 
 interface SignUpFormProps {

@@ -2,8 +2,13 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { PairingError, pairingFingerprint } from "../../crypto/pairing";
 import { authErrorText } from "../account/auth-error-text";
-import { addDeviceWithSeed } from "../account/enrolment";
-import { type ApprovedPairing, type PairingSession, pollPairing, startPairing } from "../account/phone-link";
+import { addDeviceWithSeed } from "../account/keys/enrolment";
+import {
+  type ApprovedPairing,
+  type PairingSession,
+  pollPairing,
+  startPairing,
+} from "../account/keys/phone-link";
 import type { SetupWayProps } from "./setup-way";
 
 const PAIRING_POLL_MS = 2000;

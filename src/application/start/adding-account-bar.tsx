@@ -1,6 +1,6 @@
 /** A line above a signed-out screen that leads to the other accounts of this browser. */
 import { authErrorText } from "../account/auth-error-text";
-import { useAction } from "../ui/action";
+import { useAction } from "../ui/data/action";
 import "./adding-account-bar.css";
 
 interface AddingAccountBarProps {

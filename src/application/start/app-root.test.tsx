@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { request } from "../../../service/testing/client";
 import type { Person } from "../../../service/testing/people";
 import { NamedLocks } from "../../testing/named-locks";
-import { keepRecoveryKey, keptRecoveryKey } from "../account/kept-recovery-key";
+import { keepRecoveryKey, keptRecoveryKey } from "../account/keys/kept-recovery-key";
 import { saveNewDevice } from "../account/saved-accounts";
 import { newDeviceHere } from "../account/testing/new-device";
 import { servePage } from "../account/testing/served-page";

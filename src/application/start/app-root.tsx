@@ -1,7 +1,7 @@
 /** Decides what the page shows: a status, the signed-out screens, or the app of the account that is open. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { ConversationScreen, SidePanel } from "../../shell/conversation-place";
-import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
+import { type DeviceRecord, UnreadableDeviceError } from "../account/keys/device-record";
 import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
 import { clearRecentSearches } from "../lists/recent-searches";

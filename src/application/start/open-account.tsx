@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent, useState, useSyncExternalStore } from "react
 import { AREAS } from "../../shell/areas";
 import { Shell } from "../../shell/shell";
 import { AccountActionsProvider } from "../account/account-actions";
-import type { DeviceRecord } from "../account/device-record";
-import { forgetRecoveryKey, keptRecoveryKey } from "../account/kept-recovery-key";
+import type { DeviceRecord } from "../account/keys/device-record";
+import { forgetRecoveryKey, keptRecoveryKey } from "../account/keys/kept-recovery-key";
 import { eraseAccount } from "../account/saved-accounts";
 import { signOutDevice } from "../account/sign-out";
 import { useUnsentNote } from "../account/unsent-note";
@@ -44,7 +44,7 @@ function clearTraces(): void {
   setReturningFlag(false);
 }
 
-const UnstoredRecoveryKey = lazyPiece(() => import("../sign-in/unstored-recovery-key"));
+const UnstoredRecoveryKey = lazyPiece(() => import("../sign-in/recovery/unstored-recovery-key"));
 
 function useKeptRecoveryKey({ store, device: { userId } }: ClientEngine) {
   const [code, setCode] = useState<string | null>(null);

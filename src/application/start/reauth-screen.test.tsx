@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, test, vi } from "vitest";
-import type { DeviceRecord } from "../account/device-record";
+import type { DeviceRecord } from "../account/keys/device-record";
 import { servePage } from "../account/testing/served-page";
 import { ApiClient, ApiError } from "../api/api";
 import { ReadableError } from "../readable-error";

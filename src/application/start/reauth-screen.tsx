@@ -3,16 +3,16 @@ import { useMemo, useState } from "react";
 import { useText } from "../../i18n/text";
 import { LogOutDialog } from "../account/account-dialogs";
 import { authErrorText } from "../account/auth-error-text";
-import type { DeviceRecord } from "../account/device-record";
-import { SocialSignInButtons } from "../account/social-sign-in-buttons";
+import type { DeviceRecord } from "../account/keys/device-record";
+import { SocialSignInButtons } from "../account/social/social-sign-in-buttons";
 import { StepHeading } from "../account/step-heading";
 import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { ApiClient, ApiError, type ApiOwner } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
 import type { SessionGrant } from "../records/account";
 import { LandingLayout } from "../sign-in/landing-layout";
-import { useAction } from "../ui/action";
-import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms";
+import { useAction } from "../ui/data/action";
+import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import "./reauth-screen.css";
 
 /** What signing in again needs of the account's engine. It leaves this screen by itself when that worked. */

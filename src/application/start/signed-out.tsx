@@ -1,6 +1,6 @@
 /** The sign-in of a browser, or of one more account on it, and where it is kept. */
-import type { DeviceRecord } from "../account/device-record";
-import { forgetRecoveryKey, keepRecoveryKey } from "../account/kept-recovery-key";
+import type { DeviceRecord } from "../account/keys/device-record";
+import { forgetRecoveryKey, keepRecoveryKey } from "../account/keys/kept-recovery-key";
 import { checkRoom, saveNewDevice } from "../account/saved-accounts";
 import type { SessionGrant } from "../records/account";
 import { SignInFlow } from "../sign-in/sign-in-flow";

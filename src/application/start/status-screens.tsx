@@ -1,8 +1,8 @@
 /** The full-page screens for when neither the app nor the sign-in can be shown. */
 import type { ReactNode } from "react";
 import { useHeadingFocus } from "../account/step-heading";
-import { BrandMark } from "../ui/brand-mark";
-import { MascotArt } from "../ui/mascot-art";
+import { BrandMark } from "../ui/pictures/brand-mark";
+import { MascotArt } from "../ui/pictures/mascot-art";
 import "./status-screens.css";
 
 /** By the code with which the service refuses this device. */

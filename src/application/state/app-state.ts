@@ -3,7 +3,7 @@
  * holds a part of it sees by its identity whether it is still the current one.
  */
 import { type CallState, IDLE_CALL_STATE } from "../../calls/call-state";
-import type { IdentityPin } from "../account/identity-directory";
+import type { IdentityPin } from "../account/keys/identity-directory";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { CallLogEntry } from "../messages/call-outcome";
 import type { LocalMessage } from "../messages/local-message";

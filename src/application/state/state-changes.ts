@@ -2,7 +2,7 @@
 import { compareMessages, type LocalMessage } from "../messages/local-message";
 import type { CallRecord } from "../records/calls";
 import type { Conversation } from "../records/conversations";
-import type { AppState, BotReply, FetchedUser, KnownUser, Notice } from "./app-state";
+import type { AppState, BotReply, FetchedUser, KnownUser, MessageWindow, Notice } from "./app-state";
 import { keepUnchanged } from "./unchanged";
 
 const TYPING_MS = 6000;
@@ -43,6 +43,16 @@ export function showMessage(state: AppState, message: LocalMessage): AppState {
     ...state,
     messages: { ...state.messages, [message.conversationId]: { ...window, items: others } },
   };
+}
+
+/** Replies stand in their threads, and aren't counted. */
+export function keepNewest(window: MessageWindow, count: number): MessageWindow {
+  let left = count;
+  const first = window.items.findLastIndex(({ threadRootId }) => {
+    if (threadRootId === null) left -= 1;
+    return left === 0;
+  });
+  return first > 0 ? { ...window, items: window.items.slice(first), hasMore: true } : window;
 }
 
 /** For a revision that is kept by conversation. */

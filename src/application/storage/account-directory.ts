@@ -1,6 +1,6 @@
 /** Which accounts this device holds, in which databases, which of them is open and which is being added. */
 import * as v from "valibot";
-import { type DeviceRecord, UnreadableDeviceError } from "../account/device-record";
+import { type DeviceRecord, UnreadableDeviceError } from "../account/keys/device-record";
 import { ReadableError } from "../readable-error";
 import { isJsonObject, lenient, orNull, record } from "../records/reading";
 import { answerOf, completionOf, openDatabase } from "./database";

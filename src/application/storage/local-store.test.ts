@@ -2,7 +2,7 @@ import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test } from "vitest";
 import { generateDeviceKeys, generateSealedKeyPair } from "../../crypto/device-keys";
 import { makeMessage } from "../../testing/local-message";
-import type { DeviceRecord } from "../account/device-record";
+import type { DeviceRecord } from "../account/keys/device-record";
 import { answerOf, openDatabase } from "./database";
 import { LocalStore } from "./local-store";
 

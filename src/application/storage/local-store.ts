@@ -4,8 +4,8 @@
  * and the service.
  */
 import type { AttachmentRef } from "../../media/attachment-ref";
-import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/device-record";
-import type { IdentityPin } from "../account/identity-directory";
+import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/keys/device-record";
+import type { IdentityPin } from "../account/keys/identity-directory";
 import type { HeldControl, HeldItem } from "../engine/messages/held-items";
 import type { OutboxRecord } from "../engine/messages/outbox-record";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";

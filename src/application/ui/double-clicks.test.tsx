@@ -1,7 +1,7 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test } from "vitest";
-import { ModalDialog } from "./dialog";
+import { ModalDialog } from "./dialogs/dialog";
 import { keepDoubleClicksInPlace } from "./double-clicks";
 
 function Queue() {

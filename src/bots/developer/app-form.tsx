@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from "react";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { TextArea } from "../../application/ui/text-area";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { validateRedirectUris } from "./redirect-uris";
 
 const LONGEST_APP_NAME = 80;

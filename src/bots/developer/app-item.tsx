@@ -2,9 +2,9 @@
 import { AppWindow } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useQuestion } from "../../application/ui/question";
+import { useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting } from "../../application/ui/settings/setting";
 import { formatTimeAgo } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";

@@ -1,10 +1,10 @@
 /** One of the user's own bots. */
 import { type FormEvent, useState } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useQuestion } from "../../application/ui/question";
-import { Switch } from "../../application/ui/switch";
+import { useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { Switch } from "../../application/ui/forms/switch";
 import { formatTimeAgo } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { BotRow } from "../bot-row";

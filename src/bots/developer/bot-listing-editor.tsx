@@ -1,12 +1,12 @@
 /** How one of the user's bots stands in the public directory. */
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
-import { SelectField } from "../../application/ui/select-field";
+import { useAction } from "../../application/ui/data/action";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../application/ui/settings/setting";
-import { TextArea } from "../../application/ui/text-area";
 import {
   BOT_CATEGORIES,
   BOT_CATEGORY_LABELS,

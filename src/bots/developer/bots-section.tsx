@@ -1,10 +1,10 @@
 import { Plus } from "lucide-react";
 import { type FormEvent, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
 import { OneTimeSecretBox } from "../../application/ui/copy";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useAction } from "../../application/ui/data/action";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { BotItem, LONGEST_BOT_NAME } from "./bot-item";

@@ -1,10 +1,10 @@
 /** The bots whose makers want them to be found. */
 import { useId, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { type Action, useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { type Action, useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { onceEach, type PagedData, usePagedData } from "../../application/ui/lists/list-data";
-import { SearchField } from "../../application/ui/search-field";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { useSettled } from "../../application/ui/use-settled";

@@ -30,7 +30,7 @@ test("bots come by their id or from the directory, and go again", async () => {
     return { installed: id === "b1" };
   };
   const answers: Record<string, unknown> = {
-    "GET /v1/orgs/o1/members": () => ({ members }),
+    "GET /v1/orgs/o1/members": () => ({ members: [...members] }),
     "GET /v1/bot-directory": { bots: [listed], nextCursor: null },
     "GET /v2/bots/b2": { bot: found },
     "POST /v1/orgs/o1/bots": add("b1"),
@@ -57,7 +57,7 @@ test("bots come by their id or from the directory, and go again", async () => {
   await screen.findByText("Wren is already here.");
   expect(field).toHaveProperty("value", "");
 
-  const here = screen.getByRole("region", { name: "Bots here · 2" });
+  const here = await screen.findByRole("region", { name: "Bots here · 2" });
   await userEvent.click(within(here).getAllByRole("button", { name: "Remove" })[0] as HTMLElement);
   await userEvent.click(within(screen.getByRole("dialog")).getByRole("button", { name: "Remove" }));
   await screen.findByText("The server had a problem.");

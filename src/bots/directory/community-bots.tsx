@@ -1,13 +1,13 @@
 /** The bots in a community that somebody else has made, and the ways to get more. */
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
-import { useQuestion } from "../../application/ui/question";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
+import { useQuestion } from "../../application/ui/dialogs/question";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { fetchCommunityMembers } from "../../community/members/members-api";
+import { memberLists } from "../../community/members/member-lists";
 import type { OrgDetail } from "../../community/org-records";
 import { BotRow } from "../bot-row";
 import { AddBotCard } from "./add-bot-card";
@@ -19,11 +19,8 @@ export function CommunityBots({ detail: { org } }: { detail: OrgDetail }) {
   const hasDirectory = useServerFeature("bot-directory");
   const action = useAction();
   const { ask, ui } = useQuestion();
-  const here = useOnlineData(async () => {
-    const members = await fetchCommunityMembers(engine, org.id);
-    return members.filter(({ bot }) => bot);
-  }, [engine, org.id]);
-  const bots = here.data ?? [];
+  const here = useServedData(memberLists, org.id);
+  const bots = here.data?.filter(({ bot }) => bot) ?? [];
   const remove = (id: string, name: string) =>
     ask({ title: `Remove ${name} from ${org.name}?`, confirm: "Remove", danger: true }, () => {
       void action.run(async () => {
@@ -47,12 +44,12 @@ export function CommunityBots({ detail: { org } }: { detail: OrgDetail }) {
       >
         <ErrorBanner text={here.data ? (here.error ?? action.error) : null} />
         <Loaded from={here} shape={<SkeletonRows of="people" />}>
-          {(list) =>
-            list.length === 0 ? (
+          {() =>
+            bots.length === 0 ? (
               <p className="faint">No bots in this community yet.</p>
             ) : (
               <ul className="bot-row-list">
-                {list.map(({ id, displayName, username }) => (
+                {bots.map(({ id, displayName, username }) => (
                   <li key={id}>
                     <BotRow name={displayName} facts={`@${username}`}>
                       <button

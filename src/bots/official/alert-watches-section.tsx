@@ -1,11 +1,11 @@
 /** Whose new videos are posted, and where. */
 import { useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { type Action, useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { RemoveButton } from "../../application/ui/remove-button";
-import { useServedData } from "../../application/ui/served-data";
+import { type Action, useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { listCommunityChannelRows } from "../../community/channels/channel-tree";
 import { useKnownRoles } from "../../community/roles/known-roles";
 import {

@@ -1,5 +1,5 @@
 import type { CSSProperties } from "react";
-import { usePhotoUrl } from "../../application/ui/user-photos";
+import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import type { OfferedBot } from "./official-bots-api";
 import "./bot-picture.css";
 

@@ -1,8 +1,8 @@
 /** Whether a bot can do its work as it is set up, and what came of it lately. */
 import { CircleCheck, RefreshCw, TriangleAlert } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { formatFullDate } from "../../i18n/dates";
 import { type BotDiagnostics, fetchBotDiagnostics } from "./official-bots-api";

@@ -2,10 +2,10 @@
 import { ImagePlus } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FileButton } from "../../application/ui/file-button";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { prepareIconImage } from "../../community/settings/pictures";
+import { useAction } from "../../application/ui/data/action";
+import { FileButton } from "../../application/ui/forms/file-button";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { prepareIconImage } from "../../community/look/pictures";
 import { BotTag } from "../../people/look/badges";
 import { OfficialBotIcon } from "./bot-picture";
 import { OFFICIAL_BOT_LIMITS } from "./bot-settings";

@@ -1,7 +1,7 @@
 /** One of the service's bots: what it does at the start, what can be set at the end. */
 import { useServerFeature } from "../../application/state/engine-context";
-import { CloseButton, ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { BotTag } from "../../people/look/badges";
 import { TicketsCard } from "../tickets/tickets-card";
 import { AlertWatchesSection } from "./alert-watches-section";

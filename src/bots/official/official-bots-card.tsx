@@ -2,9 +2,9 @@
 import { ChevronRight, Code } from "lucide-react";
 import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useServedData } from "../../application/ui/served-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import type { OrgDetail } from "../../community/org-records";

@@ -5,7 +5,7 @@ import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
 import { ROLE, RoleName, rolesGroup } from "../../community/pickers/role-choice";
-import { activeRolesOf, useKnownRoles } from "../../community/roles/known-roles";
+import { useActiveRoleChoices } from "../../community/roles/known-roles";
 import type { RoleChoice } from "../../community/roles/roles-api";
 import "./setting-fields.css";
 
@@ -177,14 +177,13 @@ interface RolePickerProps {
 }
 
 export function RolePicker({ orgId, label, value, none, describe, onChange }: RolePickerProps) {
-  const { value: known } = useKnownRoles(orgId);
-  const roles = known ? activeRolesOf(known) : [];
+  const roles = useActiveRoleChoices(orgId);
   const kind = useMemo(() => (describe ? describedRole(describe) : ROLE), [describe]);
   return (
     <KeptChoice
       label={label}
       kind={kind}
-      from={rolesGroup(roles.map(({ id, name, color = null }) => ({ id, name, color })))}
+      from={rolesGroup(roles)}
       id={value}
       none={none}
       unseen="deleted role"

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { Switch } from "../../application/ui/switch";
+import { useAction } from "../../application/ui/data/action";
+import { Switch } from "../../application/ui/forms/switch";
 import { describeOfficialBotError, isAvailable } from "./bot-words";
 import { type OfferedBot, updateOfficialBot } from "./official-bots-api";
 

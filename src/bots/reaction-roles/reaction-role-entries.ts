@@ -1,8 +1,8 @@
 import { ShieldCheck } from "lucide-react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useServerFeature } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { holdsPermission, useOrgDetail } from "../../community/permissions/access";
 import { useMessagePlace } from "../../conversation/message/message-place";
 import { isTextMessage } from "../../conversation/message/text-message";

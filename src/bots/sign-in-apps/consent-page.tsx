@@ -4,10 +4,10 @@ import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
-import { ErrorBanner } from "../../application/ui/forms";
-import { MascotArt } from "../../application/ui/mascot-art";
+import { useAction } from "../../application/ui/data/action";
+import { useAsyncData } from "../../application/ui/data/async-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { type AuthorizeRequest, parseAuthorizeRequest, SCOPE_TEXTS } from "./authorize-request";
 import {

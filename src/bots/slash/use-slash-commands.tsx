@@ -4,7 +4,8 @@ import { errorMessageOr } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useAsyncData } from "../../application/ui/data/async-data";
+import { optionId, takeSuggestionKey } from "../../conversation/composer/suggestion-list";
 import type { SlashCommand } from "./command-records";
 import { SlashCommandList } from "./slash-command-list";
 import {
@@ -45,17 +46,8 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
     highlight(0);
     setText(slashCommandTemplate(command));
   };
-  const takeKey = (event: KeyboardEvent): boolean => {
-    const command = items[index];
-    if (!command) return false;
-    if (event.key === "Enter" || event.key === "Tab") pick(command);
-    else if (event.key === "ArrowDown") highlight((index + 1) % items.length);
-    else if (event.key === "ArrowUp") highlight((index + items.length - 1) % items.length);
-    else if (event.key === "Escape") dismiss(text);
-    else return false;
-    event.preventDefault();
-    return true;
-  };
+  const takeKey = (event: KeyboardEvent) =>
+    takeSuggestionKey(event, { items, index, onPick: pick, highlight, dismiss: () => dismiss(text) });
   const findUser = (username: string) =>
     members.find((member) => member.username.toLowerCase() === username.toLowerCase())?.id ?? null;
   const run = async (typed: string): Promise<"message" | "kept" | "sent"> => {
@@ -76,10 +68,9 @@ export function useSlashCommands({ conversation, text, setText, members }: Place
       return "kept";
     }
   };
-  const optionId = (at: number) => `${listId}-${at}`;
   return {
-    list: <SlashCommandList {...{ items, index, listId, optionId }} onPick={pick} />,
-    highlighted: items.length > 0 ? { listId, optionId: optionId(index) } : null,
+    list: <SlashCommandList {...{ items, index, listId }} onPick={pick} />,
+    highlighted: items.length > 0 ? { listId, optionId: optionId(listId, index) } : null,
     takeKey,
     run,
   };

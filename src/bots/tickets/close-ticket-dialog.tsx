@@ -1,7 +1,7 @@
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { closeTicket } from "./tickets-api";
 
 interface CloseTicketDialogProps {

@@ -2,10 +2,10 @@
 import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../../application/ui/text-area";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { ticketErrorText } from "./ticket-errors";
 import { TICKETS_LIMITS } from "./ticket-rules";
 import { openTicket } from "./tickets-api";

@@ -1,8 +1,8 @@
 /** One kind of ticket: from where members open it, and who answers. */
 import { type ReactNode, useId } from "react";
 import { useAppState } from "../../application/state/engine-context";
-import { RemoveButton } from "../../application/ui/remove-button";
-import { SelectField } from "../../application/ui/select-field";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { type ChannelRow, getCommunityCategories } from "../../community/channels/channel-tree";
 import {
   BotSettingField,

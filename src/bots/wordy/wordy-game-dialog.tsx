@@ -2,9 +2,9 @@
 import { Delete } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useKeyDown } from "../../application/ui/use-key-down";
 import { describeOfficialBotError } from "../official/bot-words";
 import { fetchWordyGame, guessWordy, type WordyGame } from "./wordy-api";

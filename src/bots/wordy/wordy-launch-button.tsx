@@ -4,7 +4,7 @@ import { useEffect, useState } from "react";
 import type { Conversation } from "../../application/records/conversations";
 import { useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { wordyChannels } from "./wordy-api";
 import { onWordyRequest, type WordyRequest } from "./wordy-command";
 

@@ -1,5 +1,5 @@
 /** Puts a live account into a page, which a test calls with. */
-import { addDeviceWithSeed } from "../../application/account/enrolment";
+import { addDeviceWithSeed } from "../../application/account/keys/enrolment";
 import { SetupGrantSession } from "../../application/account/setup-session";
 import { initRuntimeConfig } from "../../application/api/config";
 import { ClientEngine } from "../../application/engine/client-engine";

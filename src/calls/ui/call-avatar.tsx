@@ -3,8 +3,8 @@ import { useEffect } from "react";
 import { ensureUser } from "../../application/engine/connection/people";
 import { otherDmMember } from "../../application/lists/conversation-names";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { Avatar } from "../../application/ui/avatar";
-import { GroupAvatar, UserPhotoAvatar } from "../../application/ui/user-photos";
+import { Avatar } from "../../application/ui/pictures/avatar";
+import { GroupAvatar, UserPhotoAvatar } from "../../application/ui/pictures/user-photos";
 
 /** The other person of a direct call, the group's photo, or the letters of the call's title. */
 export function CallAvatar({ size = 96 }: { size?: number }) {

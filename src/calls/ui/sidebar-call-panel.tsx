@@ -8,8 +8,8 @@ import { hangUp } from "../end-call";
 import { formatCallClock, useSecondsSince } from "./call-clock";
 import { CallConnectionIndicator } from "./call-connection-indicator";
 import { callTitle } from "./call-texts";
-import { CameraButton, ScreenButton } from "./device-buttons";
 import { inviteToCommunity, useCallCommunity } from "./invite-button";
+import { CameraButton, ScreenButton } from "./stage/device-buttons";
 import "./sidebar-call-panel.css";
 
 export default function SidebarCallPanel() {

@@ -6,7 +6,7 @@ import { updatePreferences } from "../../application/preferences/prefs";
 import type { Conversation } from "../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
-import { MascotArt } from "../../application/ui/mascot-art";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useOrgDetail } from "../../community/permissions/access";
 import { FirstStepsGate } from "../../discovery/onboarding/first-steps-gate";
 import { CALL_ERROR_TEXTS } from "../call-errors";
@@ -115,7 +115,7 @@ function InviteRow({ orgId }: { orgId: string }) {
   };
   return (
     <button type="button" className="person-row" onClick={invite}>
-      <span className="voice-room-page-icon">
+      <span className="icon-tile">
         <UserPlus size={18} aria-hidden />
       </span>
       <span className="two-lines">

@@ -2,7 +2,7 @@
 import { useCallback, useState } from "react";
 import type { OrgActivityEntry } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceField } from "../../application/ui/lists/choice-field";
 import { usePagedData } from "../../application/ui/lists/list-data";
 import { LoadedList } from "../../application/ui/lists/loaded-list";

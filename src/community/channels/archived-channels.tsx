@@ -2,9 +2,9 @@
 import { listOrgChannels } from "../../application/api/conversation-api";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useAction } from "../../application/ui/data/action";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting } from "../../application/ui/settings/setting";
 import { updateChannel } from "./channels-api";
 

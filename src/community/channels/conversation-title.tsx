@@ -2,7 +2,7 @@
 import { conversationDisplayName, otherDmMember } from "../../application/lists/conversation-names";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { GroupAvatar } from "../../application/ui/user-photos";
+import { GroupAvatar } from "../../application/ui/pictures/user-photos";
 import { PersonAvatar } from "../../people/person-summary";
 import { ChannelKindIcon } from "./channel-kinds";
 

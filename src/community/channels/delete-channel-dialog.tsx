@@ -2,9 +2,9 @@ import { useState } from "react";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 import { confirmChannelName } from "./channel-name";
 import { deleteChannel } from "./channels-api";
 

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { useSameRequest } from "../../application/ui/same-request";
-import { SelectField } from "../../application/ui/select-field";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { useSameRequest } from "../../application/ui/forms/same-request";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../org-records";
 import { accessKindsFor, type ChannelAccess, channelAccessOf } from "./channel-access";

@@ -1,6 +1,6 @@
 /** What may be posted in a channel, and by whom. */
 import type { CSSProperties, ReactNode } from "react";
-import { SelectField } from "../../application/ui/select-field";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import type { RoleChoice } from "../roles/roles-api";

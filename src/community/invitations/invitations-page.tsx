@@ -2,12 +2,13 @@
 import { useState } from "react";
 import { buildInviteLink } from "../../application/navigation/links";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import type { AsyncData } from "../../application/ui/async-data";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
-import { SelectField } from "../../application/ui/select-field";
+import { useServed } from "../../application/state/use-served";
+import { useAction } from "../../application/ui/data/action";
+import type { AsyncData } from "../../application/ui/data/async-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
@@ -16,7 +17,7 @@ import { pluralize } from "../../i18n/pluralize";
 import type { OrgDetail } from "../org-records";
 import { holdsPermission } from "../permissions/access";
 import { getRoleLabel, inviteRoleChoices } from "../roles/base-roles";
-import { fetchCommunityRoles } from "../roles/roles-api";
+import { activeRolesOf, knownRoles } from "../roles/known-roles";
 import {
   createInvite,
   fetchInvites,
@@ -153,11 +154,8 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
   const [days, setDays] = useState("");
   const [invite, setInvite] = useState<NewInvite | null>(null);
   const mayGiveRoles = withChannels && permissions.canAssignRoles;
-  const given = useOnlineData(async () => {
-    if (!mayGiveRoles) return [];
-    const { roles } = await fetchCommunityRoles(engine, org.id);
-    return roles.filter(({ archived, canAssign }) => canAssign && !archived);
-  }, [engine, org.id, mayGiveRoles]);
+  const { value: known } = useServed(knownRoles, mayGiveRoles ? org.id : null);
+  const given = known ? activeRolesOf(known).filter(({ canAssign }) => canAssign) : [];
 
   const isGuest = role === "GUEST";
   const mostDays = org.guestMaxDays ?? LONGEST_STAY;
@@ -198,13 +196,13 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
           {!withChannels && target !== undefined && (
             <SelectField label="Into" value={target} options={targets} onValue={setTarget} />
           )}
-          {!isGuest && given.data !== null && given.data.length > 0 && (
+          {!isGuest && given.length > 0 && (
             <SelectField
               label="Also give the role"
               value={roleId}
               options={[
                 { value: NO_ROLE, label: "No extra role" },
-                ...given.data.map(({ id, name }) => ({ value: id, label: name })),
+                ...given.map(({ id, name }) => ({ value: id, label: name })),
               ]}
               onValue={setRoleId}
             />

@@ -10,7 +10,7 @@ import {
   useEngine,
   useServerFeature,
 } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import type { ChoiceEffect } from "../../application/ui/lists/choices";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";

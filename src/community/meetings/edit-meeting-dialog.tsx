@@ -4,7 +4,7 @@ import { fetchMeeting, updateMeeting } from "../../application/meetings/meetings
 import { isAskedFirst } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { knownMeetings, reloadMeetings } from "./known-meetings";

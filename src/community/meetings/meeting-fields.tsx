@@ -14,12 +14,12 @@ import {
   useEngine,
   useServerFeature,
 } from "../../application/state/engine-context";
-import { stringHash } from "../../application/ui/avatar";
-import { FormField, TextField } from "../../application/ui/forms";
+import { FormField, TextField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
-import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../../application/ui/text-area";
+import { stringHash } from "../../application/ui/pictures/avatar";
 import { fetchCommunityMembers } from "../members/members-api";
 import { PERSON, type Person, peopleGroup } from "../pickers/person-choice";
 import { type Invited, type MeetingDraft, startOf } from "./meeting-draft";

@@ -12,10 +12,10 @@ import { cancelMeeting, respondToMeeting } from "../../application/meetings/meet
 import { localTimeZone } from "../../application/meetings/zoned-time";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { offerFile } from "../../application/ui/offer-file";
-import { useOwnDialog } from "../../application/ui/own-dialog";
 import { EditMeetingDialog } from "./edit-meeting-dialog";
 import { reloadMeetings } from "./known-meetings";
 import "./meeting-row.css";

@@ -1,7 +1,7 @@
 /** Sets the last day of a guest, as it begins and ends where the moderator is. */
 import { useState } from "react";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import type { MemberDialogProps } from "./member-dialog-props";
 import { setMemberExpiry } from "./members-api";
 import { useMemberChange } from "./use-member-change";

@@ -1,7 +1,7 @@
 /** What moderators change about one member, and members about themselves: each question has its own dialog. */
 import { useState } from "react";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 import { addVoiceBan, banMember } from "../moderation/moderation-api";
 import { trimToNull } from "../moderation/safety";
 import { GuestEndDateDialog } from "./guest-end-date-dialog";

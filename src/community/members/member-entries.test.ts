@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Engine } from "../../application/engine/engine";
-import { offeredEntries } from "../../application/ui/menu";
+import { offeredEntries } from "../../application/ui/menus/menu";
 import { makeOrg, makeUser } from "../../testing/records";
 import type { MemberRecord } from "../org-records";
 import { type MemberPowers, memberEntries } from "./member-entries";

@@ -17,9 +17,9 @@ import {
 import { useMemo, useSyncExternalStore } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { timeoutMember } from "../moderation/moderation-api";
 import { isActiveUntil } from "../moderation/safety";
 import type { MemberRecord, OrgDetail } from "../org-records";

@@ -1,7 +1,7 @@
 /** People of whom the service has told only the name. Whoever the app knows better wears their own picture. */
 import type { ReactNode } from "react";
 import { useAppState } from "../../application/state/engine-context";
-import { stringHash } from "../../application/ui/avatar";
+import { stringHash } from "../../application/ui/pictures/avatar";
 import { PersonAvatar } from "../../people/person-summary";
 
 interface NamedMemberProps {

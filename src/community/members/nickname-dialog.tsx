@@ -1,9 +1,9 @@
 /** How somebody is called in one community alone. */
 import { useState } from "react";
 import { describeWith } from "../../application/readable-error";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 import { checkNickname, setMemberNickname, trimToNull } from "../moderation/safety";
 import { memberLists } from "./member-lists";
 import { useMemberChange } from "./use-member-change";

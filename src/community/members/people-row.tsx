@@ -1,15 +1,15 @@
 /** Somebody in the directory of a community, with the menu of what the user can do about them. */
 import { Ellipsis } from "lucide-react";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { offeredEntries } from "../../application/ui/menu";
-import { MenuButton } from "../../application/ui/menu-button";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { offeredEntries } from "../../application/ui/menus/menu";
+import { MenuButton } from "../../application/ui/menus/menu-button";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { formatTimeUntil, getDateFormatters } from "../../i18n/dates";
 import { BotTag } from "../../people/look/badges";
 import { PersonAvatar } from "../../people/person-summary";
-import { isActiveUntil } from "../moderation/safety";
+import { isActiveUntil, nicknameOrName } from "../moderation/safety";
 import type { MemberRecord } from "../org-records";
 import { getRoleLabel } from "../roles/base-roles";
 import { type MemberPowers, memberEntries } from "./member-entries";
@@ -57,7 +57,7 @@ export function PeopleRow({ powers, member }: PeopleRowProps) {
 function Name({ member: { displayName, nickname, bot }, isMe }: { member: MemberRecord; isMe: boolean }) {
   return (
     <strong dir="auto">
-      {nickname?.trim() ? nickname : displayName}
+      {nicknameOrName(displayName, nickname)}
       {nickname?.trim() && <span className="faint"> ({displayName})</span>}
       {bot && <BotTag />}
       {isMe && <span className="faint"> (you)</span>}

@@ -1,7 +1,7 @@
 /** Keeps a member quiet for a while: choosing how long does it at once. */
 import { useState } from "react";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { timeoutMember } from "../moderation/moderation-api";
 import { TIMEOUT_DURATIONS } from "../moderation/safety";
 import type { MemberDialogProps } from "./member-dialog-props";

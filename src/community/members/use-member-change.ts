@@ -1,6 +1,6 @@
 import { describeFailure } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
+import { useAction } from "../../application/ui/data/action";
 import { invalidateMemberDisplay } from "./member-display";
 
 /** Runs the one step of a dialog, shows what came of it in all lists, and closes the dialog. */

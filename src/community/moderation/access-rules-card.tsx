@@ -1,12 +1,12 @@
 /** Who finds a community, how they come in, and the rules that they are shown before. */
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ChoiceCards } from "../../application/ui/choice-cards";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ChoiceCards } from "../../application/ui/forms/choice-cards";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
-import { TextArea } from "../../application/ui/text-area";
 import { type OrgChanges, updateOrg } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
 import { trimToNull } from "./safety";

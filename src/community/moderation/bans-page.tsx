@@ -1,9 +1,9 @@
 /** Who is kept out of a community, and out of its voice channels, with the way back. */
 import type { Engine } from "../../application/engine/engine";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -2,9 +2,9 @@
 import { Plus } from "lucide-react";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { RemoveButton } from "../../application/ui/remove-button";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { pluralize } from "../../i18n/pluralize";

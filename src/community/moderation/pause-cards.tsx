@@ -1,8 +1,8 @@
 /** Closing a community to newcomers, or its members' new conversations, until a time; and hearing of crowds. */
 import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

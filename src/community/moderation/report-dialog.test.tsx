@@ -30,17 +30,24 @@ it("tells who will read it, and keeps what is illegal from the community's moder
   expect(engine.requests.at(-1)?.body).toEqual({ targetUserId: "ben", reason: "illegal" });
 });
 
-it("keeps the report when it can't be sent", async () => {
+it("keeps the report when another reason is chosen, when it's left by mistake and when it can't be sent", async () => {
   const failure = new ApiError(0, "network", "Can't reach the server. Check your connection.");
-  await renderSignedIn(<ReportDialog target={person} onClose={() => {}} />, {
+  const onClose = vi.fn();
+  await renderSignedIn(<ReportDialog target={person} onClose={onClose} />, {
     answers: { "POST /v1/reports": failure },
   });
   press("Spam");
-  const note = screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Add details (optional)" });
-  fireEvent.change(note, { target: { value: "Third time today" } });
+  const noteField = () =>
+    screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Add details (optional)" });
+  fireEvent.change(noteField(), { target: { value: "Third time today" } });
+  press("Back");
+  press("Spam");
+  fireEvent.keyDown(document.body, { key: "Escape" });
+  press("Keep editing");
+  expect(onClose).not.toHaveBeenCalled();
   press("Send report");
   await vi.waitFor(() => expect(screen.getByRole("alert").textContent).toBe(failure.message));
-  expect(note.value).toBe("Third time today");
+  expect(noteField().value).toBe("Third time today");
 });
 
 const said = (text: string, at: number, kind: LocalMessage["kind"] = "text") => ({

@@ -3,14 +3,16 @@ import { ChevronRight } from "lucide-react";
 import { useState } from "react";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { isAskedFirst } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
-import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../../application/ui/text-area";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
+import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { buildReportContent, MOST_BEFORE } from "./report-content";
 import {
   LONGEST_NOTE,
@@ -57,6 +59,10 @@ const describeFailure = describeWith("Couldn't send the report.");
 
 export default function ReportDialog({ target, onBlock, onClose }: ReportDialogProps) {
   const [reason, setReason] = useState<ReportReason | null>(null);
+  const [written, setWritten] = useState<Written>({
+    note: "",
+    orgId: target.kind === "person" ? (target.orgId ?? TEAM) : TEAM,
+  });
   const [receipt, setReceipt] = useState<ReportReceipt | null>(null);
   const title = target.kind === "person" ? `Report ${target.name}` : "Report message";
   if (receipt) {
@@ -76,7 +82,15 @@ export default function ReportDialog({ target, onBlock, onClose }: ReportDialogP
   }
   if (reason) {
     const back = () => setReason(null);
-    return <Review {...{ title, target, reason, onClose }} onBack={back} onSent={setReceipt} />;
+    const change = (changes: Partial<Written>) => setWritten({ ...written, ...changes });
+    return (
+      <Review
+        {...{ title, target, reason, written, onClose }}
+        onChange={change}
+        onBack={back}
+        onSent={setReceipt}
+      />
+    );
   }
   return (
     <ModalDialog title={title} subtitle="What's wrong?" onClose={onClose}>
@@ -121,18 +135,29 @@ function BlockInstead({ target, onBlock, onClose }: BlockInsteadProps) {
   );
 }
 
+/** It stays while another reason is chosen. */
+interface Written {
+  note: string;
+  /** Whose moderators are told, or the team's mark. */
+  orgId: string;
+}
+
 interface ReviewProps extends Pick<ReportDialogProps, "target" | "onClose"> {
   title: string;
   reason: ReportReason;
+  written: Written;
+  onChange: (changes: Partial<Written>) => void;
   onBack: () => void;
   onSent: (receipt: ReportReceipt) => void;
 }
 
-function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps) {
+function Review({ title, target, reason, written, onChange, onBack, onSent, onClose }: ReviewProps) {
   const engine = useEngine();
   const action = useAction(describeFailure);
-  const [note, setNote] = useState("");
-  const [orgId, setOrgId] = useState(target.kind === "person" ? (target.orgId ?? TEAM) : TEAM);
+  const { note, orgId } = written;
+  const close = () => {
+    if (!isAskedFirst(onClose)) onClose();
+  };
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label;
   const communities = target.kind === "person" && reason !== "illegal" ? target.communities : [];
   const send = () =>
@@ -147,7 +172,7 @@ function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps)
     <ModalDialog
       title={title}
       subtitle="Review your report"
-      onClose={onClose}
+      onClose={close}
       footer={
         <>
           <button type="button" className="button secondary" disabled={action.busy} onClick={onBack}>
@@ -169,7 +194,7 @@ function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps)
               { value: TEAM, label: "Vantro's team" },
               ...communities.map(({ id, name }) => ({ value: id, label: name })),
             ]}
-            onValue={setOrgId}
+            onValue={(chosen) => onChange({ orgId: chosen })}
           />
         )}
         <p>
@@ -181,9 +206,10 @@ function Review({ title, target, reason, onBack, onSent, onClose }: ReviewProps)
           rows={3}
           maxLength={LONGEST_NOTE}
           value={note}
-          onValue={setNote}
+          onValue={(typed) => onChange({ note: typed })}
         />
       </div>
+      <UnsavedChanges active={note !== ""} />
     </ModalDialog>
   );
 }

@@ -2,10 +2,10 @@
 import { Check, Paperclip } from "lucide-react";
 import { useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { nameToneClass } from "../../application/ui/avatar";
-import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
+import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";

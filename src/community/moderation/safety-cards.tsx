@@ -1,8 +1,8 @@
 /** Locking a community against a raid, and what it asks of newcomers before they may come in and write. */
 import type { Org, OrgSafety } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { SelectSetting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

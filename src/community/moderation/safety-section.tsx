@@ -1,8 +1,8 @@
 /** How a community protects itself. What moderators may do in a hurry comes first. */
 import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import type { OrgDetail } from "../org-records";

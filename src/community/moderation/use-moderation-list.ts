@@ -1,6 +1,6 @@
 import type { DependencyList } from "react";
 import { useAppState } from "../../application/state/engine-context";
-import type { AsyncData } from "../../application/ui/async-data";
+import type { AsyncData } from "../../application/ui/data/async-data";
 import { useListData } from "../../application/ui/lists/list-data";
 
 /** A list of moderators, which another moderator may change at any time. */

@@ -1,8 +1,8 @@
 /** What a role or a member may really do here, as the service works it out, and how that comes about. */
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAsyncData } from "../../application/ui/data/async-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceField } from "../../application/ui/lists/choice-field";
 import { type Subject, subjectKind, useSubjects } from "../pickers/subject-choice";
 import { memberSubject } from "./overwrites";

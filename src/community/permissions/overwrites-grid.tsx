@@ -1,9 +1,9 @@
 /** Every capability for every subject of a category or a channel: denied, left to the roles, or allowed. */
 import { Check, Minus, X } from "lucide-react";
 import { useState } from "react";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { ChoiceButton } from "../../application/ui/lists/choice-field";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
-import { SearchField } from "../../application/ui/search-field";
 import { Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { toneStyle } from "../channels/posting-options";

@@ -2,10 +2,10 @@
 import { ImagePlus } from "lucide-react";
 import { useEffect, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FileButton } from "../../application/ui/file-button";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { FileButton } from "../../application/ui/forms/file-button";
+import { TextField } from "../../application/ui/forms/forms";
 import { checkPinImage, PIN_IMAGE_RULES } from "./pin-file";
 import { createCommunityPin } from "./pins-api";
 import "./make-pin-dialog.css";

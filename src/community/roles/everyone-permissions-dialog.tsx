@@ -2,8 +2,8 @@
 import { useState } from "react";
 import { isAskedFirst } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";

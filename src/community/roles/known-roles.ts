@@ -1,10 +1,11 @@
 /** The roles of a community as its settings show them: asked for once, and again whenever they may have changed. */
+import { useMemo } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";
 import { invalidateMemberDisplay } from "../members/member-display";
 import type { RoleRecord, RolesAnswer } from "./role-records";
-import { fetchCommunityRoles } from "./roles-api";
+import { fetchCommunityRoles, type RoleChoice } from "./roles-api";
 
 export const knownRoles = serviceCache({
   load: (engine, orgId) => fetchCommunityRoles(engine, orgId, true),
@@ -21,6 +22,16 @@ export async function reloadRoles(engine: Engine, orgId: string): Promise<void> 
   await knownRoles(engine)
     .reload(orgId)
     .catch(() => {});
+}
+
+/** The roles that something can be given to; none until they are known. */
+export function useActiveRoleChoices(orgId: string | null): readonly RoleChoice[] {
+  const { value } = useServed(knownRoles, orgId);
+  return useMemo(() => (value ? activeRolesOf(value).map(choiceOf) : []), [value]);
+}
+
+function choiceOf({ id, name, color = null }: RoleRecord): RoleChoice {
+  return { id, name, color };
 }
 
 /** The highest first. A role that says nothing of its place stands where the service has it. */

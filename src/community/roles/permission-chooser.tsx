@@ -1,6 +1,6 @@
 /** All that can be allowed in a community, to be ticked for a role or for everyone. */
 import { useState } from "react";
-import { SearchField } from "../../application/ui/search-field";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { groupCapabilities, searchCapabilities } from "../permissions/capabilities";
 import type { Powers } from "./role-draft";
 import type { CapabilityEntry } from "./role-records";

@@ -1,8 +1,8 @@
 /** How a role is called and looks, and who gets it by themselves. */
-import { TextField } from "../../application/ui/forms";
-import { SelectField } from "../../application/ui/select-field";
+import { TextField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../application/ui/settings/setting";
-import { TextArea } from "../../application/ui/text-area";
 import { StyledName } from "../../people/look/user-name";
 import { RoleColorSwatches } from "./role-colors";
 import { autoAssignConflictText, powersIn, type RoleDraft, type RoleParts } from "./role-draft";

@@ -8,8 +8,8 @@ import { newRequestId } from "../../application/api/request-id";
 import { isAskedFirst } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
-import { CloseButton, ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { Tabs } from "../../application/ui/tabs";
@@ -63,6 +63,7 @@ function Editor({
 
   const conflict = parts.withExtras ? conflictOf(draft.value) : null;
   const isHeld = name === "" || conflict !== null || Object.keys(draft.theirs).length > 0;
+  const maySave = !isLocked && !draft.busy && !isHeld;
   const tabs: { id: Tab; label: string }[] = [
     { id: "display", label: "Display" },
     { id: "permissions", label: "Permissions" },
@@ -100,7 +101,7 @@ function Editor({
             <button type="button" className="button secondary" onClick={close}>
               Cancel
             </button>
-            <button type="button" className="button" disabled={draft.busy || isHeld} onClick={draft.save}>
+            <button type="button" className="button" disabled={!maySave} onClick={draft.save}>
               {draft.busy ? "Saving…" : "Save"}
             </button>
           </>
@@ -114,13 +115,22 @@ function Editor({
           </p>
         )}
         {tab === "display" && (
-          <RoleDisplayForm
-            draft={draft.value}
-            limits={answer.limits}
-            parts={parts}
-            isLocked={isLocked}
-            change={draft.change}
-          />
+          <form
+            onSubmit={(event) => {
+              event.preventDefault();
+              draft.save();
+            }}
+          >
+            <RoleDisplayForm
+              draft={draft.value}
+              limits={answer.limits}
+              parts={parts}
+              isLocked={isLocked}
+              change={draft.change}
+            />
+            {/* For Enter in a field. */}
+            <button type="submit" hidden disabled={!maySave} />
+          </form>
         )}
         {tab === "permissions" && <RolePermissions answer={answer} draft={draft} isLocked={isLocked} />}
         {tab === "members" && role && (

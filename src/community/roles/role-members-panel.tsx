@@ -1,9 +1,9 @@
 /** Who has a role, and giving it to others. */
 import { useCallback, useMemo } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { useListData } from "../../application/ui/lists/list-data";
 import { LoadedList } from "../../application/ui/lists/loaded-list";

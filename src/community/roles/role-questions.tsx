@@ -1,7 +1,7 @@
 /** What comes before a role stops to work, or ends: how many people it concerns, and whether there is a way back. */
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { pluralize } from "../../i18n/pluralize";
 import { reloadRoles } from "./known-roles";
 import type { RoleRecord } from "./role-records";

@@ -3,8 +3,6 @@ import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { record } from "../../application/records/reading";
-import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
 import { EveryonePermissions, RoleExtras, RoleMemberEntry, RoleRecord, RolesAnswer } from "./role-records";
 
 const RoleAnswer = record({ role: RoleRecord });
@@ -102,17 +100,4 @@ export interface RoleChoice {
   id: string;
   name: string;
   color: string | null;
-}
-
-/** The roles that something can be given to; none until they are known. */
-export function useActiveRoleChoices(orgId: string | null, enabled: boolean): readonly RoleChoice[] {
-  const engine = useEngine();
-  const { data } = useAsyncData(async () => {
-    if (!enabled || orgId === null) return [];
-    const { roles } = await fetchCommunityRoles(engine, orgId);
-    return roles
-      .filter(({ archived }) => !archived)
-      .map(({ id, name, color }): RoleChoice => ({ id, name, color: color ?? null }));
-  }, [engine, orgId, enabled]);
-  return data ?? [];
 }

@@ -93,7 +93,7 @@ test("a new role whose first save breaks off is finished by the next, and made o
   const [made] = await rolesNow();
   const path = `/v1/roles/${made?.id}/extras`;
   await fail({ kind: "refuse", path, status: 500, code: "broken", times: 2 });
-  await press("Save");
+  await userEvent.type(screen.getByRole("textbox", { name: "Role name" }), "{Enter}");
   await isClosed();
   expect(await rolesNow()).toMatchObject([{ name: "Crew", extras: { mentionable: true } }]);
 });

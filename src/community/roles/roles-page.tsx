@@ -2,13 +2,13 @@
 import { ChevronRight, Plus, Trash2, Users } from "lucide-react";
 import { useCallback, useMemo } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { type Action, useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { type Action, useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { LongList } from "../../application/ui/lists/long-list";
 import { moveByOffset } from "../../application/ui/lists/moving";
-import { Loaded } from "../../application/ui/loaded";
-import { MenuButton } from "../../application/ui/menu-button";
-import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
+import { MenuButton } from "../../application/ui/menus/menu-button";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting, Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -1,13 +1,14 @@
 /** What members see of their community everywhere: its picture, its name and what it is about. */
 import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FileButton } from "../../application/ui/file-button";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FileButton } from "../../application/ui/forms/file-button";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { TextArea } from "../../application/ui/forms/text-area";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
-import { TextArea } from "../../application/ui/text-area";
-import { CommunityAvatar } from "../../application/ui/user-photos";
+import { animatedImageBytes, prepareIconImage } from "../look/pictures";
 import { COMMUNITY_ADMIN_FEATURES, trimToNull } from "../moderation/safety";
 import {
   COMMUNITY_SETTINGS_LIMITS,
@@ -17,7 +18,6 @@ import {
   updateOrg,
 } from "../org-api";
 import { useOrgDraft } from "./org-draft";
-import { animatedImageBytes, prepareIconImage } from "./pictures";
 import "./details-card.css";
 
 const LONGEST_NAME = 80;

@@ -2,10 +2,10 @@
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useServedData } from "../../application/ui/served-data";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

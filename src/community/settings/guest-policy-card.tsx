@@ -1,7 +1,7 @@
 /** Whether people may be invited as guests, and for how long. */
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { TextField } from "../../application/ui/forms";
+import { TextField } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

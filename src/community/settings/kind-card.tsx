@@ -1,8 +1,8 @@
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ChoiceCards } from "../../application/ui/choice-cards";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ChoiceCards } from "../../application/ui/forms/choice-cards";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { updateOrg } from "../org-api";
 import { COMMUNITY_KINDS } from "./community-kinds";

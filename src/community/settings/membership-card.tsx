@@ -3,10 +3,10 @@
 import { useState } from "react";
 import { newRequestId } from "../../application/api/request-id";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { deleteCommunity, leaveCommunity } from "../members/leaving";
 import type { OrgDetail } from "../org-records";

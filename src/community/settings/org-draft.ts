@@ -9,18 +9,21 @@ interface OrgDraftSource<Value> {
   read: (org: Org) => Value;
   /** Answers with what it has changed there. */
   save: (value: Value, base: Org) => Promise<Partial<Org>>;
+  /** What the page goes on with where a save leaves out what isn't finished. */
+  keepUnfinished?: (typed: Value, saved: Value) => Partial<Value>;
   /** Says in words what went wrong. It must stay the same function. */
   describe?: (failure: unknown) => string;
 }
 
 export function useOrgDraft<Value extends object>(source: OrgDraftSource<Value>): Draft<Value> {
-  const { org, read, save, describe } = source;
+  const { org, read, save, keepUnfinished, describe } = source;
   const engine = useEngine();
   return useDraft({
     stored: org,
     read,
     load: async () => (await fetchOrgDetail(engine, org.id)).org,
     save: async (value, base) => ({ ...base, ...(await save(value, base)) }),
+    keepUnfinished,
     describe,
   });
 }

@@ -6,14 +6,14 @@ import { ApiError } from "../../application/api/api";
 import type { Org } from "../../application/records/conversations";
 import { byId, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
+import { AppearanceCard } from "../look/appearance-card";
+import { TagCard } from "../look/tag-card";
 import { OrgDetail } from "../org-records";
 import { serverWith } from "../testing/server";
-import { AppearanceCard } from "./appearance-card";
 import { DetailsCard } from "./details-card";
 import { GuestPolicyCard } from "./guest-policy-card";
 import { MembershipCard } from "./membership-card";
 import { OwnershipCard } from "./ownership-card";
-import { TagCard } from "./tag-card";
 
 const club = makeOrg("o1", { name: "Club", myRole: "OWNER", description: "Old" });
 

@@ -2,17 +2,18 @@
 import { useEffect, useRef } from "react";
 import { useRoute } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { PageFrame } from "../../application/ui/settings/page-frame";
-import { CommunityAvatar } from "../../application/ui/user-photos";
 import { TicketsSection } from "../../bots/tickets/tickets-section";
 import { formatCount } from "../../i18n/numbers";
+import { AppearanceCard } from "../look/appearance-card";
+import { TagCard } from "../look/tag-card";
 import { AccessRulesCard } from "../moderation/access-rules-card";
 import { JoinQuestionsCard } from "../moderation/join-questions-card";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { SafetySection } from "../moderation/safety-section";
 import type { OrgDetail } from "../org-records";
 import { getRoleLabel } from "../roles/base-roles";
-import { AppearanceCard } from "./appearance-card";
 import { AboutCard, DetailsCard } from "./details-card";
 import { DiscoverySection } from "./discovery-card";
 import { GuestPolicyCard } from "./guest-policy-card";
@@ -21,7 +22,6 @@ import { CommunityLinksSection } from "./links-section";
 import { MembershipCard } from "./membership-card";
 import { useNewestOrg } from "./newest-org";
 import { OwnershipCard } from "./ownership-card";
-import { TagCard } from "./tag-card";
 import { TemplateCard } from "./template-card";
 import "./overview-page.css";
 

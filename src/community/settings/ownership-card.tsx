@@ -2,11 +2,11 @@
 import { useCallback, useState } from "react";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
-import { useOwnDialog } from "../../application/ui/own-dialog";
 import { Card } from "../../application/ui/settings/settings-card";
 import { fetchCommunityMembers } from "../members/members-api";
 import { transferOwnership } from "../org-api";

@@ -4,13 +4,13 @@ import { buildTemplateLink } from "../../application/navigation/links";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
-import { useAction } from "../../application/ui/action";
 import { CopyButton } from "../../application/ui/copy";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { ErrorBanner, Form, TextField } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOwnDialog } from "../../application/ui/own-dialog";
-import { useServedData } from "../../application/ui/served-data";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner, Form, TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import {
   createOwnTemplate,

@@ -2,9 +2,9 @@
 import { Heading2 } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { embedColorHex } from "../../application/messages/rich/bot-fields";
-import { TextField } from "../../application/ui/forms";
+import { TextField } from "../../application/ui/forms/forms";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../application/ui/lists/move-buttons";
-import { RemoveButton } from "../../application/ui/remove-button";
 import {
   ADDRESS_INPUT,
   POST_BUILDER_LIMITS,

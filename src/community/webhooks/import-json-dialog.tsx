@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextArea } from "../../application/ui/text-area";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { POST_BUILDER_LIMITS, type PostDraft } from "./post-draft";
 import { importPostJson } from "./post-import";
 import "./import-json-dialog.css";

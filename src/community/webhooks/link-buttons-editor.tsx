@@ -1,5 +1,5 @@
 import { Plus } from "lucide-react";
-import { RemoveButton } from "../../application/ui/remove-button";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { ADDRESS_INPUT, newPostButton, POST_BUILDER_LIMITS, type PostButtonDraft } from "./post-draft";
 import "./link-buttons-editor.css";
 

@@ -1,18 +1,20 @@
 /** Puts a rich post together, with a look at what it will be, and posts it through a webhook of the channel. */
 import { Check, Copy, FileJson, Plus, SmilePlus } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { isAskedFirst } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
 import { copyText } from "../../application/ui/clipboard";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { useSameRequest } from "../../application/ui/forms/same-request";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { moveListItem } from "../../application/ui/lists/moving";
-import { useMenuAnchor } from "../../application/ui/menu";
-import { useSameRequest } from "../../application/ui/same-request";
-import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../../application/ui/text-area";
+import { useMenuAnchor } from "../../application/ui/menus/menu";
+import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { EmojiMenu } from "../../conversation/message/emoji-menu";
 import { useCommunityExpressions } from "../../expressions/library/expression-lists";
 import { ofKind } from "../../expressions/library/expression-records";
@@ -56,7 +58,8 @@ export function MakePostDialog(props: MakePostDialogProps) {
   const action = useAction(describe);
   const once = useSameRequest();
   const communityName = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.name);
-  const [draft, setDraft] = useState(() => defaultPostDraft(communityName ?? "the community"));
+  const [proposed] = useState(() => defaultPostDraft(communityName ?? "the community"));
+  const [draft, setDraft] = useState(proposed);
   const [chosenId, setChosenId] = useState(webhooks[0]?.id);
   const customEmoji = useNamedEmoji(orgId, draft.content);
   const webhook = webhooks.find(({ id }) => id === chosenId) ?? null;
@@ -81,9 +84,12 @@ export function MakePostDialog(props: MakePostDialogProps) {
     engine.notice("info", `Posted as ${poster.name}.`);
     onClose();
   };
+  const close = () => {
+    if (!isAskedFirst(onClose)) onClose();
+  };
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
+      <button type="button" className="button secondary" onClick={close}>
         Cancel
       </button>
       <button
@@ -102,8 +108,9 @@ export function MakePostDialog(props: MakePostDialogProps) {
       subtitle={`In #${channel.name || "channel"}, posted by a webhook`}
       width="min(1080px, 96vw, 100%)"
       footer={footer}
-      onClose={onClose}
+      onClose={close}
     >
+      <UnsavedChanges active={draft !== proposed} />
       <div className="make-post-dialog">
         <div className="forms-step">
           <Tools

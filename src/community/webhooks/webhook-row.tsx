@@ -1,14 +1,14 @@
 import { Camera, Trash2 } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
 import { OneTimeSecretBox } from "../../application/ui/copy";
-import { useFileChooser } from "../../application/ui/file-chooser";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useQuestion } from "../../application/ui/question";
+import { useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
+import { useFileChooser } from "../../application/ui/forms/file-chooser";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { WebhookAvatar } from "../../conversation/message/webhook-identity";
 import { formatTimeAgo } from "../../i18n/dates";
-import { animatedImageBytes, prepareIconImage } from "../settings/pictures";
+import { animatedImageBytes, prepareIconImage } from "../look/pictures";
 import type { WebhookRecord } from "./webhook-records";
 import {
   deleteWebhook,

@@ -4,9 +4,9 @@ import { useState } from "react";
 import { flushSync } from "react-dom";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { RichContent } from "../../application/messages/rich-content";
-import { useFileChooser } from "../../application/ui/file-chooser";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { AnchoredMenu, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import { useFileChooser } from "../../application/ui/forms/file-chooser";
+import { AnchoredMenu, type MenuGroup, useMenuAnchor } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { ShareProfileDialog } from "../../people/profile/shared-profile";
 

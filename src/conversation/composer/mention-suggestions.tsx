@@ -9,6 +9,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { type MentionableRole, type MentionCandidate, mentionCandidates, mentionText } from "./mentions";
+import { SuggestionList, takeSuggestionKey } from "./suggestion-list";
 import { typeInto } from "./type-into";
 
 const NOBODY: readonly UserSummary[] = [];
@@ -84,52 +85,39 @@ export function useMentions(options: MentionOptions): Mentions {
     if (candidate.role) onPickRole(candidate.role);
     typeInto(field.current, `${mentionText(candidate)} `, query.start);
   };
-  const takeKey = (event: KeyboardEvent): boolean => {
-    const candidate = candidates[index];
-    if (!candidate) return false;
-    const isPick = (event.key === "Enter" || event.key === "Tab") && !event.shiftKey;
-    if (isPick) pickMention(candidate);
-    else if (event.key === "ArrowDown") highlight((index + 1) % candidates.length);
-    else if (event.key === "ArrowUp") highlight((index + candidates.length - 1) % candidates.length);
-    else if (event.key === "Escape") setFound(null);
-    else return false;
-    event.preventDefault();
-    return true;
-  };
+  const takeKey = (event: KeyboardEvent) =>
+    takeSuggestionKey(event, {
+      items: candidates,
+      index,
+      onPick: pickMention,
+      highlight,
+      dismiss: () => setFound(null),
+    });
   return { members, candidates, index, listId, suggest, closeIfLeft, pickMention, takeKey };
 }
 
 export function MentionList({ mentions }: { mentions: Mentions }) {
   const { candidates, index, listId, pickMention } = mentions;
-  if (candidates.length === 0) return null;
   return (
-    <div id={listId} className="composer-list" role="listbox" aria-label="People to mention">
-      {candidates.map((candidate, at) => (
-        <button
-          key={candidate.id}
-          id={optionId(listId, at)}
-          type="button"
-          className="list-row"
-          role="option"
-          tabIndex={-1}
-          aria-selected={at === index}
-          // The focus stays in the text field.
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={() => pickMention(candidate)}
-        >
+    <SuggestionList
+      label="People to mention"
+      items={candidates}
+      index={index}
+      listId={listId}
+      keyOf={({ id }) => id}
+      onPick={pickMention}
+    >
+      {(candidate) => (
+        <>
           <Face candidate={candidate} />
           <span className="composer-list-name" dir="auto">
             {candidate.displayName}
           </span>
           <small>{candidate.role ? "Role" : `@${candidate.username}`}</small>
-        </button>
-      ))}
-    </div>
+        </>
+      )}
+    </SuggestionList>
   );
-}
-
-export function optionId(listId: string, index: number): string {
-  return `${listId}-${index}`;
 }
 
 function Face({ candidate: { person, displayName } }: { candidate: MentionCandidate }) {

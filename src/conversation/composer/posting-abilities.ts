@@ -10,7 +10,7 @@ import {
 } from "../../application/messages/posting-rules";
 import type { Conversation, Org } from "../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { useCommunityAccess } from "../../community/permissions/access";
 import { fetchMentionableRoles } from "./mentionable-roles";
 import type { MentionableRole } from "./mentions";

@@ -4,9 +4,9 @@ import { useState } from "react";
 import type { SharedLocation } from "../../application/messages/message-payload";
 import { requestCurrentLocation } from "../../application/messages/rich/current-location";
 import { locationText, sanitizeLocation } from "../../application/messages/rich/people-places";
-import { type AsyncData, useAsyncData } from "../../application/ui/async-data";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { type AsyncData, useAsyncData } from "../../application/ui/data/async-data";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import "./share-location-dialog.css";
 
 interface ShareLocationDialogProps {

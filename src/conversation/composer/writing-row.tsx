@@ -97,9 +97,16 @@ function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
   const isBusy = preparation.running !== null;
   const isEmpty = !text.trim() && picked.files.length === 0;
   const mayRecord = posting.abilities.voice && !threadRoot && pickVoiceRecordingMime() !== null;
+  // Two buttons: one that turned into the other would fade from colour to colour with each message that is sent.
   if (isEmpty && !isBusy && mayRecord) {
     return (
-      <button type="button" className="icon-button" aria-label={texts("composer_voice")} onClick={onRecord}>
+      <button
+        key="record"
+        type="button"
+        className="icon-button"
+        aria-label={texts("composer_voice")}
+        onClick={onRecord}
+      >
         <Mic size={20} aria-hidden />
       </button>
     );
@@ -110,6 +117,7 @@ function GoButton({ posting, threadRoot, form, onRecord }: WritingRowProps) {
   };
   return (
     <button
+      key="send"
       type="button"
       className="icon-button go"
       aria-label={texts("composer_send")}

@@ -1,7 +1,7 @@
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { blockUser, unblockUser } from "../../people/privacy";
 import { useBlocked } from "../../people/profile/use-shown-profile";
 import { ConfirmedButton } from "./confirmed-button";

@@ -1,6 +1,6 @@
 /** A button for what is not easily undone: it asks before it acts. */
 import { type ReactNode, useEffect, useRef, useState } from "react";
-import type { Action } from "../../application/ui/action";
+import type { Action } from "../../application/ui/data/action";
 import "./confirmed-button.css";
 
 interface ConfirmedButtonProps {

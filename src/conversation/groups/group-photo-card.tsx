@@ -2,11 +2,11 @@
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FileButton } from "../../application/ui/file-button";
-import { ErrorBanner } from "../../application/ui/forms";
-import { GroupAvatar } from "../../application/ui/user-photos";
-import { prepareIconImage } from "../../community/settings/pictures";
+import { useAction } from "../../application/ui/data/action";
+import { FileButton } from "../../application/ui/forms/file-button";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { GroupAvatar } from "../../application/ui/pictures/user-photos";
+import { prepareIconImage } from "../../community/look/pictures";
 import { removeGroupPhoto, setGroupPhoto } from "./group-photo";
 import { SubjectCard } from "./subject-card";
 import "./group-photo-card.css";

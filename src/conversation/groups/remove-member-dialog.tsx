@@ -2,8 +2,8 @@ import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { KnownUser } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { removeFromConversation } from "../../community/channels/groups-api";
 
 const describe = describeWith("Couldn't remove them.");

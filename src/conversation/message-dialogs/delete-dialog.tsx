@@ -1,7 +1,7 @@
 import { deleteForEveryone } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 
 export function DeleteDialog({ message, onClose }: { message: LocalMessage; onClose: () => void }) {
   const engine = useEngine();

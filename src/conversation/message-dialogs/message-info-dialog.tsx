@@ -1,5 +1,5 @@
 import { useAppState } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
 import type { MessageDialogProps } from "./message-dialog";
 import "./message-dialogs.css";

@@ -2,8 +2,8 @@
 import { useId, useState } from "react";
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, FormField } from "../../application/ui/forms";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner, FormField } from "../../application/ui/forms/forms";
 import { resolveUiLanguage } from "../../i18n/language";
 import { useText } from "../../i18n/text";
 import {

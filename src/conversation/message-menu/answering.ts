@@ -1,6 +1,6 @@
 import { MessageSquareText } from "lucide-react";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { ReplyArrow } from "../message/arrows";
 import { useMessagePlace } from "../message/message-place";

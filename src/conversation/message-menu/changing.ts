@@ -3,7 +3,7 @@ import { Pencil, Pin, PinOff, Trash2 } from "lucide-react";
 import { setPinned } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { useMessagePlace } from "../message/message-place";
 import { hasOwnWords, isTextMessage } from "../message/text-message";

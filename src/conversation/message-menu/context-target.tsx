@@ -3,7 +3,7 @@ import { Copy, Download, ExternalLink, Image, Link } from "lucide-react";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import { copyAndTell } from "../../application/ui/clipboard";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { offerAddress } from "../../application/ui/offer-file";
 import type { AttachmentRef } from "../../media/attachment-ref";
 import { saveAttachment } from "../../media/transfers/save-attachment";

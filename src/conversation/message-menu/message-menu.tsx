@@ -1,8 +1,8 @@
 /** Everything that can be done with one message. */
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { AnchoredMenu, type MenuGroup } from "../../application/ui/menu";
-import type { MenuPoint } from "../../application/ui/place-menu";
+import { AnchoredMenu, type MenuGroup } from "../../application/ui/menus/menu";
+import type { MenuPoint } from "../../application/ui/menus/place-menu";
 import { useReactionRoleEntries } from "../../bots/reaction-roles/reaction-role-entries";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 import { useAnswerEntries } from "./answering";

@@ -2,7 +2,7 @@ import { Smile, SmilePlus } from "lucide-react";
 import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { useMessagePlace } from "../message/message-place";
 import { QuickReactions } from "../message/quick-reaction-row";

@@ -1,8 +1,8 @@
 import { Flag } from "lucide-react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { isTextMessage } from "../message/text-message";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";

@@ -3,7 +3,7 @@ import { Phone, PhoneMissed, Trash2, TriangleAlert, Video } from "lucide-react";
 import { callEntryTexts } from "../../application/messages/call-outcome";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { nameToneClass } from "../../application/ui/avatar";
+import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
 import { useText } from "../../i18n/text";
 import { StyledAvatar } from "../../people/look/user-avatar";
@@ -129,7 +129,7 @@ function CallEntry({ message, speaker }: SpokenProps & { speaker: Speaker }) {
   const { id, name, colorIndex, photoRev, avatarMedia } = speaker;
   return (
     <div className={missed ? "message-call missed" : "message-call"}>
-      <span className="message-call-icon">
+      <span className="icon-tile">
         <CallIcon size={18} aria-hidden />
       </span>
       <span className="two-lines">

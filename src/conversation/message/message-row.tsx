@@ -1,9 +1,9 @@
 /** One message of a timeline. */
 import { MessageSquareText } from "lucide-react";
-import { type MouseEvent, memo } from "react";
+import type { MouseEvent } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
-import { nameToneClass } from "../../application/ui/avatar";
+import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { formatClockTime, formatFullDate, machineTime } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { StyledAvatar } from "../../people/look/user-avatar";
@@ -20,8 +20,7 @@ import "./message-row.css";
 
 export const messageElementId = (messageId: string) => `msg-${messageId}`;
 
-/** Draws again only for another row record. */
-export const MessageRow = memo(function MessageRow({ row }: { row: TimelineRow }) {
+export function MessageRow({ row }: { row: TimelineRow }) {
   const { message, speaker, first, editing, threadCount } = row;
   const { id, sortTs, rich } = message;
   const name = rich?.webhook?.name ?? speaker.name;
@@ -51,7 +50,7 @@ export const MessageRow = memo(function MessageRow({ row }: { row: TimelineRow }
       </div>
     </article>
   );
-});
+}
 
 function rowClasses({ message, first, highlighted, waiting, editing }: TimelineRow, ownId: string): string {
   const { outgoing, mentions, mentionAll, status } = message;

@@ -15,9 +15,9 @@ import {
 import type { RichContent } from "../../application/messages/rich-content";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { type Action, useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { Switch } from "../../application/ui/switch";
+import { type Action, useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { Switch } from "../../application/ui/forms/switch";
 import { getDateFormatters } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { focusMessage } from "./focus-message";

@@ -6,7 +6,7 @@ import type { PollDefinition } from "../../application/messages/message-payload"
 import { countPollVoters, pollVoterList, tallyPollVotes } from "../../application/messages/rich/polls";
 import type { RichContent } from "../../application/messages/rich-content";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { pluralize } from "../../i18n/pluralize";
 import { UserAvatar } from "../../people/look/user-avatar";
 

@@ -2,7 +2,7 @@
 import { useState } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useAppState } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { Tabs } from "../../application/ui/tabs";
 import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
 import { useText } from "../../i18n/text";

@@ -1,7 +1,7 @@
 /** Who a message is from that another program has posted: a name and a picture of its own. */
 import type { WebhookIdentity } from "../../application/messages/rich-content";
-import { Avatar, stringHash } from "../../application/ui/avatar";
-import { usePhotoUrl } from "../../application/ui/user-photos";
+import { Avatar, stringHash } from "../../application/ui/pictures/avatar";
+import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { BotTag } from "../../people/look/badges";
 
 interface WebhookAvatarProps extends WebhookIdentity {

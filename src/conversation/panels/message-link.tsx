@@ -21,7 +21,7 @@ export function MessageLink({ message, onOpen, children, tool }: MessageLinkProp
   const { outgoing, sortTs } = message;
   const name = useAppState(({ users }) => senderNameOf(message, users)) || text("react_someone");
   return (
-    <li className="message-link">
+    <li className={tool ? "message-link with-tool" : "message-link"}>
       <button type="button" onClick={onOpen}>
         <small>
           <span dir="auto">{outgoing ? text("react_you") : name}</span> ·{" "}

@@ -1,7 +1,7 @@
 /** Shows where a link goes, and asks whether to follow it. */
 import { externalUrl } from "../../../desktop/shared/links";
 import { getPreferences, updatePreferences } from "../../application/preferences/prefs";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { useCopied } from "../../application/ui/use-copied";
 import { displayHostname, linkHost } from "./link-warning";
 import "./link-dialog.css";

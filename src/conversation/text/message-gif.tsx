@@ -1,7 +1,7 @@
 /** A GIF that somebody has sent. It comes through the service, so that its provider never learns who looks at it. */
 import type { RichGif } from "../../application/messages/message-payload";
 import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { loadGifMedia } from "../../expressions/gifs/gifs";
 import { MotionAwareImage } from "../../expressions/motion-aware-image";
 import "./message-gif.css";

@@ -1,7 +1,7 @@
 /** Stands above the first message that there ever was in a conversation. */
 import type { ReactNode } from "react";
 import type { Conversation } from "../../application/records/conversations";
-import { Avatar } from "../../application/ui/avatar";
+import { Avatar } from "../../application/ui/pictures/avatar";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { useText } from "../../i18n/text";
 import "./conversation-start.css";

@@ -16,8 +16,8 @@ import { isCommunityChannel } from "../../application/messages/posting-rules";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { useWhenOnline } from "../../application/ui/online-data";
+import { useAction } from "../../application/ui/data/action";
+import { useWhenOnline } from "../../application/ui/data/online-data";
 import { formatterLocale } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
@@ -337,7 +337,8 @@ const Block = memo(
     one === other || (one.length === other.length && one.every((row, at) => row === other[at])),
 );
 
-function Row({ row }: { row: TimelineRow }) {
+/** Draws again only for another row record. */
+const Row = memo(function Row({ row }: { row: TimelineRow }) {
   return (
     <>
       {row.startsDay && <DayLine time={row.message.sortTs} />}
@@ -345,7 +346,7 @@ function Row({ row }: { row: TimelineRow }) {
       <MessageRow row={row} />
     </>
   );
-}
+});
 
 interface LatestButtonProps {
   conversationId: string;

@@ -1,8 +1,8 @@
 /** What a community asks of people who would like to come in. */
 import { useId, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { type Action, useAction } from "../../application/ui/action";
-import { TextArea } from "../../application/ui/text-area";
+import { type Action, useAction } from "../../application/ui/data/action";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { applyToCommunity } from "./discover-api";
 
 const LONGEST_ANSWER = 1000;
@@ -14,6 +14,8 @@ export interface Application {
   /** By the places of the questions. They stay until they have been sent, also while the form is closed. */
   answers: Readonly<Record<number, string>>;
   setAnswers: (answers: Readonly<Record<number, string>>) => void;
+  /** There are answers that would be lost with the dialog. */
+  isWritten: boolean;
   send: (questions: readonly string[]) => void;
   /** Everything that this community is asked for, one thing after the other. */
   action: Action;
@@ -36,7 +38,8 @@ export function useApplication(orgId: string, onChanged: () => void): Applicatio
       onChanged();
     });
   };
-  return { formId, isOpen, setOpen, answers, setAnswers, send, action, onChanged };
+  const isWritten = Object.values(answers).some((answer) => answer.trim() !== "");
+  return { formId, isOpen, setOpen, answers, setAnswers, isWritten, send, action, onChanged };
 }
 
 interface ApplicationQuestionsProps {

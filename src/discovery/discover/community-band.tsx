@@ -1,7 +1,7 @@
 /** The band over a community's card. */
-import { stringHash } from "../../application/ui/avatar";
-import { usePhotoUrl } from "../../application/ui/user-photos";
-import { makeAccentBannerGradient } from "../../community/settings/accent";
+import { stringHash } from "../../application/ui/pictures/avatar";
+import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
+import { makeAccentBannerGradient } from "../../community/look/accent";
 import type { DiscoverCommunity } from "./discover-api";
 import "./community-band.css";
 

@@ -2,9 +2,9 @@
 import { BadgeCheck } from "lucide-react";
 import { describeWith } from "../../application/readable-error";
 import { useAppState } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { CommunityAvatar } from "../../application/ui/user-photos";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { openCommunity } from "../../community/open-community";
 import { formatMemberCount } from "../../i18n/numbers";
 import { currentTexts, useText } from "../../i18n/text";

@@ -1,12 +1,14 @@
 /** A community before one is in it: what it is about, its rules, its open channels, and the way in. */
+import { isAskedFirst } from "../../application/navigation/leaving";
 import { failWith } from "../../application/readable-error";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { CloseButton, ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
-import { CommunityAvatar } from "../../application/ui/user-photos";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
+import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { formatMemberCount } from "../../i18n/numbers";
 import { AccentBanner } from "../accent-banner";
@@ -32,14 +34,18 @@ export function CommunityPreviewDialog({ id, onClose }: CommunityPreviewDialogPr
   );
   const application = useApplication(id, preview.reload);
   const community = preview.data?.community;
+  const close = () => {
+    if (!isAskedFirst(onClose)) onClose();
+  };
   return (
     <ModalDialog
       title={community?.name ?? "Community"}
       className="community-preview-dialog"
-      header={<Head community={community} onClose={onClose} />}
+      header={<Head community={community} onClose={close} />}
       footer={preview.data && <WayInto preview={preview.data} application={application} onClose={onClose} />}
-      onClose={onClose}
+      onClose={close}
     >
+      <UnsavedChanges active={application.isWritten} />
       <Loaded from={preview}>
         {(data) => (
           <div className="community-preview-dialog-parts">

@@ -39,7 +39,7 @@ test("each answer lands in the list that it was asked for, and a community that 
   expect(names()).toEqual(["Bikes", "Tandems"]);
 });
 
-test("what was written in an application stays when it couldn't be sent", async () => {
+test("what was written in an application stays when it's left by mistake and when it couldn't be sent", async () => {
   const refusals = [new ApiError(503, "down", "The server had a problem.")];
   const preview = {
     community: makeOrg("Soup", { name: "Soup", joinQuestions: ["What do you cook?"] }),
@@ -60,6 +60,8 @@ test("what was written in an application stays when it couldn't be sent", async 
   await press("Send application");
   expect(screen.getByRole("alert").textContent).toContain("Answer every question.");
   await userEvent.type(screen.getByLabelText("What do you cook?"), "Lentils");
+  await userEvent.keyboard("{Escape}");
+  await press("Keep editing");
   await press("Send application");
   expect((await screen.findByRole("alert")).textContent).toContain("The server had a problem.");
   await press("Apply to join");

@@ -1,14 +1,17 @@
 /** Where people look for a community that shares what they like. */
-import { Compass, X } from "lucide-react";
+import { Compass, LogIn, X } from "lucide-react";
 import { useState } from "react";
+import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { failWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
-import { ErrorBanner } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { onceEach, type PagedData, usePagedData } from "../../application/ui/lists/list-data";
-import { MascotArt } from "../../application/ui/mascot-art";
-import { SearchField } from "../../application/ui/search-field";
+import { useMediaQuery } from "../../application/ui/media-query";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useSettled } from "../../application/ui/use-settled";
+import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
 import { useText } from "../../i18n/text";
 import { DISCOVERY_LIMITS } from "../listing-settings";
 import { CommunityCard } from "./community-card";
@@ -26,6 +29,8 @@ const SEARCH_PAUSE_MS = 300;
 export default function DiscoverView() {
   const text = useText();
   const engine = useEngine();
+  const dialogs = useShellDialogs();
+  const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
   const hasTags = useServerFeature(DISCOVER_LISTING_FEATURE);
   const [typed, setTyped] = useState("");
   const [tag, setTag] = useState<string | null>(null);
@@ -49,6 +54,17 @@ export default function DiscoverView() {
       <header className="discover-view-head">
         <Compass size={18} aria-hidden />
         <h1>{text("discover_title")}</h1>
+        {/* Elsewhere it stands beside this view. */}
+        {isPhone && (
+          <button
+            type="button"
+            className="button secondary small"
+            onClick={() => dialogs.open({ kind: "joinWorkspace" })}
+          >
+            <LogIn size={14} aria-hidden />
+            Join with a code
+          </button>
+        )}
       </header>
       <div className="discover-view-body scroll">
         <div className="discover-view-column">

@@ -1,7 +1,7 @@
 /** At the foot of a community that somebody looks at: the button that lets them in, or why there is none. */
 import type { ReactNode } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { InfoBanner } from "../../application/ui/forms";
+import { InfoBanner } from "../../application/ui/forms/forms";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { openCommunity } from "../../community/open-community";
 import type { Application } from "./application-form";

@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
-import { RemoveButton } from "../../application/ui/remove-button";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
@@ -51,6 +51,7 @@ export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRo
           </div>
         );
       })}
+      {rows.length > 0 && <p className="field-hint">Saved once it has a title and a channel.</p>}
       {rows.length < GUIDE_LIMITS.items && (
         <button
           type="button"

@@ -1,5 +1,6 @@
 /** A guide while it is being written. */
 import type { CommunityGuide } from "../../application/records/conversations";
+import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";
 
 type GuideItem = CommunityGuide["tasks"][number] | CommunityGuide["resources"][number];
 
@@ -16,15 +17,26 @@ export function guideDraft(guide: CommunityGuide | null): GuideDraft {
   return { welcome: guide?.welcome ?? "", tasks: guide?.tasks ?? [], resources: guide?.resources ?? [] };
 }
 
+export function guideRowState({ title, channelId }: GuideRow): RowState {
+  const isNamed = title.trim() !== "";
+  if (isNamed && channelId !== null) return "whole";
+  return isNamed || channelId !== null ? "unfinished" : "blank";
+}
+
+export function unfinishedGuide(typed: GuideDraft, saved: GuideDraft): Partial<GuideDraft> {
+  return {
+    tasks: keepUnfinished(typed.tasks, saved.tasks, guideRowState),
+    resources: keepUnfinished(typed.resources, saved.resources, guideRowState),
+  };
+}
+
 /** Leaves out rows without a title or a channel, and keeps what this page doesn't know of the guide. */
 export function writtenGuide(
   guide: CommunityGuide | null,
   { welcome, tasks, resources }: GuideDraft,
 ): CommunityGuide {
   const written = (rows: readonly GuideRow[]) =>
-    rows
-      .map((row) => ({ ...row, title: row.title.trim() }))
-      .filter(({ title, channelId }) => title !== "" && channelId !== null);
+    rows.filter((row) => guideRowState(row) === "whole").map((row) => ({ ...row, title: row.title.trim() }));
   return {
     ...guide,
     welcome: welcome.trim() || null,

@@ -1,7 +1,7 @@
 /** Where the guide of a community is written. */
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -13,7 +13,7 @@ import { useNewestOrg } from "../../community/settings/newest-org";
 import { useOrgDraft } from "../../community/settings/org-draft";
 import { saveCommunityGuide } from "./guide-api";
 import { GUIDE_LIMITS } from "./guide-limits";
-import { guideDraft, writtenGuide } from "./guide-rows";
+import { guideDraft, unfinishedGuide, writtenGuide } from "./guide-rows";
 import { GuideRows } from "./guide-rows-editor";
 import "./guide-settings-page.css";
 
@@ -34,6 +34,7 @@ export default function GuideSettingsPage({ title, detail }: { title: string; de
       // The service has given ids to what is new.
       return { guide: (await fetchOrgDetail(engine, org.id)).org.guide };
     },
+    keepUnfinished: unfinishedGuide,
   });
   const { welcome, tasks, resources } = draft.value;
   const remove = async () => {

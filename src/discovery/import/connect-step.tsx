@@ -1,5 +1,5 @@
 /** What an import is, and the way to the Discord server that it is about. */
-import { InfoBanner } from "../../application/ui/forms";
+import { InfoBanner } from "../../application/ui/forms/forms";
 import type { DiscordStatus } from "./import-api";
 import type { DiscordConnection } from "./import-records";
 

@@ -4,7 +4,7 @@ import { DISCORD_ORIGIN } from "../../../desktop/shared/settings";
 import type { DiscordReturn } from "../../application/navigation/shell-dialogs";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { ConnectStep } from "./connect-step";
 import {

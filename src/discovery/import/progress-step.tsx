@@ -2,9 +2,9 @@
 import { useEffect, useEffectEvent } from "react";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { type AsyncData, useAsyncData } from "../../application/ui/async-data";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { type AsyncData, useAsyncData } from "../../application/ui/data/async-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { QuickInviteBox } from "../../community/invitations/invite-links";
 import { openCommunity } from "../../community/open-community";

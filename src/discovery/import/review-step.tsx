@@ -2,12 +2,12 @@
 import { useState } from "react";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ChoiceCards } from "../../application/ui/choice-cards";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { ChoiceCards } from "../../application/ui/forms/choice-cards";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { useListData } from "../../application/ui/lists/list-data";
-import { Loaded } from "../../application/ui/loaded";
-import { SelectField } from "../../application/ui/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { pluralize } from "../../i18n/pluralize";
 import { disconnectDiscord, previewDiscordImport, startDiscordImport } from "./import-api";

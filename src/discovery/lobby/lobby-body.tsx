@@ -4,8 +4,8 @@ import { type CSSProperties, type ReactNode, useRef } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import type { LobbySection } from "../../application/records/lobby";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
-import { CommunityAvatar, usePhotoUrl } from "../../application/ui/user-photos";
-import { bannerImage } from "../../community/settings/accent";
+import { CommunityAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
+import { bannerImage } from "../../community/look/accent";
 import { formatMemberCount } from "../../i18n/numbers";
 import { GuideHomeCard } from "../guide/guide-home-card";
 import { LobbySectionCard } from "./cards/section-card";
@@ -19,10 +19,12 @@ import "./lobby-body.css";
 interface LobbyBodyProps {
   /** The editor is on its way. */
   opening: boolean;
+  /** It has just been closed, and the keys go on at the button that opens it. */
+  wasEdited: boolean;
   onEdit: (selected?: EditedCard) => void;
 }
 
-export function LobbyBody({ opening, onEdit }: LobbyBodyProps) {
+export function LobbyBody({ opening, wasEdited, onEdit }: LobbyBodyProps) {
   const { view, editor, editing } = useLobby();
   const { community, settings, canEdit } = view;
   const banner = usePhotoUrl("banner", community.id, community.bannerRev);
@@ -39,6 +41,8 @@ export function LobbyBody({ opening, onEdit }: LobbyBodyProps) {
             type="button"
             className="button small on-picture"
             disabled={opening}
+            // biome-ignore lint/a11y/noAutofocus: the editor's button that had the focus has gone
+            autoFocus={wasEdited}
             onClick={() => onEdit()}
           >
             <Paintbrush size={14} aria-hidden />

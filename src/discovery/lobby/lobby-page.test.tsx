@@ -65,7 +65,8 @@ test("what two people change at once goes together, and where they disagree one 
 
 test("whoever leaves with a draft is asked first, be it the editor or the page", async () => {
   await press("Write an intro");
-  await userEvent.type(await screen.findByRole("textbox", { name: "About" }), "Pots");
+  await screen.findByRole("textbox", { name: "About" });
+  await userEvent.keyboard("Pots");
   for (const leave of [() => press("Close the editor"), async () => navigateTo({ section: "home" })]) {
     await leave();
     await press("Keep editing");
@@ -74,7 +75,7 @@ test("whoever leaves with a draft is asked first, be it the editor or the page",
   }
   await press("Close the editor");
   await press("Discard");
-  await screen.findByRole("button", { name: "Customize" });
+  expect(document.activeElement).toBe(await screen.findByRole("button", { name: "Customize" }));
   expect(screen.queryByRole("region", { name: "About" })).toBeNull();
 });
 

@@ -1,5 +1,5 @@
 /** A community's front page: what newcomers see first. Those who look after it change it right here. */
-import { useEffect, useEffectEvent, useRef } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { fetchLobby, markLobbySeen } from "../../application/api/lobby-api";
 import { lobbyEntryVisible } from "../../application/navigation/community-places";
 import { navigateTo } from "../../application/navigation/routes";
@@ -7,10 +7,10 @@ import type { ScreenProps } from "../../application/navigation/screens";
 import type { LobbyView } from "../../application/records/lobby";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
+import { useServedData } from "../../application/ui/data/served-data";
 import { EmptyState } from "../../application/ui/empty-state";
-import { ErrorBanner } from "../../application/ui/forms";
-import { MascotArt } from "../../application/ui/mascot-art";
-import { useServedData } from "../../application/ui/served-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useOrgDetail } from "../../community/permissions/access";
 import { LobbyEditor } from "./editor/lobby-editor";
 import { useLobbyEditor } from "./editor/use-lobby-editor";
@@ -97,6 +97,11 @@ function OpenLobby({ view, reload }: OpenLobbyProps) {
   const { editor, opening, open, close } = useLobbyEditor(orgId, view);
   useLobbyEditorRequests(orgId, view.canEdit, () => open());
   useSeen(view);
+  const [wasEdited, setEdited] = useState(false);
+  const closeEditor = () => {
+    close();
+    setEdited(true);
+  };
   const lobby = {
     orgId,
     view: editor ? applyDraftToLobbyView(view, editor.settings, channels) : view,
@@ -110,9 +115,9 @@ function OpenLobby({ view, reload }: OpenLobbyProps) {
       <main className="lobby-page" aria-label={`${name} lobby`}>
         <div className={editor?.phone ? "lobby-page-canvas scroll phone" : "lobby-page-canvas scroll"}>
           <ErrorBanner text={opening.error} />
-          <LobbyBody opening={opening.busy} onEdit={open} />
+          <LobbyBody opening={opening.busy} wasEdited={wasEdited} onEdit={open} />
         </div>
-        {editor && <LobbyEditor editor={editor} onClose={close} />}
+        {editor && <LobbyEditor editor={editor} onClose={closeEditor} />}
       </main>
     </LobbyContext>
   );

@@ -1,5 +1,5 @@
-import { Loaded } from "../../application/ui/loaded";
-import { useServedData } from "../../application/ui/served-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -1,6 +1,6 @@
 import { ListChecks } from "lucide-react";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ClosedNote } from "../../conversation/composer/closed-note";
 
 const OnboardingRunner = lazyDialog(() => import("./onboarding-runner"));

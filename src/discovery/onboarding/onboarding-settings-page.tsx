@@ -1,8 +1,8 @@
 /** The user's own answers, and for those who run the community the questions themselves. */
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
-import { Loaded } from "../../application/ui/loaded";
-import { useOwnDialog } from "../../application/ui/own-dialog";
-import { useServedData } from "../../application/ui/served-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import type { OrgDetail } from "../../community/org-records";

@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
-import { RemoveButton } from "../../application/ui/remove-button";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";

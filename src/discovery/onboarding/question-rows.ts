@@ -1,4 +1,5 @@
 /** The questions for new members while they are being written. What was never saved has no id. */
+import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";
 import type { OnboardingPrompt, OnboardingSettings } from "./onboarding-settings";
 
 export interface AnswerRow {
@@ -39,15 +40,26 @@ export function questionsDraft({ enabled, prompts }: OnboardingSettings): Questi
   return { enabled, questions: prompts.map(rowOf) };
 }
 
+function questionState({ title, options }: QuestionRow): RowState {
+  const isNamed = title.trim() !== "";
+  const isAnswered = options.some((answer) => answer.title.trim() !== "");
+  if (isNamed && isAnswered) return "whole";
+  return isNamed || isAnswered ? "unfinished" : "blank";
+}
+
+export function unfinishedQuestions(typed: QuestionsDraft, saved: QuestionsDraft): Partial<QuestionsDraft> {
+  return { questions: keepUnfinished(typed.questions, saved.questions, questionState) };
+}
+
 /** Leaves out what has no title, and questions without an answer. */
 export function writtenPrompts(questions: readonly QuestionRow[]): WrittenPrompt[] {
-  return questions.flatMap(({ title, options, ...question }) => {
-    const answers = options.flatMap((answer) => {
-      const { title: answerTitle, emoji } = answer;
-      return answerTitle.trim()
-        ? [{ ...answer, title: answerTitle.trim(), emoji: emoji.trim() || null }]
-        : [];
-    });
-    return title.trim() && answers.length > 0 ? [{ ...question, title: title.trim(), options: answers }] : [];
-  });
+  return questions
+    .filter((question) => questionState(question) === "whole")
+    .map(({ options, ...question }) => ({
+      ...question,
+      title: question.title.trim(),
+      options: options
+        .map((answer) => ({ ...answer, title: answer.title.trim(), emoji: answer.emoji.trim() || null }))
+        .filter(({ title }) => title !== ""),
+    }));
 }

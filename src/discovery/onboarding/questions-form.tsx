@@ -1,7 +1,7 @@
 import { Plus } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -9,11 +9,11 @@ import { useDraft } from "../../application/ui/settings/use-draft";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { useChannels } from "../../community/pickers/channel-choice";
 import { rolesGroup } from "../../community/pickers/role-choice";
-import { fetchCommunityRoles } from "../../community/roles/roles-api";
+import { knownRoles, useActiveRoleChoices } from "../../community/roles/known-roles";
 import { fetchOnboarding, saveOnboarding } from "./onboarding-api";
 import { ONBOARDING_LIMITS, type OnboardingSettings } from "./onboarding-settings";
 import { QuestionEditor } from "./question-editor";
-import { newQuestion, questionsDraft, writtenPrompts } from "./question-rows";
+import { newQuestion, questionsDraft, unfinishedQuestions, writtenPrompts } from "./question-rows";
 import "./questions-form.css";
 
 interface QuestionsFormProps {
@@ -28,11 +28,8 @@ const isPublic = ({ kind }: ChannelRow) => kind === "PUBLIC";
 export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
   const engine = useEngine();
   const channels = useChannels(orgId, isPublic);
-  const roles = useOnlineData(async () => {
-    const { roles: all } = await fetchCommunityRoles(engine, orgId);
-    const active = all.filter(({ archived }) => !archived);
-    return rolesGroup(active.map(({ id, name, color = null }) => ({ id, name, color })));
-  }, [engine, orgId]);
+  const roles = useServedData(knownRoles, orgId);
+  const given = rolesGroup(useActiveRoleChoices(orgId));
   const draft = useDraft({
     stored: settings,
     read: questionsDraft,
@@ -41,6 +38,7 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
       await saveOnboarding(engine, orgId, enabled, writtenPrompts(questions));
       return fetchOnboarding(engine, orgId);
     },
+    keepUnfinished: unfinishedQuestions,
   });
   const { enabled, questions } = draft.value;
   return (
@@ -56,14 +54,14 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
           onChange={(on) => draft.change({ enabled: on })}
         />
         <Loaded from={roles}>
-          {(known) =>
+          {() =>
             questions.map((question, place) => (
               <QuestionEditor
                 // biome-ignore lint/suspicious/noArrayIndexKey: a new question is only its place in the list
                 key={place}
                 number={place + 1}
                 question={question}
-                roles={known}
+                roles={given}
                 channels={channels}
                 onChange={(next) => draft.change({ questions: questions.with(place, next) })}
                 onRemove={() => draft.change({ questions: questions.toSpliced(place, 1) })}
@@ -71,6 +69,9 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
             ))
           }
         </Loaded>
+        {questions.length > 0 && (
+          <p className="field-hint">A question is saved once it has a title and an answer.</p>
+        )}
         {questions.length < ONBOARDING_LIMITS.prompts && (
           <button
             type="button"

@@ -1,6 +1,6 @@
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../application/ui/lists/move-buttons";
 import { moveListItem } from "../../application/ui/lists/moving";
-import { RemoveButton } from "../../application/ui/remove-button";
 import { useText } from "../../i18n/text";
 import { COMMUNITY_RULES_LIMITS, type RuleRow } from "./community-rules";
 import "./rule-editor.css";

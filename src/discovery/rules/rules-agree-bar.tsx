@@ -1,7 +1,7 @@
 import { ScrollText } from "lucide-react";
 import { useRoute } from "../../application/navigation/routes";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ClosedNote } from "../../conversation/composer/closed-note";
 import { useText } from "../../i18n/text";
 import { useRulesChannel } from "./rules-api";

@@ -1,7 +1,7 @@
 import { Check } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useText } from "../../i18n/text";
 import { agreeToCommunityRules, useRulesChannel } from "./rules-api";
 import "./rules-agree-button.css";

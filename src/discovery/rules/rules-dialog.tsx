@@ -1,6 +1,6 @@
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { useText } from "../../i18n/text";
 import { RulesAgreeButton } from "./rules-agree-button";
 import { useRulesChannel } from "./rules-api";

@@ -1,8 +1,8 @@
 /** Where the rules are written, with what members will see of them. */
 import { Plus } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
-import { Loaded } from "../../application/ui/loaded";
-import { useServedData } from "../../application/ui/served-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";

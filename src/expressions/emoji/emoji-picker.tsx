@@ -1,6 +1,6 @@
 /** All emoji, and in a community its own: by category, by what was used last, and by name. */
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
-import { SearchField } from "../../application/ui/search-field";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
 import { type ExpressionList, ofKind } from "../library/expression-records";
 import { SectionGrid, type SectionGridHandle } from "../section-grid";

@@ -2,9 +2,9 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { formatByteSize } from "../../i18n/numbers";
 import { renameExpression, uploadExpression } from "./expression-lists";
 import type { CustomExpression, ExpressionKind } from "./expression-records";

@@ -6,7 +6,7 @@ import type { PrefOp } from "../../application/preferences/workspace-prefs-chang
 import { expressionPreference } from "../../application/preferences/workspace-prefs-sync";
 import type { Org } from "../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { SearchField } from "../../application/ui/search-field";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { holdsPermission, useCommunityAccess } from "../../community/permissions/access";
 import { searchExpressions } from "../emoji/emoji-search";
 import { useSeen } from "../use-seen";

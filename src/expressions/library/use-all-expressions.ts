@@ -1,7 +1,7 @@
 import { useMemo, useRef, useSyncExternalStore } from "react";
 import type { Engine } from "../../application/engine/engine";
 import { shallowEqual, useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { expressionLists, fetchCommunityExpressions } from "./expression-lists";
 import type { CustomExpression, ExpressionList } from "./expression-records";
 

@@ -2,7 +2,7 @@
 import { RotateCcw, X } from "lucide-react";
 import { useSyncExternalStore } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useFileChooser } from "../../application/ui/file-chooser";
+import { useFileChooser } from "../../application/ui/forms/file-chooser";
 import type { TransferJob } from "../transfers/transfer-job";
 import { getTransferManager } from "../transfers/transfer-manager";
 import { overallPercent, transferFileStatus, transferStatus, transferTitle } from "./transfer-texts";

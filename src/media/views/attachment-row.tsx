@@ -35,7 +35,7 @@ interface AttachmentButtonProps {
 export function AttachmentButton({ label, icon, title, detail, action, ...button }: AttachmentButtonProps) {
   return (
     <button type="button" className="attachment-row-button" aria-label={label} {...button}>
-      <span className="attachment-row-icon">{icon}</span>
+      <span className="icon-tile">{icon}</span>
       <span className="two-lines">
         <strong dir="auto">{title}</strong>
         <small>{detail}</small>

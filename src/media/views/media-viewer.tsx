@@ -4,7 +4,7 @@ import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useStat
 import { createPortal } from "react-dom";
 import { onRouteChange } from "../../application/navigation/routes";
 import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
-import { useMenuAnchor } from "../../application/ui/menu";
+import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { useKeyDown } from "../../application/ui/use-key-down";
 import { isRightToLeft } from "../../application/ui/viewport";
 import { formatFullDate } from "../../i18n/dates";

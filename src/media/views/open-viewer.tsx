@@ -1,6 +1,6 @@
 /** Opens pictures and videos, in the viewer around them or in one of their own. */
 import { type ReactNode, useContext, useState } from "react";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { AttachmentRef } from "../attachment-ref";
 import { OpenAttachmentContext } from "./viewer-context";
 

@@ -1,7 +1,7 @@
 /** A video or a sound in a message. Nothing of it is loaded before somebody wants to see or hear it. */
 import { LoaderCircle, Music, Pause, Play } from "lucide-react";
 import { useState } from "react";
-import { Slider } from "../../application/ui/slider";
+import { Slider } from "../../application/ui/forms/slider";
 import { formatByteSize } from "../../i18n/numbers";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";

@@ -2,7 +2,7 @@
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useWhenOnline } from "../../application/ui/online-data";
+import { useWhenOnline } from "../../application/ui/data/online-data";
 import type { AttachmentRef } from "../attachment-ref";
 import { isImageAttachment } from "../file-types";
 import { SHARED_MAX_BYTES } from "../limits";

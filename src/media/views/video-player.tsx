@@ -1,8 +1,8 @@
 /** A video in the viewer, with controls of the app's own look. */
 import { Pause, Play, Volume2, VolumeX } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import { Slider } from "../../application/ui/forms/slider";
 import { FullScreenButton } from "../../application/ui/full-screen-button";
-import { Slider } from "../../application/ui/slider";
 import { useKeyDown } from "../../application/ui/use-key-down";
 import { formatMinutesSeconds } from "./attachment-kinds";
 import { useMediaClock } from "./media-clock";

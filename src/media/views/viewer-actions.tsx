@@ -2,7 +2,7 @@
 import { Copy, Download, Ellipsis, ExternalLink, Share2, X } from "lucide-react";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menus/menu";
 import { offerAddress } from "../../application/ui/offer-file";
 import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";

@@ -1,7 +1,7 @@
 /** A voice message: heard in its place, while one reads on. */
 import { LoaderCircle, Pause, Play } from "lucide-react";
 import { useEffect, useId, useState } from "react";
-import { Slider } from "../../application/ui/slider";
+import { Slider } from "../../application/ui/forms/slider";
 import type { AttachmentRef } from "../attachment-ref";
 import { AttachmentRow, PlayButton } from "../views/attachment-row";
 import { FileAttachment } from "../views/file-attachment";

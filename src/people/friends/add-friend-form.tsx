@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { ErrorBanner, Form, FormHeading, TextField } from "../../application/ui/forms";
+import { ErrorBanner, Form, FormHeading, TextField } from "../../application/ui/forms/forms";
 import { normalizeUsernameInput, requestConnection } from "../connections";
 import type { FriendsPlace } from "./friend-lists";
 

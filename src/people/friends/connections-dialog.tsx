@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from "react";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, Form, InfoBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner, Form, InfoBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { formatListTime } from "../../i18n/dates";
 import {

@@ -2,7 +2,7 @@ import { Check, X } from "lucide-react";
 import type { ReactNode } from "react";
 import type { UserSummary } from "../../application/records/people";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import type { MenuEntry } from "../../application/ui/menu";
+import type { MenuEntry } from "../../application/ui/menus/menu";
 import { acceptConnection, type ConnectionList, removeConnection } from "../connections";
 import { FriendRow, isFriendOnline } from "./friend-row";
 

@@ -3,8 +3,8 @@ import type { ReactNode } from "react";
 import type { UserSummary } from "../../application/records/people";
 import type { KnownUser } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
-import type { MenuEntry } from "../../application/ui/menu";
-import { MenuButton } from "../../application/ui/menu-button";
+import type { MenuEntry } from "../../application/ui/menus/menu";
+import { MenuButton } from "../../application/ui/menus/menu-button";
 import { UserDisplayName } from "../look/user-name";
 import { PersonAvatar } from "../person-summary";
 

@@ -3,8 +3,8 @@ import type { Engine } from "../../application/engine/engine";
 import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { addPeople } from "../../application/state/state-changes";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { pluralize } from "../../i18n/pluralize";
 import {

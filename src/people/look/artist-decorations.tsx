@@ -1,8 +1,8 @@
 /** The decorations that an artist made, for everybody to try on. */
 import { useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useAction } from "../../application/ui/data/action";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { fetchDecorationsOf, saveProfileStyle } from "./collectibles-api";
 import { StyledAvatar } from "./user-avatar";
 import "./artist-decorations.css";

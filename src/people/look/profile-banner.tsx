@@ -1,8 +1,8 @@
 /** The upper edge of a card: the person's picture, else their colours, with what they let move over it. */
 import type { ReactNode } from "react";
 import type { ProfileBanner as BannerPicture, ProfileStyle } from "../../application/records/people";
-import { avatarAccentColor } from "../../application/ui/avatar";
-import { usePhotoUrl } from "../../application/ui/user-photos";
+import { avatarAccentColor } from "../../application/ui/pictures/avatar";
+import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { CollectibleBanner } from "./collectible-look";
 import { ParticleEffect } from "./particle-effect";
 import { themeBackground, themeColorsOf } from "./profile-theme";

@@ -1,6 +1,6 @@
 /** What stands behind the user's own name. */
 import { useAppState } from "../../application/state/engine-context";
-import { usePhotoUrl } from "../../application/ui/user-photos";
+import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { useUserLook } from "../look/user-look";
 
 /** As a CSS image: their banner, else the colours of their profile or their name. Undefined for who chose none. */

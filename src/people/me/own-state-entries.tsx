@@ -2,9 +2,9 @@
 import { BellOff, CircleDot, Smile } from "lucide-react";
 import type { AppState } from "../../application/state/app-state";
 import { useServerFeature } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { formatClockTime } from "../../i18n/dates";
 import { effectivePresenceMode, PRESENCE_MODE_TEXTS } from "../presence";
 import { activeStatusText } from "./own-status";

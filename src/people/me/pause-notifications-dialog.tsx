@@ -1,7 +1,7 @@
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { getDateFormatters } from "../../i18n/dates";
 import { pauseNotificationsUntil } from "../presence";
 import { describeOwnChange } from "./describe-own-change";

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ChoiceCards } from "../../application/ui/choice-cards";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ChoiceCards } from "../../application/ui/forms/choice-cards";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import {
   effectivePresenceMode,
   PRESENCE_DURATIONS,

@@ -15,6 +15,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { THEMES, updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
+import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import {
   AnchoredMenu,
   type MenuAnchor,
@@ -22,8 +23,7 @@ import {
   type MenuItem,
   menuChoices,
   useMenuAnchor,
-} from "../../application/ui/menu";
-import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
+} from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { UserAvatar } from "../look/user-avatar";
 import { useOwnStateEntries } from "./own-state-entries";

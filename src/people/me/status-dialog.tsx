@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { DialogForm, FormButtons } from "../../application/ui/form-dialog";
-import { FormField, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { DialogForm, FormButtons } from "../../application/ui/dialogs/form-dialog";
+import { FormField, TextField } from "../../application/ui/forms/forms";
 import { describeOwnChange } from "./describe-own-change";
 import {
   activeStatusText,

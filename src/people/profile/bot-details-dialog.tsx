@@ -1,6 +1,6 @@
 /** What there is to know about an automated account. */
 import type { KnownUser } from "../../application/state/app-state";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { StyledAvatar } from "../look/user-avatar";
 import { StyledName } from "../look/user-name";
 import "./bot-details-dialog.css";

@@ -3,10 +3,10 @@ import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
-import { CommunityAvatar } from "../../application/ui/user-photos";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { invitableCommunities, sendCommunityInvite } from "../connections";
 
 interface InviteToCommunityDialogProps {

@@ -2,8 +2,8 @@
 import type { ReactNode } from "react";
 import type { UserProfile } from "../../application/records/people";
 import { useServerFeature } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
-import { CommunityAvatar } from "../../application/ui/user-photos";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { SafeLink } from "../../conversation/text/safe-link";
 import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";

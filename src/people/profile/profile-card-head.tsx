@@ -3,8 +3,8 @@ import { AtSign, Ellipsis, Flag, UserCheck, UserPlus, UserX, X } from "lucide-re
 import type { UserProfile } from "../../application/records/people";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { copyText } from "../../application/ui/clipboard";
-import { AnchoredMenu, type MenuGroup, offeredEntries, useMenuAnchor } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import { AnchoredMenu, type MenuGroup, offeredEntries, useMenuAnchor } from "../../application/ui/menus/menu";
 import { useMemberEntries } from "../../community/members/member-entries";
 import { invitableCommunities } from "../connections";
 import { ProfileBanner } from "../look/profile-banner";

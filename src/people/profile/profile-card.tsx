@@ -2,11 +2,11 @@
 import { useState } from "react";
 import type { ProfileRequest } from "../../application/navigation/shell-dialogs";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useCardLook } from "../look/collectible-look";
 import { BotDetailsDialog } from "./bot-details-dialog";
 import { InviteToCommunityDialog } from "./invite-to-community-dialog";

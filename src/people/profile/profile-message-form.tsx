@@ -6,8 +6,8 @@ import { sendText } from "../../application/engine/messages/compose";
 import { navigateTo } from "../../application/navigation/routes";
 import type { UserProfile } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 
 const LONGEST_MESSAGE = 4000;
 

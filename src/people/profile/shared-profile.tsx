@@ -6,9 +6,9 @@ import { contactFromUser } from "../../application/messages/rich/people-places";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
 import { selector } from "../../application/state/selector";
-import { ModalDialog } from "../../application/ui/dialog";
-import { SearchField } from "../../application/ui/search-field";
-import { UserPhotoAvatar } from "../../application/ui/user-photos";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { SearchField } from "../../application/ui/forms/search-field";
+import { UserPhotoAvatar } from "../../application/ui/pictures/user-photos";
 import { openProfileCard } from "./open-profile";
 import "./shared-profile.css";
 

@@ -6,7 +6,7 @@ import type { Engine } from "../../application/engine/engine";
 import { ReadableError } from "../../application/readable-error";
 import type { UserProfile } from "../../application/records/people";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { fetchCommunityMembers } from "../../community/members/members-api";
 import type { MemberRecord } from "../../community/org-records";
 import { fetchCommunityMemberProfile, withCommunityProfile } from "../community-profile";

@@ -7,10 +7,10 @@ import { navigatePath, routePath } from "../../application/navigation/routes";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import "./message-requests.css";
 
 const ReportPersonDialog = lazyDialog(() => import("../profile/report-person-dialog"));

@@ -2,9 +2,9 @@ import { messageRequestConversations } from "../../application/lists/conversatio
 import { otherDmMember } from "../../application/lists/conversation-names";
 import { navigateTo } from "../../application/navigation/routes";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { EmptyState } from "../../application/ui/empty-state";
-import { MascotArt } from "../../application/ui/mascot-art";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { PersonSummary } from "../person-summary";
 
 export default function MessageRequestsDialog({ onClose }: { onClose: () => void }) {

@@ -4,7 +4,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
+import { useAction } from "../../application/ui/data/action";
 import { useText } from "../../i18n/text";
 import { acceptConnection, removeConnection } from "../connections";
 import { refreshConnections, useKnownConnections } from "../friends/known-connections";

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from "react";
 import { maskEmail } from "../../application/api/account-rules";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { UserAvatar } from "../../people/look/user-avatar";
 import { UserDisplayName } from "../../people/look/user-name";
 import { useOwnBackdrop } from "../../people/me/own-backdrop";

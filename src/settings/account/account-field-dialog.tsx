@@ -1,9 +1,9 @@
 /** Changes one line of text of the account. */
 import { useState } from "react";
 import { describeWith } from "../../application/readable-error";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 
 const describeFailure = describeWith("Couldn't save. Try again.");
 

@@ -2,23 +2,23 @@
 import { useState } from "react";
 import { me } from "../../application/api/account-api";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { CreatorVerificationCard } from "../creators/verification-card";
 import { AccountCard } from "./account-card";
 import { BugReportsCard } from "./bug-reports-card";
+import { RecoveryCodesCard } from "./codes/recovery-codes-card";
+import { TwoStepCard } from "./codes/two-step-card";
 import { DeleteAccountCard } from "./delete-account-card";
 import { DownloadDataCard } from "./download-data-card";
 import { KeyBackupCard } from "./key-backup-card";
 import { LogOutEverywhereCard } from "./log-out-everywhere-card";
 import { PasskeysCard } from "./passkeys-card";
 import { ChangePasswordCard } from "./password-card";
-import { RecoveryCodesCard } from "./recovery-codes-card";
 import { SessionsCard } from "./sessions-card";
 import { SignInProvidersCard } from "./sign-in-providers-card";
 import { AccountStandingCard } from "./standing-card";
-import { TwoStepCard } from "./two-step-card";
 
 export default function AccountPage({ title }: { title: string }) {
   const { account } = useEngine().device;

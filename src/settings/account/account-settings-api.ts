@@ -1,6 +1,6 @@
 /** What the account's own pages ask of the service, beside the requests that signing in shares with them. */
 import * as v from "valibot";
-import type { SocialProvider } from "../../application/account/social-sign-in";
+import type { SocialProvider } from "../../application/account/social/social-sign-in";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { orNull, record } from "../../application/records/reading";

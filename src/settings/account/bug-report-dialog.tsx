@@ -2,10 +2,10 @@ import { useState } from "react";
 import { useRoute } from "../../application/navigation/routes";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
-import { TextArea } from "../../application/ui/text-area";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { WEB_CLIENT_VERSION } from "../version";
 import { reportBug } from "./account-settings-api";
 

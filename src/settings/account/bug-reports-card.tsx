@@ -1,8 +1,8 @@
 import { Bug } from "lucide-react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";

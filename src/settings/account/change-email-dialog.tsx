@@ -2,12 +2,12 @@
 import { type ReactNode, useId, useState } from "react";
 import { digitsOnly, maskEmail } from "../../application/api/account-rules";
 import { useEngine } from "../../application/state/engine-context";
-import { type Action, useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { DialogForm } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { type Action, useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { DialogForm } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
-import { CodeField } from "./code-field";
+import { CodeField } from "./codes/code-field";
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 

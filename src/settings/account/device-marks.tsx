@@ -1,10 +1,9 @@
 import type { LucideIcon } from "lucide-react";
-import "./device-marks.css";
 
 /** What kind of device it is. */
 export function DevicePicture({ Icon }: { Icon: LucideIcon }) {
   return (
-    <span className="device-marks-picture">
+    <span className="icon-tile">
       <Icon size={18} aria-hidden />
     </span>
   );

@@ -1,8 +1,8 @@
 import { Download } from "lucide-react";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { offerFile } from "../../application/ui/offer-file";
 import { Card } from "../../application/ui/settings/settings-card";
 import { buildDataExport } from "./data-export";

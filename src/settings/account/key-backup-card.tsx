@@ -1,9 +1,9 @@
 import { keyBackupStatus, removeKeyBackup } from "../../application/api/account-key-backup-api";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 
 export function KeyBackupCard() {

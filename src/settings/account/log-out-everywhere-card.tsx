@@ -5,9 +5,9 @@ import { endSession, sessions } from "../../application/api/account-api";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { Card } from "../../application/ui/settings/settings-card";
 
 const describeFailure = describeWith("Couldn't sign out everywhere. Try again.");

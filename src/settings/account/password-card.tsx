@@ -2,8 +2,8 @@ import { useState } from "react";
 import { changePassword } from "../../application/api/account-api";
 import { SHORTEST_PASSWORD, validatePassword } from "../../application/api/account-rules";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner, HiddenUsername, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner, HiddenUsername, TextField } from "../../application/ui/forms/forms";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { CardForm, Done } from "./card-form";
 

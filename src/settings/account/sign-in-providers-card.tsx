@@ -4,21 +4,21 @@ import {
   SocialProvider,
   signInErrorText,
   socialProviderLabel,
-} from "../../application/account/social-sign-in";
-import { SocialSignInButtons } from "../../application/account/social-sign-in-buttons";
+} from "../../application/account/social/social-sign-in";
+import { SocialSignInButtons } from "../../application/account/social/social-sign-in-buttons";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { getDateFormatters } from "../../i18n/dates";
 import { disconnectProvider, type SignInIdentities, signInIdentities } from "./account-settings-api";
 import { Done } from "./card-form";
-import { CodeField } from "./code-field";
+import { CodeField } from "./codes/code-field";
 
 type Identity = SignInIdentities["identities"][number];
 

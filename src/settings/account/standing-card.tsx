@@ -1,8 +1,8 @@
 /** What the service's staff lets this account do for now. */
 import { ShieldAlert, ShieldCheck } from "lucide-react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeUntil } from "../../i18n/dates";

@@ -1,7 +1,7 @@
 /** How the app looks, and how messages are read and written. All of it is kept in this browser. */
 import { LanguagePicker } from "../../application/preferences/language-picker";
 import { QUICK_REACTIONS, updatePreferences, usePreferences } from "../../application/preferences/prefs";
-import { OptionStrip } from "../../application/ui/option-strip";
+import { OptionStrip } from "../../application/ui/forms/option-strip";
 import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
 import { Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FileButton } from "../../application/ui/file-button";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { SelectField } from "../../application/ui/select-field";
-import { TextArea } from "../../application/ui/text-area";
+import { useAction } from "../../application/ui/data/action";
+import { FileButton } from "../../application/ui/forms/file-button";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
+import { TextArea } from "../../application/ui/forms/text-area";
 import { CardForm } from "../account/card-form";
 import { checkCreatorScreenshot, validateCreatorApplication } from "./creator-form";
 import { platformOptions } from "./creator-words";

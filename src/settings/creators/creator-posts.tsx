@@ -2,9 +2,9 @@
 import { Send } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
-import { SelectField } from "../../application/ui/select-field";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SafeLink } from "../../conversation/text/safe-link";

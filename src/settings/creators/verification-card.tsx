@@ -1,8 +1,8 @@
 /** Showing that a channel elsewhere is one's own. */
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { CopyButton } from "../../application/ui/copy";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";

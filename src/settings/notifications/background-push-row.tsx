@@ -15,8 +15,8 @@ import { showNotification } from "../../application/notifications/show-notificat
 import { usePreferences } from "../../application/preferences/prefs";
 import { isStandalone } from "../../application/start/install-prompt";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import type { NoticePermission } from "./use-notice-permission";
 import "./background-push-row.css";

@@ -11,11 +11,11 @@ import {
 } from "../../application/preferences/workspace-prefs";
 import type { Conversation } from "../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { SearchField } from "../../application/ui/forms/search-field";
 import { LongList } from "../../application/ui/lists/long-list";
 import { useRedrawAt } from "../../application/ui/redraw-at";
-import { SearchField } from "../../application/ui/search-field";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { ButtonSetting, Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -1,10 +1,10 @@
 /** What each community uses, and how much it may have. */
 import { useCallback, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { LoadedList } from "../../application/ui/lists/loaded-list";
-import { useOnlineData } from "../../application/ui/online-data";
-import { useOwnDialog } from "../../application/ui/own-dialog";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting } from "../../application/ui/settings/setting";
 import { fetchPlatformUsage, type PlatformUsage } from "../../community/audit/usage-api";

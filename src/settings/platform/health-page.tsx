@@ -1,9 +1,9 @@
 /** How the service is doing, for those who look after it. */
 import { CircleCheck, RefreshCw } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { fetchServiceHealth, type ServiceHealth } from "./health-api";

@@ -1,9 +1,9 @@
 /** What one community uses, and the limits that it alone has. */
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { Fields } from "../../application/ui/settings/settings-card";
 import { type PlatformUsage, savePlatformLimits } from "../../community/audit/usage-api";
 import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";

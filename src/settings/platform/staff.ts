@@ -3,7 +3,7 @@ import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
 import { record } from "../../application/records/reading";
 import { useEngine } from "../../application/state/engine-context";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 
 const PlatformAnswer = record({ platformAdmin: v.boolean() });
 

@@ -2,10 +2,10 @@
 import { ArrowUp, Flame } from "lucide-react";
 import { useState } from "react";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ErrorBanner, InfoBanner } from "../../application/ui/forms";
-import { Loaded } from "../../application/ui/loaded";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useAction } from "../../application/ui/data/action";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Tabs } from "../../application/ui/tabs";
 import { formatCount } from "../../i18n/numbers";

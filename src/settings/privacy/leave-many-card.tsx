@@ -1,5 +1,5 @@
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { Card } from "../../application/ui/settings/settings-card";
 import { LeaveManyDialog } from "./leave-many-dialog";
 

@@ -1,5 +1,5 @@
 import { useServerFeature } from "../../application/state/engine-context";
-import { ErrorBanner } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { SelectSetting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -1,4 +1,4 @@
-import { ErrorBanner } from "../../application/ui/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { SelectSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

@@ -6,10 +6,10 @@ import { SignOutUnconfirmedError, UnsentMessagesError } from "../../application/
 import { signOutDevice } from "../../application/account/sign-out";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { ModalDialog } from "../../application/ui/dialog";
-import { ErrorBanner } from "../../application/ui/forms";
-import { useOwnDialog } from "../../application/ui/own-dialog";
+import { useAction } from "../../application/ui/data/action";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 
 const NOTHING_LOST = "Your chats stay on Vantro's servers and are all there when you sign in again.";

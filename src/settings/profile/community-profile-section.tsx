@@ -9,9 +9,9 @@ import {
   useEngine,
   useServerFeature,
 } from "../../application/state/engine-context";
-import { ErrorBanner, FormField } from "../../application/ui/forms";
-import { useOnlineData } from "../../application/ui/online-data";
-import { SelectField } from "../../application/ui/select-field";
+import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner, FormField } from "../../application/ui/forms/forms";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";

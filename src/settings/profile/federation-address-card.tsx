@@ -1,8 +1,8 @@
 import { Globe } from "lucide-react";
 import { fetchFederationAddress } from "../../application/api/people-api";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
 import { CopyButton } from "../../application/ui/copy";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 

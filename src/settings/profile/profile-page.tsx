@@ -1,6 +1,6 @@
 /** The user's own profile: how they look to others, and what they tell about themselves. */
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { fetchOwnUser } from "../../people/own-user";

@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import type { KeyboardEvent } from "react";
-import { SearchField } from "../../application/ui/search-field";
+import { SearchField } from "../../application/ui/forms/search-field";
 import "./settings-search-field.css";
 
 interface SettingsSearchFieldProps {

@@ -1,7 +1,7 @@
 /** Whether one is heard all the time or only while a key is held, and which one. */
 import { useEffect, useEffectEvent, useState } from "react";
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
-import { ChoiceCards } from "../../application/ui/choice-cards";
+import { ChoiceCards } from "../../application/ui/forms/choice-cards";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";

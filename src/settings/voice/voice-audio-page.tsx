@@ -1,7 +1,7 @@
 /** The devices that calls use, and how one speaks and is heard in them. All of it is kept in this browser. */
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
-import { SelectField } from "../../application/ui/select-field";
+import { SelectField } from "../../application/ui/forms/select-field";
 import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
 import { PercentSetting } from "../../application/ui/settings/percent-setting";
 import { Setting } from "../../application/ui/settings/setting";

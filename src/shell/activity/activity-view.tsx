@@ -18,10 +18,10 @@ import { shallowEqual, useAppState, useEngine } from "../../application/state/en
 import { serviceCache } from "../../application/state/service-cache";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useServed } from "../../application/state/use-served";
-import { useAsyncData } from "../../application/ui/async-data";
 import { CountMark } from "../../application/ui/count-mark";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { FailedState } from "../../application/ui/empty-state";
-import { MascotArt } from "../../application/ui/mascot-art";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
 import { ConversationIcon, conversationTitle } from "../../community/channels/conversation-title";

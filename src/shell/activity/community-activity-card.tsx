@@ -4,7 +4,7 @@ import { routePath } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import type { OrgActivityEntry } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useOnlineData } from "../../application/ui/online-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { conversationTitle } from "../../community/channels/conversation-title";
 import { formatTimeAgo } from "../../i18n/dates";

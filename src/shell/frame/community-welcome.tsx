@@ -6,7 +6,7 @@ import { type ShellDialog, useShellDialogs } from "../../application/navigation/
 import type { Org } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
 import { lazyPiece } from "../../application/ui/lazy-piece";
-import { MascotArt } from "../../application/ui/mascot-art";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import "./community-welcome.css";
 
 const GuideHomeCard = lazyPiece(async () => ({

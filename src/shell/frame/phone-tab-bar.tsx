@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 import { navigateTo, type RouteSection } from "../../application/navigation/routes";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { UserPhotoAvatar } from "../../application/ui/user-photos";
+import { UserPhotoAvatar } from "../../application/ui/pictures/user-photos";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { mentionCount, unreadDirectCount } from "../lists/shown-conversations";

@@ -17,8 +17,8 @@ import {
   type ReminderRecurrence,
 } from "../../application/reminders/reminders";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/action";
-import { MenuButton } from "../../application/ui/menu-button";
+import { useAction } from "../../application/ui/data/action";
+import { MenuButton } from "../../application/ui/menus/menu-button";
 import { ReminderEditor } from "./reminder-editor";
 import { RemindersUnlockCard } from "./reminders-unlock-card";
 

@@ -15,9 +15,9 @@ import { later } from "../../application/preferences/workspace-prefs-sync";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
 import { reminderTimeLabel } from "../../application/reminders/reminder-times";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/async-data";
+import { useAsyncData } from "../../application/ui/data/async-data";
 import { EmptyState } from "../../application/ui/empty-state";
-import { MascotArt } from "../../application/ui/mascot-art";
+import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { conversationTitle } from "../../community/channels/conversation-title";
 

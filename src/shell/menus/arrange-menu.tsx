@@ -16,14 +16,14 @@ import {
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import {
   AnchoredMenu,
   type MenuAnchor,
   type MenuGroup,
   type MenuItem,
   menuChoices,
-} from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+} from "../../application/ui/menus/menu";
 import { useSectionEntries } from "./sections";
 import { useStarEntries } from "./starring";
 

@@ -4,9 +4,9 @@ import { navigateTo } from "../../application/navigation/routes";
 import { updatePreferences } from "../../application/preferences/prefs";
 import type { Org } from "../../application/records/conversations";
 import { useServerFeature } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useOrgDetail } from "../../community/permissions/access";
 
 const OpenTicketDialog = lazyDialog(() => import("../../bots/tickets/open-ticket-dialog"));

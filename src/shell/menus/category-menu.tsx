@@ -1,6 +1,6 @@
 /** What can be done with a category of channels, or with the channels without one. */
 import { Plus } from "lucide-react";
-import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menus/menu";
 import type { FilteredChannelGroup } from "../../community/channels/channel-tree";
 import type { PanelPlace } from "../sidebar/community/place";
 import { useCategoryNotificationEntries, useCategorySettingsEntries } from "./category-settings";

@@ -1,7 +1,7 @@
 /** What can be done with a category itself. The channels without one have nothing of this. */
 import { Bell, Pencil, Trash2 } from "lucide-react";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { type ChannelGroup, getCommunityCategories } from "../../community/channels/channel-tree";
 import { CategoryDialog, DeleteCategoryDialog } from "../sidebar/community/category-dialogs";
 import { CategoryNotificationsDialog } from "../sidebar/community/category-notifications-dialog";

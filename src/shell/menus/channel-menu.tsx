@@ -1,5 +1,5 @@
 /** What can be done with a channel from its row. */
-import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menus/menu";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import type { PanelPlace } from "../sidebar/community/place";
 import { useChannelEndEntries, useChannelSettingsEntries } from "./channel-settings";

@@ -3,7 +3,7 @@ import { Archive, ArchiveRestore, Pencil, Trash2 } from "lucide-react";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { updateChannel } from "../../community/channels/channels-api";
 import { DeleteChannelDialog } from "../../community/channels/delete-channel-dialog";

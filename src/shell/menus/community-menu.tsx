@@ -1,8 +1,13 @@
 /** What can be done with a community, from its name, its place in the rail and the empty space of its list. */
 import type { ReactNode } from "react";
 import type { Org } from "../../application/records/conversations";
-import { AnchoredMenu, type MenuAnchor, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
-import { type ShowDialog, useOwnDialog } from "../../application/ui/own-dialog";
+import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import {
+  AnchoredMenu,
+  type MenuAnchor,
+  type MenuGroup,
+  useMenuAnchor,
+} from "../../application/ui/menus/menu";
 import { useBotsEntries, useTicketEntries } from "./bots";
 import { useCommunityNotificationEntries } from "./community-notifications";
 import { communitySettingsEntry, PRIVACY_ENTRY, useArrangeEntries } from "./community-places";

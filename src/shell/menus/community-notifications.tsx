@@ -12,8 +12,8 @@ import type { PrefOp } from "../../application/preferences/workspace-prefs-chang
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { type MenuGroup, type MenuItem, menuChoices } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import { type MenuGroup, type MenuItem, menuChoices } from "../../application/ui/menus/menu";
 import { MUTE_DURATIONS } from "../../community/channels/waits";
 import { CommunityNotificationsDialog } from "../sidebar/community/community-notifications-dialog";
 import { formatEndTime } from "./end-time";

@@ -3,8 +3,8 @@ import { ArrowUpDown, Settings, Shield } from "lucide-react";
 import { navigateTo } from "../../application/navigation/routes";
 import { updatePreferences } from "../../application/preferences/prefs";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
-import type { MenuGroup, MenuItem } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup, MenuItem } from "../../application/ui/menus/menu";
 import ArrangeCommunitiesDialog from "../rail/arrange-communities-dialog";
 
 export function communitySettingsEntry(orgId: string): MenuItem {

@@ -2,7 +2,7 @@ import { Copy } from "lucide-react";
 import { usePreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 
 const TEXTS = {
   channel: { name: "Copy name", subject: "Channel" },

@@ -1,7 +1,7 @@
 /** New channels and categories, for those who may make them. */
 import { FolderPlus, Plus } from "lucide-react";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { CreateChannelDialog } from "../../community/channels/create-channel-dialog";
 import { useOrgDetail } from "../../community/permissions/access";
 import { CategoryDialog } from "../sidebar/community/category-dialogs";

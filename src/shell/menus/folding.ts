@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronRight, ChevronsDownUp } from "lucide-react";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useEngine } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import type { FilteredChannelGroup } from "../../community/channels/channel-tree";
 import type { PanelPlace } from "../sidebar/community/place";
 

@@ -2,7 +2,7 @@
 import { Eye, EyeOff, ListFilter } from "lucide-react";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { toggleCollapsedHere } from "../sidebar/collapsible-section";
 import { hideMutedKey, UNREAD_ONLY_KEY, useListFilters } from "../sidebar/list-filters";
 

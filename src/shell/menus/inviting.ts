@@ -1,7 +1,7 @@
 /** The ways into communities: for others, and for the user. */
 import { LogIn, UserPlus } from "lucide-react";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useOrgDetail } from "../../community/permissions/access";
 
 export function useInviteEntries(orgId: string): MenuGroup {

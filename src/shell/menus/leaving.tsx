@@ -1,7 +1,7 @@
 import { LogOut } from "lucide-react";
 import type { Org } from "../../application/records/conversations";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { LeaveCommunityDialog } from "../sidebar/community/leave-community-dialog";
 
 /** An owner can't leave. */

@@ -2,7 +2,7 @@ import { fireEvent, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
 import type { Org } from "../../application/records/conversations";
 import type { ServerInfo } from "../../application/records/server";
-import { AnchoredMenu } from "../../application/ui/menu";
+import { AnchoredMenu } from "../../application/ui/menus/menu";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { useLockEntries } from "./locking";

@@ -2,7 +2,7 @@
 import { Lock, LockOpen } from "lucide-react";
 import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import {
   type LockDuration,
   MENU_LOCK_DURATIONS,

@@ -1,7 +1,7 @@
 /** The order of a community's channels and categories, for those who may change it. */
 import { ArrowDown, ArrowUp, FolderInput } from "lucide-react";
 import { moveByOffset } from "../../application/ui/lists/moving";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { type ChannelRow, categoryPositions } from "../../community/channels/channel-tree";
 import { MoveChannelDialog } from "../../community/channels/move-channel-dialog";
 import type { PanelPlace } from "../sidebar/community/place";

@@ -1,7 +1,7 @@
 import { Bell, BellOff } from "lucide-react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { allJoinedMuted, type ChannelRow, channelsToToggleMute } from "../../community/channels/channel-tree";
 import { ChannelMuteDialog, muteForever, unmute } from "../sidebar/community/channel-mute-dialog";
 

@@ -1,8 +1,8 @@
 import { Signature } from "lucide-react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 
 const NicknameDialog = lazyDialog(() => import("../../community/members/nickname-dialog"));
 

@@ -1,9 +1,9 @@
 import { ListChecks } from "lucide-react";
 import type { Org } from "../../application/records/conversations";
 import { useServerFeature } from "../../application/state/engine-context";
-import { lazyDialog } from "../../application/ui/lazy-dialog";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 
 const OnboardingRunner = lazyDialog(() => import("../../discovery/onboarding/onboarding-runner"));
 

@@ -1,5 +1,5 @@
 import { Shield } from "lucide-react";
-import type { MenuItem } from "../../application/ui/menu";
+import type { MenuItem } from "../../application/ui/menus/menu";
 import type { OverwriteTarget } from "../../community/permissions/overwrites-api";
 import { PermissionsDialog } from "../../community/permissions/overwrites-editor";
 import type { PanelPlace } from "../sidebar/community/place";

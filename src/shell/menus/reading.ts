@@ -4,7 +4,7 @@ import type { Engine } from "../../application/engine/engine";
 import { markRead } from "../../application/engine/reading/reading";
 import { communityUnreadChannelIds } from "../../application/lists/conversation-lists";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import type { MenuGroup, MenuItem } from "../../application/ui/menu";
+import type { MenuGroup, MenuItem } from "../../application/ui/menus/menu";
 import { type ChannelRow, unreadJoinedChannelIds } from "../../community/channels/channel-tree";
 
 export function markAllRead(engine: Engine, ids: readonly string[]): void {

@@ -5,8 +5,8 @@ import { newSectionId } from "../../application/preferences/workspace-prefs-chan
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
-import type { ShowDialog } from "../../application/ui/own-dialog";
+import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 import { SectionNameDialog } from "../sidebar/section-name-dialog";
 
 /** `inPlace`: the row stands among the starred or in a section, where it can be moved. */

@@ -2,7 +2,7 @@ import { Star, StarOff } from "lucide-react";
 import { conversationPlacement } from "../../application/preferences/workspace-prefs";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import type { MenuGroup } from "../../application/ui/menu";
+import type { MenuGroup } from "../../application/ui/menus/menu";
 
 /** For the conversations and channels that the user is in. */
 export function useStarEntries(

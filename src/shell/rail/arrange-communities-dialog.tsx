@@ -3,10 +3,10 @@ import { orderCommunitiesForRail } from "../../application/lists/conversation-li
 import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { MoveButtons } from "../../application/ui/lists/move-buttons";
 import { moveByOffset } from "../../application/ui/lists/moving";
-import { CommunityAvatar } from "../../application/ui/user-photos";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 
 export default function ArrangeCommunitiesDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();

@@ -6,9 +6,9 @@ import { useCommunityThemes } from "../../application/preferences/community-them
 import { updatePreferences } from "../../application/preferences/prefs";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
-import { contextMenuHandlers } from "../../application/ui/menu";
-import { CommunityAvatar } from "../../application/ui/user-photos";
-import { computeAccentStyle } from "../../community/settings/accent";
+import { contextMenuHandlers } from "../../application/ui/menus/menu";
+import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
+import { computeAccentStyle } from "../../community/look/accent";
 import { useText } from "../../i18n/text";
 import { communityPart, withLiveChannels } from "../lists/shown-conversations";
 import { useCommunityMenu } from "../menus/community-menu";

@@ -10,7 +10,12 @@ import type { AppState } from "../../application/state/app-state";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
-import { AnchoredMenu, contextMenuHandlers, type MenuGroup, useMenuAnchor } from "../../application/ui/menu";
+import {
+  AnchoredMenu,
+  contextMenuHandlers,
+  type MenuGroup,
+  useMenuAnchor,
+} from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { useIncomingRequestCount } from "../../people/friends/known-connections";
 import { useListKeyboardNav } from "../lists/list-keyboard-nav";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { RailFolder } from "../../application/preferences/workspace-prefs";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 
 const LONGEST_NAME = 40;
 const COLORS = ["#5865f2", "#22c55e", "#f59e0b", "#ef4444", "#ec4899", "#06b6d4", "#a855f7"];

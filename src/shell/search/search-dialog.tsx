@@ -4,7 +4,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { recentSearches, rememberSearch } from "../../application/lists/recent-searches";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
-import { ModalDialog } from "../../application/ui/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { Tabs } from "../../application/ui/tabs";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
 import { PAGE_SIZE, type SearchTab, useSearch } from "./use-search";

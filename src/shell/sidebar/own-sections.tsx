@@ -9,7 +9,7 @@ import {
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
-import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menus/menu";
 import { CollapsibleSection } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
 import { SectionNameDialog } from "./section-name-dialog";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { LONGEST_SECTION_NAME } from "../../application/preferences/workspace-prefs";
-import { useAction } from "../../application/ui/action";
-import { FormDialog } from "../../application/ui/form-dialog";
-import { TextField } from "../../application/ui/forms";
+import { useAction } from "../../application/ui/data/action";
+import { FormDialog } from "../../application/ui/dialogs/form-dialog";
+import { TextField } from "../../application/ui/forms/forms";
 
 interface SectionNameDialogProps {
   title: string;

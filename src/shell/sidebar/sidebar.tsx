@@ -6,9 +6,9 @@ import { type ShellDialog, useShellDialogs } from "../../application/navigation/
 import { useCommunityThemes } from "../../application/preferences/community-themes";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
-import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menu";
+import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { accentTintStyle, computeAccentStyle } from "../../community/settings/accent";
+import { accentTintStyle, computeAccentStyle } from "../../community/look/accent";
 import { useText } from "../../i18n/text";
 import { useKeptFocus } from "../lists/kept-focus";
 import { useCommunityMenu } from "../menus/community-menu";

@@ -2,7 +2,7 @@ import { newPerson } from "../../../../service/testing/people";
 import type { TestService } from "../../../../service/testing/running";
 import { login } from "../../api/account-sign-in-api";
 import { ApiClient } from "../../api/api";
-import { addDeviceWithSeed } from "../enrolment";
+import { addDeviceWithSeed } from "../keys/enrolment";
 import { SetupGrantSession } from "../setup-session";
 
 /** A new person, who has just signed in on this browser and set it up. Nothing is stored yet. */

@@ -19,10 +19,14 @@ import { untilAnswered } from "./until-answered";
 
 const memory = engineMemory((engine) => ({
   refreshing: new SharedLoad(() => refreshMetadata(engine)),
-  /** The time of being live for which the service was told that the user is there, and has greeted them. */
+  /** The time of being live for which the service was told that the user is there. */
   checkedIn: null as AbortSignal | null,
-  greeted: null as AbortSignal | null,
+  /** Ends the wait for the service's greeting. */
+  greet: null as (() => void) | null,
 }));
+
+/** Where there is no way for the socket, the page asks all the same. */
+const LONGEST_GREETING_MS = 1000;
 
 /** Never fails: what can't be loaded stays as it was. */
 export function refreshAll(engine: Engine): Promise<void> {
@@ -31,6 +35,8 @@ export function refreshAll(engine: Engine): Promise<void> {
 
 async function refreshMetadata(engine: Engine): Promise<void> {
   const { live } = engine;
+  await greeting(engine);
+  if (live.aborted) return;
   let isTold = false;
   const fetch = () =>
     fetchMetadata(engine).catch((error) => {
@@ -45,6 +51,20 @@ async function refreshMetadata(engine: Engine): Promise<void> {
   showMetadata(engine, metadata);
   for (const area of engine.areas) area.refreshed?.(engine);
   checkIn(engine);
+}
+
+/** The service tells of changes from its greeting on: an answer from before it may lack one for good. */
+function greeting(engine: Engine): Promise<void> | undefined {
+  if (engine.state.get().connection !== "connecting") return;
+  const own = memory(engine);
+  return new Promise((resolve) => {
+    own.greet = () => {
+      clearTimeout(timer);
+      own.greet = null;
+      resolve();
+    };
+    const timer = setTimeout(own.greet, LONGEST_GREETING_MS);
+  });
 }
 
 /** Once each time that the account goes live: the service counts the days on which the user was there. */
@@ -114,12 +134,9 @@ export function applyMetadata(state: AppState, { began, server, orgs, conversati
 
 /** The queue's items behind it must not wait for the refresh. */
 function heedHello(engine: Engine): void {
-  const { live } = engine;
-  const isFirst = memory(engine).greeted !== live;
-  memory(engine).greeted = live;
-  // The start has just asked. What was asked over an earlier line has missed what happened between the two.
-  if (isFirst) void refreshAll(engine);
-  else void memory(engine).refreshing.again();
+  const { greet, refreshing } = memory(engine);
+  if (greet) greet();
+  else void refreshing.again();
 }
 
 export const REFRESHING: EngineArea = { frames: { hello: heedHello } };

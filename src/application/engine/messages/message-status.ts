@@ -2,14 +2,33 @@
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { parseMessagePayload } from "../../messages/message-payload";
 import type { MessageWindow } from "../../state/app-state";
-import { raised, showMessage } from "../../state/state-changes";
+import { keepNewest, raised, showMessage } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
+import { readingPlace } from "../reading/reading-place";
 import { SerialChains } from "../serial-chains";
 
+/** Drawing more than this takes long. */
+const MOST_SHOWN = 240;
+
 export function show(engine: Engine, message: LocalMessage): void {
+  const { conversationId, atLatest } = readingPlace(engine);
+  const isReadFurtherUp = conversationId === message.conversationId && !atLatest;
+  if (!isReadFurtherUp) dropOldest(engine, message.conversationId);
   showWhere(engine, message, (window) => reaches(window, message));
+}
+
+/** They come back when the user scrolls up. */
+function dropOldest({ state }: Engine, conversationId: string): void {
+  const window = state.get().messages[conversationId];
+  if (!window || window.detached || window.items.length < MOST_SHOWN) return;
+  const shorter = keepNewest(window, MOST_SHOWN / 2);
+  if (shorter === window) return;
+  state.update((current) => ({
+    ...current,
+    messages: { ...current.messages, [conversationId]: shorter },
+  }));
 }
 
 /** A message that was there before: whoever doesn't see it has scrolled elsewhere. */

@@ -6,6 +6,7 @@ import { ApiError } from "../../api/api";
 import type { ServerMessage } from "../../records/messages";
 import { setReadingLatest } from "../reading/reading";
 import { readingPlace, viewedConversation } from "../reading/reading-place";
+import { ingest } from "./receive";
 import { loadAround, loadLatest, loadOlder, openConversation } from "./windows";
 
 function said(conversationId: string, at: number): ServerMessage {
@@ -95,6 +96,35 @@ test("older pages come one at a time, go on where the last one ended, and say wh
   const pages = engine.requests.filter(({ route }) => route.includes("/messages?"));
   expect(pages.map(({ route }) => route.split("?")[1])).toEqual(["limit=60&before=8&beforeId=a-8"]);
   expect([shown("a"), window("a")?.hasMore]).toEqual([["6", "7", "8", "9"], false]);
+});
+
+test("a busy hour leaves the newest messages, and the others come back from the device", async () => {
+  const { engine, window, shown } = await setUp();
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [8, 9], true);
+  await openConversation(engine, "a");
+  setReadingLatest(engine, "a", true);
+  for (let at = 10; at < 400; at++) await ingest(engine, said("a", at));
+  expect(window("a")?.items.length).toBeLessThan(250);
+  expect([shown("a")?.at(-1), window("a")?.hasMore]).toEqual(["399", true]);
+
+  engine.requests.length = 0;
+  for (let page = 0; page < 10 && shown("a")?.[0] !== "8"; page++) await loadOlder(engine, "a");
+  expect(shown("a")).toEqual(Array.from({ length: 392 }, (_, at) => `${at + 8}`));
+  expect(engine.requests).toEqual([]);
+  await loadOlder(engine, "a");
+  expect(engine.requests.map(({ route }) => route.split("?")[1])).toEqual(["limit=60&before=8&beforeId=a-8"]);
+
+  await openConversation(engine, "b");
+  void openConversation(engine, "a");
+  expect(window("a")?.items.length).toBe(60);
+});
+
+test("whoever reads further up keeps their place while messages arrive", async () => {
+  const { engine, shown } = await setUp();
+  await openConversation(engine, "a");
+  setReadingLatest(engine, "a", false);
+  for (let at = 13; at < 400; at++) await ingest(engine, said("a", at));
+  expect(shown("a")?.[0]).toBe("11");
 });
 
 test("without the service, a conversation shows what it showed last and what waits to be sent", async () => {

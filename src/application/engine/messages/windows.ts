@@ -6,7 +6,7 @@ import { compareMessages, type LocalMessage } from "../../messages/local-message
 import { errorMessageOr } from "../../readable-error";
 import type { MessagePage } from "../../records/messages";
 import type { MessageWindow } from "../../state/app-state";
-import { setMessageWindow } from "../../state/state-changes";
+import { keepNewest, setMessageWindow } from "../../state/state-changes";
 import { syncCalls } from "../call-log";
 import { SharedLoads } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
@@ -30,11 +30,11 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const version = moveWindow(engine, id);
   const isOvertaken = () => own.openings !== opening || windowVersion(engine, id) !== version;
   engine.snapshots.opened(id);
-  // What was shown last stays until the newest messages are there, unless it was an older stretch.
+  // The end of what was shown last stays until the newest messages are there, unless it was an older stretch.
   const known = engine.state.get().local[id];
   changeWindow(engine, id, (window) => ({
     ...window,
-    items: window.detached ? [] : window.items,
+    items: window.detached ? [] : keepNewest(window, HISTORY_PAGE_SIZE).items,
     unreadAfter: known && known.unread > 0 ? known.readUpTo : null,
     hasMore: false,
     opening,
@@ -235,11 +235,12 @@ async function messagesBefore(
   first: LocalMessage,
 ): Promise<Pick<MessageWindow, "items" | "hasMore">> {
   const place = serverPlace(engine, id);
-  if (!place?.more) {
-    const items = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE, first);
-    return { items, hasMore: items.length === HISTORY_PAGE_SIZE };
-  }
+  const stored = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE, first);
+  if (!place?.more) return { items: stored, hasMore: stored.length === HISTORY_PAGE_SIZE };
   const { next, oldest } = place;
+  // The window has let go of some that came after the last page.
+  const between = oldest === null ? [] : stored.filter(({ sortTs }) => sortTs >= oldest);
+  if (between.length > 0) return { items: between, hasMore: true };
   const firstTs = first.serverTs ?? first.sortTs;
   const range = next
     ? { before: next.serverTs, beforeId: next.id }

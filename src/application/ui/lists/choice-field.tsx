@@ -1,8 +1,8 @@
 /** Fields for a choice from a long list: one thing, or several that stand as chips. The list opens over the page. */
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId, useMemo, useState } from "react";
-import { ModalDialog } from "../dialog";
-import { FormField } from "../forms";
+import { ModalDialog } from "../dialogs/dialog";
+import { FormField } from "../forms/forms";
 import { isRightToLeft } from "../viewport";
 import type { ChoiceGroup, ChoiceSource, ChosenKind } from "./choice-kinds";
 import { ChoiceList } from "./choice-list";

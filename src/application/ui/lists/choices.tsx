@@ -4,8 +4,8 @@
  */
 import { Check } from "lucide-react";
 import { type KeyboardEvent, useId, useLayoutEffect, useState } from "react";
-import { ErrorBanner } from "../forms";
-import { SearchField } from "../search-field";
+import { ErrorBanner } from "../forms/forms";
+import { SearchField } from "../forms/search-field";
 import { SkeletonRows } from "../skeleton";
 import type { ChoiceGroup, ChoiceKind } from "./choice-kinds";
 import { DrawnRows } from "./drawn-rows";

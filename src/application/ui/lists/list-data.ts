@@ -1,8 +1,8 @@
 /** What the service answers for a list: all of it, page by page, or what is found for the words of a search field. */
 import { type DependencyList, useCallback, useRef, useState } from "react";
 import { errorMessageOr } from "../../readable-error";
-import type { AsyncData } from "../async-data";
-import { useOnlineData, useWhenOnline } from "../online-data";
+import type { AsyncData } from "../data/async-data";
+import { useOnlineData, useWhenOnline } from "../data/online-data";
 import { useSettled } from "../use-settled";
 
 /** Loads as `useOnlineData` does. But when the answer for something else fails, what was there before is no answer to it. */

@@ -1,9 +1,9 @@
 /** A long list with what it loads: the shape of its rows, a failure with a way out, nothing, or the rows and more of them. */
 import { type ReactNode, useEffect, useEffectEvent, useRef } from "react";
 import { useText } from "../../../i18n/text";
-import type { AsyncData } from "../async-data";
-import { ErrorBanner } from "../forms";
-import { Loaded } from "../loaded";
+import type { AsyncData } from "../data/async-data";
+import { Loaded } from "../data/loaded";
+import { ErrorBanner } from "../forms/forms";
 import { SkeletonRows } from "../skeleton";
 import type { MoreRows, PagedData } from "./list-data";
 import { LongList, type LongListProps } from "./long-list";

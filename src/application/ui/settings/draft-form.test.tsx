@@ -1,7 +1,7 @@
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, expect, it, vi } from "vitest";
-import { TextField } from "../forms";
+import { TextField } from "../forms/forms";
 import { DraftForm } from "./draft-form";
 import { useDraft } from "./use-draft";
 

@@ -1,6 +1,6 @@
 /** A line of settings with a share of a hundred. */
 import { useText } from "../../../i18n/text";
-import { Slider } from "../slider";
+import { Slider } from "../forms/slider";
 import "./percent-setting.css";
 
 interface PercentSettingProps {

@@ -1,6 +1,6 @@
 /** The foot of what is saved as a whole. While something isn't saved, it stays in sight over the page. */
 import { type FocusEvent, type ReactNode, useEffect, useRef } from "react";
-import { ErrorBanner } from "../forms";
+import { ErrorBanner } from "../forms/forms";
 import { UnsavedChanges } from "./unsaved-changes";
 import "./save-bar.css";
 
@@ -59,7 +59,7 @@ export function SaveBar(props: SaveBarProps) {
             disabled={busy || !isDirty || isHeld}
             onClick={onSave}
           >
-            {busy ? words.saving : isSaved ? "Saved" : words.save}
+            {busy ? words.saving : isSaved && !isDirty ? "Saved" : words.save}
           </button>
         </span>
       </div>

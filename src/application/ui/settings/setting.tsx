@@ -1,6 +1,6 @@
 /** The lines that settings stand on: what each is about, and at its end the control that changes it. */
 import { type ReactElement, type ReactNode, useId } from "react";
-import { Switch } from "../switch";
+import { Switch } from "../forms/switch";
 import "./setting.css";
 
 interface SettingProps {

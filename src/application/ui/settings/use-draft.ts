@@ -5,7 +5,7 @@
 import { useEffect, useState } from "react";
 import { ApiError } from "../../api/api";
 import { describeFailure } from "../../readable-error";
-import { useAction } from "../action";
+import { useAction } from "../data/action";
 import {
   afterSave,
   type Edits,
@@ -28,6 +28,8 @@ interface DraftSource<Stored, Value> {
   load: () => Promise<Stored>;
   /** Answers with what is stored from then on. `base` is what the changes were laid over, with its revision. */
   save: (value: Value, base: Stored) => Promise<Stored>;
+  /** What the page goes on with where a save leaves out what isn't finished. */
+  keepUnfinished?: (typed: Value, saved: Value) => Partial<Value>;
   /** Says in words what went wrong. It must stay the same function. */
   describe?: (failure: unknown) => string;
 }
@@ -82,7 +84,12 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
     const answer = await send(changes, known).catch((failure) => sendAgain(changes, failure));
     if (answer === null) return;
     setKnown(answer);
-    setEdits((current) => afterSave(current, changes, read(answer)));
+    const now = read(answer);
+    const unfinished = source.keepUnfinished?.({ ...now, ...changes }, now);
+    setEdits((current) => {
+      const later = afterSave(current, changes, now);
+      return edit(later, now, { ...unfinished, ...later.changes });
+    });
     setSaved(true);
   };
 

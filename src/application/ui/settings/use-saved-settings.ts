@@ -2,8 +2,8 @@
 import { useState } from "react";
 import type { Engine } from "../../engine/engine";
 import { useEngine } from "../../state/engine-context";
-import { useAction } from "../action";
-import { useOnlineData } from "../online-data";
+import { useAction } from "../data/action";
+import { useOnlineData } from "../data/online-data";
 
 interface SavedSettings<Settings> {
   /** Null until they have come. */

@@ -2,9 +2,9 @@
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../styles/main.css";
-import { ModalDialog } from "../dialog";
-import { fitImageToJpeg } from "../fit-image";
-import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../menu";
+import { ModalDialog } from "../dialogs/dialog";
+import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../menus/menu";
+import { fitImageToJpeg } from "../pictures/fit-image";
 
 function OverlayPage() {
   const menu = useMenuAnchor();

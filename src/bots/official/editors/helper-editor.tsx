@@ -1,6 +1,6 @@
 /** The commands that a community has written itself. */
 import { Plus } from "lucide-react";
-import { RemoveButton } from "../../../application/ui/remove-button";
+import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { type CustomCommand, OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";

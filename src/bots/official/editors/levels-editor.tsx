@@ -1,7 +1,7 @@
 /** How taking part is counted, cheered and rewarded. */
 import { Plus } from "lucide-react";
-import { OptionStrip } from "../../../application/ui/option-strip";
-import { RemoveButton } from "../../../application/ui/remove-button";
+import { OptionStrip } from "../../../application/ui/forms/option-strip";
+import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { OFFICIAL_BOT_LIMITS as LIMITS, type RoleReward } from "../bot-settings";
 import { LEVEL_UP_PLACEHOLDERS } from "../bot-texts";

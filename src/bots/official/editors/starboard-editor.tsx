@@ -1,5 +1,5 @@
 /** Which messages are kept, and where. */
-import { SelectField } from "../../../application/ui/select-field";
+import { SelectField } from "../../../application/ui/forms/select-field";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { pluralize } from "../../../i18n/pluralize";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";

@@ -2,8 +2,8 @@
 import { Plus, Send } from "lucide-react";
 import { useState } from "react";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { RemoveButton } from "../../../application/ui/remove-button";
+import { useAction } from "../../../application/ui/data/action";
+import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { fillPlaceholders, GREETING_PLACEHOLDERS } from "../bot-texts";
 import { describeOfficialBotError } from "../bot-words";

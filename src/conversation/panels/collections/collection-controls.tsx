@@ -1,6 +1,6 @@
 /** Leads through the pages of a collection of messages. */
 import { ChevronLeft, ChevronRight, LoaderCircle, RotateCw } from "lucide-react";
-import { ErrorBanner } from "../../../application/ui/forms";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { useText } from "../../../i18n/text";
 import type { MessageCollectionView } from "./use-message-collection";
 import "./collection-controls.css";

@@ -5,8 +5,8 @@ import { findMessages } from "../../../application/history/backup-copies";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { failWith } from "../../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
-import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
-import { useOnlineData } from "../../../application/ui/online-data";
+import { type AsyncData, useAsyncData } from "../../../application/ui/data/async-data";
+import { useOnlineData } from "../../../application/ui/data/online-data";
 import { useSettled } from "../../../application/ui/use-settled";
 import {
   type CollectionContent,

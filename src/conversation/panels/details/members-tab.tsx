@@ -4,7 +4,7 @@ import { useState } from "react";
 import type { Conversation } from "../../../application/records/conversations";
 import type { KnownUser } from "../../../application/state/app-state";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { ErrorBanner } from "../../../application/ui/forms";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { LongList } from "../../../application/ui/lists/long-list";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { UserAvatar } from "../../../people/look/user-avatar";

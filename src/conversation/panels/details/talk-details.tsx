@@ -4,7 +4,7 @@ import { useState } from "react";
 import { otherDmMember } from "../../../application/lists/conversation-names";
 import { navigateTo } from "../../../application/navigation/routes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { GroupAvatar } from "../../../application/ui/user-photos";
+import { GroupAvatar } from "../../../application/ui/pictures/user-photos";
 import { formatMemberCount } from "../../../i18n/numbers";
 import { useText } from "../../../i18n/text";
 import { UserAvatar } from "../../../people/look/user-avatar";

@@ -4,8 +4,8 @@ import { filterThreadsByTitle, givenTitle, threadTitleOf } from "../../../applic
 import { navigateTo } from "../../../application/navigation/routes";
 import { useAppState } from "../../../application/state/engine-context";
 import { EmptyState } from "../../../application/ui/empty-state";
-import { MascotArt } from "../../../application/ui/mascot-art";
-import { SearchField } from "../../../application/ui/search-field";
+import { SearchField } from "../../../application/ui/forms/search-field";
+import { MascotArt } from "../../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { formatTimeAgo } from "../../../i18n/dates";
 import { pluralize } from "../../../i18n/pluralize";

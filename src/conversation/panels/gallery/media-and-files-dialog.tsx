@@ -1,7 +1,7 @@
 /** Everything that a conversation holds besides words, to look through and to save. */
 import { useState } from "react";
 import { useAppState } from "../../../application/state/engine-context";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { Tabs } from "../../../application/ui/tabs";
 import { bulkSaveKey } from "./bulk-save";
 import { BulkSaveBar, type BulkSelection } from "./bulk-save-bar";

@@ -3,7 +3,7 @@ import { Ellipsis, Info, Pin, ShieldAlert, ShieldCheck } from "lucide-react";
 import { useState } from "react";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
 import type { Conversation } from "../../../application/records/conversations";
-import { AnchoredMenu, type MenuAnchor, useMenuAnchor } from "../../../application/ui/menu";
+import { AnchoredMenu, type MenuAnchor, useMenuAnchor } from "../../../application/ui/menus/menu";
 import { usePinnedMessages } from "../collections/use-message-collection";
 import { SecurityDialog } from "../security/security-dialog";
 import { useSecurityFacts } from "../security/security-notes";

@@ -2,9 +2,9 @@
 import type { Conversation } from "../../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { useServed } from "../../../application/state/use-served";
-import { useAction } from "../../../application/ui/action";
-import { lazyDialog } from "../../../application/ui/lazy-dialog";
-import { useOwnDialog } from "../../../application/ui/own-dialog";
+import { useAction } from "../../../application/ui/data/action";
+import { lazyDialog } from "../../../application/ui/dialogs/lazy-dialog";
+import { useOwnDialog } from "../../../application/ui/dialogs/own-dialog";
 import { openTickets } from "../../../bots/tickets/open-tickets";
 import { ticketErrorText } from "../../../bots/tickets/ticket-errors";
 import { isTicketChannelName } from "../../../bots/tickets/ticket-rules";

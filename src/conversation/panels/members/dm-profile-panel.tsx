@@ -4,7 +4,7 @@ import { useRef } from "react";
 import { otherDmMember } from "../../../application/lists/conversation-names";
 import type { UserSummary } from "../../../application/records/people";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { avatarAccentColor, PresenceDot } from "../../../application/ui/avatar";
+import { avatarAccentColor, PresenceDot } from "../../../application/ui/pictures/avatar";
 import { formatTimeAgo } from "../../../i18n/dates";
 import { useText } from "../../../i18n/text";
 import { themeBackground, themeColorsOf } from "../../../people/look/profile-theme";

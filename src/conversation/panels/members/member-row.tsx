@@ -8,16 +8,16 @@ import { usePreferences } from "../../../application/preferences/prefs";
 import { errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
-import { nameToneClass } from "../../../application/ui/avatar";
 import { copyAndTell } from "../../../application/ui/clipboard";
+import { type ShowDialog, useOwnDialog } from "../../../application/ui/dialogs/own-dialog";
 import {
   AnchoredMenu,
   contextMenuHandlers,
   type MenuAnchor,
   type MenuGroup,
   useMenuAnchor,
-} from "../../../application/ui/menu";
-import { type ShowDialog, useOwnDialog } from "../../../application/ui/own-dialog";
+} from "../../../application/ui/menus/menu";
+import { nameToneClass } from "../../../application/ui/pictures/avatar";
 import { useMemberEntries } from "../../../community/members/member-entries";
 import { BadgeMark, IdentityGlyph } from "../../../people/look/badges";
 import { StyledAvatar } from "../../../people/look/user-avatar";

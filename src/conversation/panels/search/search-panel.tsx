@@ -9,8 +9,8 @@ import {
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
-import { ErrorBanner } from "../../../application/ui/forms";
-import { SearchField } from "../../../application/ui/search-field";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { SearchField } from "../../../application/ui/forms/search-field";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { useText } from "../../../i18n/text";
 import { MessageLink } from "../message-link";

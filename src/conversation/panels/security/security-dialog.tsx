@@ -1,5 +1,5 @@
 import type { Conversation } from "../../../application/records/conversations";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { SECURITY_NOTES, securityNoteKeys, useSecurityFacts } from "./security-notes";
 import "./security-dialog.css";
 

@@ -10,7 +10,7 @@ const FEW = 50;
 const ARRIVALS = 20;
 const WHEEL_NOTCHES = 400;
 const SLOW_FRAME_MS = 33;
-const SENDINGS = 20;
+const SENDINGS = 40;
 
 export const rows = [
   {
@@ -26,7 +26,7 @@ export const rows = [
   },
   {
     name: "from Enter to the own message / one line more",
-    limit: 2,
+    limit: 1.5,
     measure: () => withPages([MANY], ([page]) => sendingWork(page)),
   },
 ];

@@ -3,7 +3,7 @@
  * speed there, and shows whether the reader's place holds.
  */
 import { createRoot } from "react-dom/client";
-import type { DeviceRecord } from "../../../application/account/device-record";
+import type { DeviceRecord } from "../../../application/account/keys/device-record";
 import { ClientEngine } from "../../../application/engine/client-engine";
 import { ingest } from "../../../application/engine/messages/receive";
 import { loadOlder } from "../../../application/engine/messages/windows";

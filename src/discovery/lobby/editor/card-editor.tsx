@@ -2,9 +2,9 @@
 import { ArrowLeft, ExternalLink } from "lucide-react";
 import type { ComponentType } from "react";
 import { LOBBY_LEADERBOARDS, LOBBY_LIMITS, type LobbySectionKey } from "../../../application/records/lobby";
-import { TextField } from "../../../application/ui/forms";
+import { TextField } from "../../../application/ui/forms/forms";
+import { TextArea } from "../../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
-import { TextArea } from "../../../application/ui/text-area";
 import { cardTitle, LOBBY_SECTIONS, runLobbyAction } from "../cards/lobby-sections";
 import { LOBBY_BOARD_LABELS } from "../cards/people-cards";
 import { useLobby } from "../lobby-context";
@@ -38,7 +38,7 @@ export function LobbyCardEditor({ editor, card }: LobbyCardEditorProps) {
         </button>
         <h3>{title}</h3>
       </div>
-      <div className="lobby-editor-body scroll">
+      <div ref={enterFields} className="lobby-editor-body scroll" tabIndex={-1}>
         {card !== "top" && <CardPlace editor={editor} card={card} />}
         {Fields ? (
           <Fields editor={editor} />
@@ -48,6 +48,11 @@ export function LobbyCardEditor({ editor, card }: LobbyCardEditorProps) {
       </div>
     </>
   );
+}
+
+/** Who has chosen a card writes on at once. */
+function enterFields(body: HTMLElement | null): void {
+  (body?.querySelector<HTMLElement>(".input") ?? body)?.focus({ preventScroll: true });
 }
 
 function CardPlace({ editor, card }: EditorProps & { card: LobbySectionKey }) {

@@ -1,12 +1,12 @@
 /** The lists of a front page: buttons, main channels and questions. The owner of each list keeps it. */
 import { Plus } from "lucide-react";
 import { LOBBY_LIMITS } from "../../../application/records/lobby";
+import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../../application/ui/lists/move-buttons";
 import { moveListItem } from "../../../application/ui/lists/moving";
-import { RemoveButton } from "../../../application/ui/remove-button";
 import { type FaqRow, type LobbyButton, newFaqRow, newLobbyButton } from "../lobby-draft";
 import type { LobbyChannel } from "../lobby-view";
-import "../../../application/ui/text-area.css";
+import "../../../application/ui/forms/text-area.css";
 import "./list-editors.css";
 
 interface LobbyRowToolsProps<Row> {

@@ -101,6 +101,11 @@ function EditorHead({ editor, onClose }: LobbyEditorProps) {
   );
 }
 
+/** The button that led here has gone. */
+function takeLostFocus(panel: HTMLElement | null): void {
+  if (document.activeElement === document.body) panel?.focus({ preventScroll: true });
+}
+
 function EditorTabs({ editor }: { editor: LobbyEditorState }) {
   const panel = useId();
   const { Panel } = TABS.find(({ id }) => id === editor.tab) ?? TABS[0];
@@ -113,7 +118,7 @@ function EditorTabs({ editor }: { editor: LobbyEditorState }) {
         onChoose={(tab) => editor.show({ tab })}
         panelId={panel}
       />
-      <div id={panel} className="lobby-editor-body scroll" role="tabpanel">
+      <div id={panel} ref={takeLostFocus} className="lobby-editor-body scroll" role="tabpanel" tabIndex={-1}>
         <Panel editor={editor} />
       </div>
     </>

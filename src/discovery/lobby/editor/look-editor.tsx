@@ -1,6 +1,6 @@
 /** The look of the whole page. */
 import type { CSSProperties } from "react";
-import { ACCENT_PALETTE } from "../../../community/settings/accent";
+import { ACCENT_PALETTE } from "../../../community/look/accent";
 import {
   LOBBY_BACKGROUNDS,
   LOBBY_BANNER_HEIGHTS,

@@ -1,6 +1,6 @@
 /** Ready-made looks. The service lays them over the page, so they are saved as soon as they are chosen. */
 import { useState } from "react";
-import { ErrorBanner } from "../../../application/ui/forms";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { LOBBY_TEMPLATES } from "../lobby-look";
 import type { LobbyEditorState } from "./use-lobby-editor";
 import "./template-picker.css";

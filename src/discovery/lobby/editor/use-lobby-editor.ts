@@ -7,7 +7,7 @@ import type {
   LobbySettings,
   LobbyView,
 } from "../../../application/records/lobby";
-import { type Action, useAction } from "../../../application/ui/action";
+import { type Action, useAction } from "../../../application/ui/data/action";
 import type { Draft } from "../../../application/ui/settings/use-draft";
 import {
   draftOf,

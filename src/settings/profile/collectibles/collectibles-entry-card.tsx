@@ -1,7 +1,7 @@
 import { ChevronRight, Gem } from "lucide-react";
 import { useState } from "react";
 import { useServerFeature } from "../../../application/state/engine-context";
-import { lazyDialog } from "../../../application/ui/lazy-dialog";
+import { lazyDialog } from "../../../application/ui/dialogs/lazy-dialog";
 import type { OwnUser } from "../../../people/own-user";
 
 const CollectiblesStudio = lazyDialog(() => import("./collectibles-studio"));

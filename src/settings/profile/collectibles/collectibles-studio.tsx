@@ -6,10 +6,10 @@ import {
   type CollectibleCategory,
 } from "../../../application/records/people";
 import { useEngine } from "../../../application/state/engine-context";
-import { ModalDialog } from "../../../application/ui/dialog";
-import { ErrorBanner } from "../../../application/ui/forms";
-import { useOnlineData } from "../../../application/ui/online-data";
-import { SearchField } from "../../../application/ui/search-field";
+import { useOnlineData } from "../../../application/ui/data/online-data";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { SearchField } from "../../../application/ui/forms/search-field";
 import { fetchCollectibleCatalog } from "../../../people/look/collectibles-api";
 import type { OwnUser } from "../../../people/own-user";
 import { LookCard } from "../look/look-card";

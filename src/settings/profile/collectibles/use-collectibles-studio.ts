@@ -7,8 +7,8 @@ import {
   type CollectibleCategory,
 } from "../../../application/records/people";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { useOnlineData } from "../../../application/ui/online-data";
+import { useAction } from "../../../application/ui/data/action";
+import { useOnlineData } from "../../../application/ui/data/online-data";
 import {
   applyCollectibleSlots,
   claimCollectible,

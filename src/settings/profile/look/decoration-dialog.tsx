@@ -1,7 +1,7 @@
 /** Trying on avatar decorations. What is chosen goes into the draft of the look. */
 import { useState } from "react";
 import type { ProfileStyle } from "../../../application/records/people";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { mergeStylePatch } from "../../../people/look/profile-style";
 import { DecorationPicker } from "./decoration-picker";
 import { LookSamples, type Wearer, WearerAvatar } from "./look-samples";

@@ -2,11 +2,11 @@ import { Plus } from "lucide-react";
 import { useState } from "react";
 import { AVATAR_FRAMES } from "../../../application/records/people";
 import { useEngine } from "../../../application/state/engine-context";
-import type { AsyncData } from "../../../application/ui/async-data";
-import { ErrorBanner } from "../../../application/ui/forms";
-import { lazyDialog } from "../../../application/ui/lazy-dialog";
-import { useOnlineData } from "../../../application/ui/online-data";
-import { SearchField } from "../../../application/ui/search-field";
+import type { AsyncData } from "../../../application/ui/data/async-data";
+import { useOnlineData } from "../../../application/ui/data/online-data";
+import { lazyDialog } from "../../../application/ui/dialogs/lazy-dialog";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { SearchField } from "../../../application/ui/forms/search-field";
 import { Tabs } from "../../../application/ui/tabs";
 import {
   type Decoration,

@@ -6,7 +6,7 @@ import { useMemo, useState } from "react";
 import type { Engine } from "../../../application/engine/engine";
 import { describeWith, ReadableError } from "../../../application/readable-error";
 import type { ProfileStyle } from "../../../application/records/people";
-import { useAction } from "../../../application/ui/action";
+import { useAction } from "../../../application/ui/data/action";
 import { overtaken } from "../../../application/ui/settings/draft";
 import { saveProfileStyle } from "../../../people/look/collectibles-api";
 import { mergeStylePatch } from "../../../people/look/profile-style";

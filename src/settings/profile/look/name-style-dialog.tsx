@@ -1,7 +1,7 @@
 import { Sparkles } from "lucide-react";
 import { useState } from "react";
 import { NAME_EFFECTS, type ProfileStyle } from "../../../application/records/people";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { NAME_EFFECT_LABELS, NAME_FONT_LABELS, NAME_PAINT_PRESETS } from "../../../people/look/look-tables";
 import { StyledName } from "../../../people/look/user-name";
 import { LookChoices, LookTile, SegmentedChips } from "./look-choices";

@@ -3,12 +3,12 @@ import { Trash2 } from "lucide-react";
 import { useState } from "react";
 import { path } from "../../../application/api/path";
 import { useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { type AsyncData, useAsyncData } from "../../../application/ui/async-data";
-import { ModalDialog } from "../../../application/ui/dialog";
-import { ErrorBanner } from "../../../application/ui/forms";
-import { Loaded } from "../../../application/ui/loaded";
-import { loadPhotoUrl } from "../../../application/ui/photo";
+import { useAction } from "../../../application/ui/data/action";
+import { type AsyncData, useAsyncData } from "../../../application/ui/data/async-data";
+import { Loaded } from "../../../application/ui/data/loaded";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { loadPhotoUrl } from "../../../application/ui/pictures/photo";
 import { pluralize } from "../../../i18n/pluralize";
 import {
   type DecorationSubmission,

@@ -1,10 +1,10 @@
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { FileButton } from "../../../application/ui/file-button";
-import { ErrorBanner } from "../../../application/ui/forms";
+import { useAction } from "../../../application/ui/data/action";
+import { FileButton } from "../../../application/ui/forms/file-button";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { UserPhotoAvatar } from "../../../application/ui/pictures/user-photos";
 import { Setting } from "../../../application/ui/settings/setting";
-import { UserPhotoAvatar } from "../../../application/ui/user-photos";
-import { prepareIconImage } from "../../../community/settings/pictures";
+import { prepareIconImage } from "../../../community/look/pictures";
 import { removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
 import { useProfileDraft } from "../profile-draft";
 

@@ -1,9 +1,9 @@
 /** The pictures of a profile: they are saved as soon as they are chosen. */
 import { type ReactNode, useState } from "react";
 import { useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { FileButton } from "../../../application/ui/file-button";
-import { ErrorBanner } from "../../../application/ui/forms";
+import { useAction } from "../../../application/ui/data/action";
+import { FileButton } from "../../../application/ui/forms/file-button";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { Setting } from "../../../application/ui/settings/setting";
 import { Card } from "../../../application/ui/settings/settings-card";
 import { type OwnPicture, type OwnUser, removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";

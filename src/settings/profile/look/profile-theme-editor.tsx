@@ -1,7 +1,7 @@
 import { X } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
 import type { ProfileStyle } from "../../../application/records/people";
-import { mixColors } from "../../../community/settings/accent";
+import { mixColors } from "../../../community/look/accent";
 import { themeBackground, themeColorsOf } from "../../../people/look/profile-theme";
 import { LookChoices, LookTile } from "./look-choices";
 import { sameThemeColors, THEME_PRESETS } from "./theme-presets";

@@ -1,6 +1,6 @@
 import { isAvatarFrame } from "../../../application/records/people";
 import { useEngine } from "../../../application/state/engine-context";
-import { useAsyncData } from "../../../application/ui/async-data";
+import { useAsyncData } from "../../../application/ui/data/async-data";
 import { fetchDecorations } from "../../../people/look/collectibles-api";
 import { BUILT_IN_FRAMES } from "../../../people/look/look-tables";
 

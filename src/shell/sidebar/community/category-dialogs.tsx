@@ -2,10 +2,10 @@ import { useState } from "react";
 import { newRequestId } from "../../../application/api/request-id";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { ModalDialog } from "../../../application/ui/dialog";
-import { FormDialog } from "../../../application/ui/form-dialog";
-import { ErrorBanner, TextField } from "../../../application/ui/forms";
+import { useAction } from "../../../application/ui/data/action";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { FormDialog } from "../../../application/ui/dialogs/form-dialog";
+import { ErrorBanner, TextField } from "../../../application/ui/forms/forms";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
 
 const LONGEST_NAME = 60;

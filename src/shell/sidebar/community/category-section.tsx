@@ -2,7 +2,7 @@
 import { Ellipsis, Plus } from "lucide-react";
 import type { ReactNode } from "react";
 import { useAppState } from "../../../application/state/engine-context";
-import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menu";
+import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menus/menu";
 import { type FilteredChannelGroup, getCommunityCategories } from "../../../community/channels/channel-tree";
 import { CategoryMenu } from "../../menus/category-menu";
 import { askForChannel } from "../../menus/creating";

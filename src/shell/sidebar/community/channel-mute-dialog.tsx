@@ -1,7 +1,7 @@
 import type { Engine } from "../../../application/engine/engine";
 import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { useEngine, useServerFeature } from "../../../application/state/engine-context";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { MUTE_DURATIONS } from "../../../community/channels/waits";
 
 type Channels = readonly { id: string; categoryId: string | null }[];

@@ -4,8 +4,8 @@ import { useRef } from "react";
 import { nextMuteEnd } from "../../../application/lists/conversation-lists";
 import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
+import { useOwnDialog } from "../../../application/ui/dialogs/own-dialog";
 import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
-import { useOwnDialog } from "../../../application/ui/own-dialog";
 import { useRedrawAt } from "../../../application/ui/redraw-at";
 import { useCommunityChannels } from "../../../community/channels/channel-lists";
 import {

@@ -1,7 +1,7 @@
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { Card } from "../../../application/ui/settings/settings-card";
 import { ArchivedChannels } from "../../../community/channels/archived-channels";

@@ -5,8 +5,8 @@ import { navigateTo, type RouteSection } from "../../../application/navigation/r
 import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import type { Org } from "../../../application/records/conversations";
 import { useAppState } from "../../../application/state/engine-context";
-import { contextMenuHandlers } from "../../../application/ui/menu";
-import { usePhotoUrl } from "../../../application/ui/user-photos";
+import { contextMenuHandlers } from "../../../application/ui/menus/menu";
+import { usePhotoUrl } from "../../../application/ui/pictures/user-photos";
 import { useOrgDetail } from "../../../community/permissions/access";
 import { formatMemberCount } from "../../../i18n/numbers";
 import type { useCommunityMenu } from "../../menus/community-menu";

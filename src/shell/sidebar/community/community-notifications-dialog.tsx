@@ -2,8 +2,8 @@ import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "../../../application/
 import { everyoneMentionsAllowed } from "../../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
-import { ChoiceCards } from "../../../application/ui/choice-cards";
-import { ModalDialog } from "../../../application/ui/dialog";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { ChoiceCards } from "../../../application/ui/forms/choice-cards";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 
 interface CommunityNotificationsDialogProps {

@@ -1,8 +1,8 @@
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
-import { useAction } from "../../../application/ui/action";
-import { ModalDialog } from "../../../application/ui/dialog";
-import { ErrorBanner } from "../../../application/ui/forms";
+import { useAction } from "../../../application/ui/data/action";
+import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { leaveCommunity } from "../../../community/members/leaving";
 
 const describe = describeWith("Couldn't leave the community.");

@@ -1,4 +1,4 @@
-import type { ShowDialog } from "../../../application/ui/own-dialog";
+import type { ShowDialog } from "../../../application/ui/dialogs/own-dialog";
 import type { ChannelGroup } from "../../../community/channels/channel-tree";
 import type { OrgPermissionSummary } from "../../../community/permissions/access";
 import type { SaveLayout } from "./moved-layout";

@@ -5,8 +5,13 @@ import { navigateTo } from "../../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../../application/navigation/shell-dialogs";
 import type { Org } from "../../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
-import { AnchoredMenu, type MenuAnchor, type MenuGroup, useMenuAnchor } from "../../../application/ui/menu";
-import { CommunityAvatar } from "../../../application/ui/user-photos";
+import {
+  AnchoredMenu,
+  type MenuAnchor,
+  type MenuGroup,
+  useMenuAnchor,
+} from "../../../application/ui/menus/menu";
+import { CommunityAvatar } from "../../../application/ui/pictures/user-photos";
 import { openCommunity } from "../../../community/open-community";
 import { getRoleLabel } from "../../../community/roles/base-roles";
 import { formatMemberCount } from "../../../i18n/numbers";

@@ -1,0 +1,88 @@
+/**
+ * The account's key backup at the service: made by the first device that knows the password, released to a new one
+ * against a code.
+ */
+import type { Bytes } from "../../../crypto/bytes";
+import {
+  type KeyBackupBlob,
+  KeyBackupPasswordError,
+  openKeyBackup,
+  sealKeyBackup,
+} from "../../../crypto/key-backup";
+import { keyBackupStatus, keyUnlock, saveKeyBackup } from "../../api/account-key-backup-api";
+import { digitsOnly } from "../../api/account-rules";
+import type { ApiOwner } from "../../api/api";
+import { DeviceSetupError } from "../errors";
+
+/**
+ * Answers whether it saved one. Its failure doesn't matter to a device that has just been set up, and a backup
+ * that exists is never replaced.
+ */
+export async function saveKeyBackupIfMissing(
+  session: ApiOwner,
+  accountId: string,
+  seed: Bytes,
+  password?: string,
+): Promise<boolean> {
+  if (!password) return false;
+  try {
+    if ((await keyBackupStatus(session)).exists) return false;
+    await saveKeyBackup(session, password, await sealKeyBackup(password, accountId, seed));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** By the session that asked. A code releases the backup once, but the password may need a second try. */
+const released = new WeakMap<ApiOwner, { code: string | null; backup: KeyBackupBlob }>();
+
+/** Answers the account's identity seed, which the caller overwrites when done with it. */
+export async function unlockKeyBackup(
+  session: ApiOwner,
+  accountId: string,
+  code: string | null,
+  password: string,
+): Promise<Bytes> {
+  const digits = code === null ? null : digitsOnly(code);
+  const last = released.get(session);
+  const backup = last?.code === digits ? last.backup : await keyUnlock(session, digits);
+  released.set(session, { code: digits, backup });
+  forgetKeyUnlockCode();
+  return openKeyBackup(password, accountId, backup).catch((error) => {
+    if (!(error instanceof KeyBackupPasswordError)) throw error;
+    throw new DeviceSetupError(
+      "That password doesn't open your key backup. Use your recovery key or your phone instead.",
+    );
+  });
+}
+
+const SENT_KEY = "vantro.keyUnlock.sent";
+const KEY_UNLOCK_RESEND_WINDOW_MS = 2 * 60_000;
+
+/** Keeps a set-up screen that is shown again from mailing a second code at once. */
+export function rememberKeyUnlockCodeSent(email: string): void {
+  try {
+    sessionStorage.setItem(SENT_KEY, JSON.stringify({ to: email, at: Date.now() }));
+  } catch {
+    // Without storage the screen asks for another code, which does no harm.
+  }
+}
+
+/** A code that was used is no longer one that somebody could still enter. */
+function forgetKeyUnlockCode(): void {
+  try {
+    sessionStorage.removeItem(SENT_KEY);
+  } catch {
+    // Without storage nothing was remembered.
+  }
+}
+
+export function keyUnlockCodeRecentlySent(email: string): boolean {
+  try {
+    const sent = JSON.parse(sessionStorage.getItem(SENT_KEY) ?? "null");
+    return sent.to === email && Date.now() - sent.at < KEY_UNLOCK_RESEND_WINDOW_MS;
+  } catch {
+    return false;
+  }
+}

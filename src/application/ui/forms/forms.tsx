@@ -1,0 +1,185 @@
+/** The pieces that forms are made of: labelled fields, one main button, and what went wrong beside it. */
+import { ArrowLeft, CircleAlert, Info, LoaderCircle } from "lucide-react";
+import { type InputHTMLAttributes, type ReactNode, useId } from "react";
+import { useText } from "../../../i18n/text";
+import type { Action } from "../data/action";
+import "./forms.css";
+
+export function FormHeading({ title, sub }: { title: string; sub?: string }) {
+  return (
+    <div className="forms-heading">
+      <h2>{title}</h2>
+      {sub && <p className="muted">{sub}</p>}
+    </div>
+  );
+}
+
+/** In a low window the end of a long form is out of sight. */
+function bringIntoView(appeared: HTMLElement | null): void {
+  appeared?.scrollIntoView({ block: "nearest" });
+}
+
+interface ErrorBannerProps {
+  text?: string | null;
+  /** A button that helps. */
+  children?: ReactNode;
+}
+
+export function ErrorBanner({ text, children }: ErrorBannerProps) {
+  if (!text) return null;
+  return (
+    <div ref={bringIntoView} className="banner error forms-banner" role="alert">
+      <CircleAlert size={16} aria-hidden />
+      <span>{text}</span>
+      {children}
+    </div>
+  );
+}
+
+export function InfoBanner({ text }: { text?: string | null }) {
+  if (!text) return null;
+  return (
+    <div className="banner forms-banner" role="status">
+      <Info size={16} aria-hidden />
+      <span>{text}</span>
+    </div>
+  );
+}
+
+interface FormFieldProps {
+  /** The control's. The hint's id is the same with "-hint" after it. */
+  id: string;
+  label: string;
+  hint?: string;
+  children: ReactNode;
+}
+
+export function FormField({ id, label, hint, children }: FormFieldProps) {
+  return (
+    <div className="field">
+      <label htmlFor={id}>{label}</label>
+      {children}
+      {hint && (
+        <p id={`${id}-hint`} className="field-hint">
+          {hint}
+        </p>
+      )}
+    </div>
+  );
+}
+
+interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "autoFocus"> {
+  label: string;
+  hint?: string;
+  value: string;
+  onValue: (value: string) => void;
+  /** The step's first field, ready to type in. */
+  first?: boolean;
+}
+
+/** A labelled line of text. */
+export function TextField({ label, hint, value, onValue, first, ...input }: TextFieldProps) {
+  const id = useId();
+  return (
+    <FormField id={id} label={label} hint={hint}>
+      <input
+        // A dialog would put the focus on its cross.
+        data-autofocus={first || undefined}
+        {...input}
+        id={id}
+        className="input"
+        aria-describedby={hint && `${id}-hint`}
+        // biome-ignore lint/a11y/noAutofocus: whoever opens a step came to fill it in
+        autoFocus={first}
+        value={value}
+        // Some password managers change the value in a way that React doesn't count as a change.
+        onInput={(event) => onValue(event.currentTarget.value)}
+        onChange={(event) => onValue(event.target.value)}
+      />
+    </FormField>
+  );
+}
+
+/** Tells password managers whose password a form asks for when the address isn't among its fields. */
+export function HiddenUsername({ email }: { email: string }) {
+  return (
+    <input
+      type="email"
+      className="visually-hidden"
+      autoComplete="username"
+      tabIndex={-1}
+      aria-hidden
+      readOnly
+      value={email}
+    />
+  );
+}
+
+interface FormProps {
+  onSubmit: () => void;
+  /** Tells tests and styles which step this is. */
+  step?: string;
+  children: ReactNode;
+}
+
+/** Enter in any field submits it; the rules for what was typed are the screen's own. */
+export function Form({ onSubmit, step, children }: FormProps) {
+  return (
+    <form
+      className="forms-step"
+      data-auth-step={step}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit();
+      }}
+    >
+      {children}
+    </form>
+  );
+}
+
+interface SubmitButtonProps {
+  label: string;
+  busyLabel: string;
+  action: Pick<Action, "busy" | "error">;
+  /** Something is still to be filled in. */
+  disabled?: boolean;
+}
+
+/** The step's one main button, with room under it for the error, so that nothing moves when one appears. */
+export function SubmitButton({ label, busyLabel, action, disabled = false }: SubmitButtonProps) {
+  return (
+    <div className="forms-submit">
+      <button type="submit" className="button large wide" disabled={disabled || action.busy}>
+        {action.busy && <LoaderCircle className="forms-spinner" size={16} aria-hidden />}
+        {action.busy ? busyLabel : label}
+      </button>
+      <ErrorBanner text={action.error} />
+    </div>
+  );
+}
+
+interface BackButtonProps {
+  onClick: () => void;
+  label?: string;
+  disabled?: boolean;
+}
+
+export function BackButton({ onClick, label, disabled = false }: BackButtonProps) {
+  const text = useText();
+  return (
+    <button type="button" className="button plain small forms-back" disabled={disabled} onClick={onClick}>
+      <ArrowLeft className="turns" size={16} aria-hidden />
+      {label ?? text("common_back")}
+    </button>
+  );
+}
+
+export function TextLinkButton({ onClick, label }: { onClick: () => void; label: string }) {
+  return (
+    <button type="button" className="link-button" onClick={onClick}>
+      {label}
+    </button>
+  );
+}

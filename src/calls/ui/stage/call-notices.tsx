@@ -1,0 +1,87 @@
+/** Over the people: what has just happened in the call, what keeps it from working, and what helps. */
+import { CircleAlert, Info, type LucideIcon, MicOff, RotateCw, VideoOff, VolumeX } from "lucide-react";
+import type { Engine } from "../../../application/engine/engine";
+import { useAppState, useEngine } from "../../../application/state/engine-context";
+import { keepUnchanged } from "../../../application/state/unchanged";
+import { CALL_ERROR_TEXTS } from "../../call-errors";
+import type { CallState } from "../../call-state";
+import { dismissCallNotice } from "../../call-view";
+import { startAudio, toggleCamera, toggleMicrophone } from "../../own-media";
+import { shareShortfallText } from "../../share-availability";
+import "./call-notices.css";
+
+interface CallNotice {
+  icon: LucideIcon;
+  text: string;
+  answer?: { label: string; act: (engine: Engine) => unknown };
+  /** Only good to know, and true for as long as the call lasts: it steps back. */
+  isQuiet?: boolean;
+}
+
+const DISMISS = { label: "Dismiss", act: dismissCallNotice };
+
+/** In the order in which they stand. */
+const NOTICES: readonly ((call: CallState) => CallNotice | null | false)[] = [
+  ({ notice }) => notice !== null && { icon: Info, text: notice, answer: DISMISS },
+  ({ error }) => error !== null && { icon: CircleAlert, text: error, answer: DISMISS },
+  ({ audioBlocked }) =>
+    audioBlocked && {
+      icon: VolumeX,
+      text: "Your browser paused the call's sound.",
+      answer: { label: "Turn on sound", act: startAudio },
+    },
+  ({ peerReconnecting, title }) =>
+    peerReconnecting && {
+      icon: RotateCw,
+      text: `${title}'s connection dropped. Waiting for them to reconnect…`,
+    },
+  ({ devices: { microphone } }) =>
+    microphone && {
+      icon: MicOff,
+      text: CALL_ERROR_TEXTS.device("microphone", microphone),
+      answer: { label: "Try again", act: toggleMicrophone },
+    },
+  ({ devices: { camera } }) =>
+    camera && {
+      icon: VideoOff,
+      text: CALL_ERROR_TEXTS.device("camera", camera),
+      answer: { label: "Try again", act: toggleCamera },
+    },
+  ({ path }) =>
+    Boolean(path?.startsWith("tcp")) && {
+      icon: Info,
+      text: "Connected over TCP: this network may block UDP, so the call can lag.",
+      isQuiet: true,
+    },
+  ({ shareStats }) => {
+    const text = shareStats && shareShortfallText(shareStats);
+    return text !== null && { icon: Info, text, isQuiet: true };
+  },
+];
+
+export function callNotices(call: CallState): CallNotice[] {
+  if (call.phase === "ended") return [];
+  return NOTICES.map((read) => read(call)).filter((notice) => notice !== null && notice !== false);
+}
+
+const sameNotices = (one: CallNotice[], other: CallNotice[]) => keepUnchanged(one, other) === one;
+
+export function CallNotices() {
+  const engine = useEngine();
+  const notices = useAppState(({ call }) => callNotices(call), sameNotices);
+  return (
+    <ul className="call-notices" aria-live="polite">
+      {notices.map(({ icon: Icon, text, answer, isQuiet }) => (
+        <li key={text} className={isQuiet ? "call-notices-item quiet" : "call-notices-item"}>
+          <Icon size={16} aria-hidden />
+          <span>{text}</span>
+          {answer && (
+            <button type="button" className="button secondary small" onClick={() => void answer.act(engine)}>
+              {answer.label}
+            </button>
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}
