@@ -41,8 +41,6 @@ test("an account is connected in the browser, and a friend sees it for as long a
   await own.getByText("Steam · ada_plays").waitFor();
   await card.getByRole("link", { name: "ada_plays" }).waitFor();
   await card.getByText("Recently played").waitFor();
-  await ada.screenshot({ path: "/tmp/linked-ada.png" });
-  await ben.screenshot({ path: "/tmp/linked-ben.png" });
   await own.getByRole("switch", { name: "Show Steam on your profile" }).click();
   await card.getByRole("link", { name: "ada_plays" }).waitFor({ state: "detached" });
 });

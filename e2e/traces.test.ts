@@ -71,6 +71,7 @@ test("a conversation that was left is let go of", async () => {
   const left = await page.evaluateHandle((): WeakRef<Element>[] => []);
   for (const channel of ["general", "introductions", "general", "introductions"]) {
     await open(channel);
+    await page.locator(".message-list-log").waitFor();
     await left.evaluate((screens) => {
       const log = document.querySelector(".message-list-log");
       if (log) screens.push(new WeakRef(log));

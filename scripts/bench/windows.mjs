@@ -8,8 +8,9 @@ const BUSY_HOUR = 1500;
 const QUIET_HOUR = 20;
 const PAGE = 60;
 const LETTERS = 25;
-/** In one minute, the service lets nobody write more. */
-const ROUNDS = 2;
+const ROUNDS = 3;
+/** Makes so many friends that nobody writes more than the service allows. */
+const CROWD = 2000;
 /** Whatever is loaded a little later. */
 const SETTLED = 2000;
 
@@ -22,7 +23,7 @@ export const rows = [
     name: "opening a group after 1,500 new messages / after 20",
     limit: 1.3,
     measure: () =>
-      withAccounts([{ ...PAST, arriving: BUSY_HOUR }], async (account) => {
+      withAccounts([{ ...PAST, arriving: CROWD }], async (account) => {
         const [busy = "", quiet = ""] = await gather(account, "Busy", "Quiet");
         const work = await openingWork(account, busy, BUSY_HOUR);
         return work / (await openingWork(account, quiet, QUIET_HOUR));
@@ -62,6 +63,7 @@ async function gather({ page, past }, ...names) {
  */
 async function openingWork({ page, past }, group, received) {
   const other = past.conversations.at(-1) ?? "";
+  await past.receive(PAGE, group);
   await open(page, group);
   const busyTime = await busyTimeOf(page);
   /** @type {number[]} */

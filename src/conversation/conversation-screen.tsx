@@ -112,7 +112,8 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
   useEffect(() => {
     if (isShown) markStartupMilestone("view");
   }, [isShown]);
-  if (!messages || !isShown) return <MessagesSkeleton />;
+  // Drawn before it is opened, it would be drawn twice.
+  if (!isShown || messages?.opening === undefined) return <MessagesSkeleton />;
 
   const openThread = async (message: LocalMessage) => {
     const live = await whenLive(engine, message);
@@ -124,7 +125,7 @@ function Timeline({ conversation, route, title, onReply }: TimelineProps) {
     const [alert] = engine.state.get().identityAlerts;
     if (alert) dialogs.open({ kind: "identity", userId: alert.userId });
   };
-  const { items, detached, unreadAfter, historyReady = false, hasMore, opening = 0 } = messages;
+  const { items, detached, unreadAfter, historyReady = false, hasMore, opening } = messages;
   return (
     <MessageList
       // Every opening of a conversation begins at its newest message.

@@ -43,6 +43,7 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
       wide
       submit={{ label: "Post", busyLabel: "Posting…" }}
       action={action}
+      isWritten={title !== "" || body !== ""}
       onSubmit={post}
       onClose={onClose}
     >

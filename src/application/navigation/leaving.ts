@@ -53,6 +53,13 @@ export function isAskedFirst(leave: () => void): boolean {
   return true;
 }
 
+/** The same way out, with the question before it. */
+export function afterAsking(leave: () => void): () => void {
+  return () => {
+    if (!isAskedFirst(leave)) leave();
+  };
+}
+
 /**
  * The browser's own buttons have changed the address already when the page hears of it. Chromium calls the window's
  * listeners in the order in which they came, so this one has to be there before anybody else's.

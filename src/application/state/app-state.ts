@@ -80,7 +80,7 @@ export interface MessageWindow {
   items: readonly LocalMessage[];
   /** Older messages exist. */
   hasMore: boolean;
-  /** Which opening of a conversation, counted over all of them, made this window. */
+  /** Which opening of a conversation, counted over all of them, made this window. Without one it isn't open. */
   opening?: number;
   /** The service's first page is in. */
   historyReady?: boolean;

@@ -80,6 +80,11 @@ export class ServiceCache<Value> {
     return ask(this.entryOf(key));
   }
 
+  /** The same, but it never fails: whoever shows the value tells how it went. */
+  async refresh(key: string): Promise<void> {
+    await this.reload(key).catch(() => {});
+  }
+
   /** Keeps it current until the answered function is called. */
   follow(key: string, listener: () => void): () => void {
     const entry = this.entryOf(key);

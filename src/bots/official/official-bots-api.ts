@@ -131,10 +131,7 @@ async function changed(
   orgId: string,
   answer: Promise<v.InferOutput<typeof BotAnswer>>,
 ): Promise<CommunityOfficialBot> {
-  const reload = () =>
-    officialBots(engine)
-      .reload(orgId)
-      .catch(() => {});
+  const reload = () => officialBots(engine).refresh(orgId);
   try {
     const { bot } = await answer;
     await reload();

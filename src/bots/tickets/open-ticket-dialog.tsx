@@ -47,6 +47,7 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
       title="Open a ticket"
       submit={{ label: "Open ticket", busyLabel: "Opening…", disabled: !isReady }}
       action={action}
+      isWritten={about !== ""}
       onSubmit={submit}
       onClose={onClose}
     >

@@ -190,9 +190,7 @@ function PostPanel({ orgId, settings, panelId, isHeld }: PostPanelProps) {
     setPosted(false);
     await postTicketPanel(engine, orgId, panelId);
     setPosted(true);
-    void ticketsSettings(engine)
-      .reload(orgId)
-      .catch(() => {});
+    void ticketsSettings(engine).refresh(orgId);
   };
   return (
     <div className="panel-editor-post">

@@ -81,6 +81,9 @@ it("sends only what was changed, so that what somebody else has saved since stay
   await userEvent.click(screen.getByRole("switch", { name: "Read-only" }));
   // It was in the channel's record, but counted for nothing until now.
   await userEvent.click(await screen.findByRole("button", { name: "@Gardeners", pressed: true }));
+  await userEvent.keyboard("{Escape}");
+  await press("Keep editing");
+  expect(onClose).not.toHaveBeenCalled();
   await press("Save");
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
   const sent = engine.requests.find(({ route }) => route.startsWith("PATCH"));

@@ -23,9 +23,7 @@ export function useCommunityChannels(orgId: string): void {
 
 /** After a change of its channels. Never fails: without an answer the list stays as it was. */
 export async function reloadCommunityChannels(engine: Engine, orgId: string): Promise<void> {
-  await channelLists(engine)
-    .reload(orgId)
-    .catch(() => {});
+  await channelLists(engine).refresh(orgId);
 }
 
 async function loadChannelList(engine: Engine, orgId: string): Promise<void> {

@@ -27,7 +27,7 @@ import {
   type PostingOptions,
   updateChannel,
 } from "./channels-api";
-import { PostingOptionsFields, RoleChips, RolePicker } from "./posting-options";
+import { PostingOptionsFields, RoleChips, RolesLine } from "./posting-options";
 
 const describe = describeWith("Couldn't create the channel.");
 
@@ -141,14 +141,14 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
               onChange={setPrivate}
             />
             {withRoles && isPrivate && (
-              <RolePicker title="Who can access this channel?">
+              <RolesLine title="Who can access this channel?">
                 <RoleChips
                   label="Who can access this channel"
                   roles={roles}
                   picked={viewers}
                   onChange={setViewers}
                 />
-              </RolePicker>
+              </RolesLine>
             )}
           </Card>
         )}

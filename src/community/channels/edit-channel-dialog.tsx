@@ -1,5 +1,6 @@
 import { X } from "lucide-react";
 import { type KeyboardEvent, useId, useState } from "react";
+import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation, ForumTag } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -7,6 +8,7 @@ import { keepUnchanged } from "../../application/state/unchanged";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { FormButtons } from "../../application/ui/dialogs/form-dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner, FormField, TextField } from "../../application/ui/forms/forms";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { lazyPiece } from "../../application/ui/lazy-piece";
@@ -47,12 +49,13 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
     ...(withWebhooks ? [{ id: "webhooks", label: "Webhooks" } as const] : []),
   ];
   const submit = { label: "Save", busyLabel: "Saving…" };
+  const ways = { onClose: afterAsking(onClose) };
   return (
     <ModalDialog
       title={`Edit #${name || "channel"}`}
       wide
-      onClose={onClose}
-      footer={tab === "overview" && <FormButtons {...{ formId, submit, onClose }} busy={action.busy} />}
+      {...ways}
+      footer={tab === "overview" && <FormButtons {...{ formId, submit, ...ways }} busy={action.busy} />}
     >
       <div className="forms-step">
         {tabs.length > 1 && <Tabs label="Channel settings" tabs={tabs} chosen={tab} onChoose={setTab} />}
@@ -110,9 +113,10 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
     posterRoleIds: readOnly ? posterRoleIds : [],
   };
   const [opened] = useState({ ...fields, posterRoleIds });
+  const changes = changedFields(opened, fields);
+  const isChanged = Object.keys(changes).length > 0;
   const save = async () => {
-    const changes = changedFields(opened, fields);
-    if (Object.keys(changes).length > 0) await updateChannel(engine, channel.id, changes);
+    if (isChanged) await updateChannel(engine, channel.id, changes);
     onClose();
   };
   return (
@@ -126,6 +130,7 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
       }}
     >
       <ErrorBanner text={action.error} />
+      <UnsavedChanges active={isChanged && !action.busy} />
       <TextField
         label="Name"
         value={name}

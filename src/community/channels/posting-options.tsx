@@ -109,14 +109,14 @@ export function PostingOptionsFields(props: PostingOptionsFieldsProps) {
           onChange={(readOnly) => change({ readOnly })}
         />
         {value.readOnly && (
-          <RolePicker title="Who can post?">
+          <RolesLine title="Who can post?">
             <RoleChips
               label="Who can post"
               roles={roles}
               picked={value.posterRoleIds}
               onChange={(posterRoleIds) => change({ posterRoleIds })}
             />
-          </RolePicker>
+          </RolesLine>
         )}
       </Card>
       {withSlowMode && (
@@ -131,7 +131,7 @@ export function PostingOptionsFields(props: PostingOptionsFieldsProps) {
 }
 
 /** A line of a settings card that asks for roles. */
-export function RolePicker({ title, children }: { title: string; children: ReactNode }) {
+export function RolesLine({ title, children }: { title: string; children: ReactNode }) {
   return (
     <div className="posting-options-picker">
       <strong>{title}</strong>

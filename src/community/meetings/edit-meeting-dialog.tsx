@@ -1,7 +1,7 @@
 import { validateMeetingForm } from "../../application/meetings/meeting-form";
 import type { MeetingRecord } from "../../application/meetings/meeting-record";
 import { fetchMeeting, updateMeeting } from "../../application/meetings/meetings-api";
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -48,9 +48,7 @@ export function EditMeetingDialog({ meeting: opened, onClose }: EditMeetingDialo
       return saved;
     },
   });
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const close = afterAsking(onClose);
   const problems = validateMeetingForm({ ...draft.value, timeZone }, Date.now());
   const fields = { orgId, draft: draft.value, change: draft.change, meeting };
   return (

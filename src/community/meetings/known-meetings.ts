@@ -6,7 +6,5 @@ export const knownMeetings = serviceCache({ load: fetchMeetings, follows: "meeti
 
 /** After a change. When it fails, whoever shows the list says so. */
 export function reloadMeetings(engine: Engine, orgId: string): void {
-  knownMeetings(engine)
-    .reload(orgId)
-    .catch(() => {});
+  void knownMeetings(engine).refresh(orgId);
 }

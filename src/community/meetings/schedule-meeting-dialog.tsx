@@ -6,13 +6,13 @@ import { meetingStepComplete, validateMeetingForm } from "../../application/meet
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
 import { createMeeting } from "../../application/meetings/meetings-api";
 import { localTimeZone } from "../../application/meetings/zoned-time";
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
-import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { reloadMeetings } from "./known-meetings";
 import { fieldsOf, type MeetingDraft, newMeeting, startOf } from "./meeting-draft";
 import { Problems, RoomField, useRooms, WhatAndWhenFields } from "./meeting-fields";
@@ -54,9 +54,7 @@ export function ScheduleMeetingDialog({ orgId, onClose }: ScheduleMeetingDialogP
     if (step < LAST_STEP) setStep(step + 1);
     else void action.run(create);
   };
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const close = afterAsking(onClose);
   const footer = (
     <>
       {step > 0 && (

@@ -38,7 +38,5 @@ export function useCommunityMemberDisplay(orgId: string | null): MemberDisplayIn
 /** After somebody in it has changed. The lists that are open show it as soon as the answer is in. */
 export function invalidateMemberDisplay(engine: Engine, orgId: string): void {
   memberLists(engine).markStale(orgId);
-  displays(engine)
-    .reload(orgId)
-    .catch(() => {});
+  void displays(engine).refresh(orgId);
 }

@@ -72,12 +72,7 @@ function Directory({ orgId }: { orgId: string }) {
   const isSearching = search.typed.trim() !== "";
   const shown = isSearching ? search.data : everybody.value;
   const error = isSearching ? search.error : everybody.error;
-  const reload = isSearching
-    ? search.reload
-    : () =>
-        void memberLists(engine)
-          .reload(orgId)
-          .catch(() => {});
+  const reload = isSearching ? search.reload : () => void memberLists(engine).refresh(orgId);
   return (
     <>
       <SearchField

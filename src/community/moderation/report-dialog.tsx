@@ -3,16 +3,16 @@ import { ChevronRight } from "lucide-react";
 import { useState } from "react";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
-import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { buildReportContent, MOST_BEFORE } from "./report-content";
 import {
   LONGEST_NOTE,
@@ -155,9 +155,7 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
   const engine = useEngine();
   const action = useAction(describeFailure);
   const { note, orgId } = written;
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const close = note === "" ? onClose : afterAsking(onClose);
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label;
   const communities = target.kind === "person" && reason !== "illegal" ? target.communities : [];
   const send = () =>

@@ -25,7 +25,7 @@ export function useOrgDetail(orgId: string | null): OrgDetailView {
   const id = useAppState(({ orgs }) => orgs.find((org) => org.id === orgId)?.id ?? null);
   const { value: detail, error } = useServed(details, id);
   const reload = useCallback(() => {
-    if (id !== null) known.reload(id).catch(() => {});
+    if (id !== null) void known.refresh(id);
   }, [known, id]);
   const perms = useMemo(() => orgPermissionSummary(detail), [detail]);
   return { detail, perms, error, reload };

@@ -1,10 +1,10 @@
 /** What every member may do, whatever their roles. */
 import { useState } from "react";
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";
 import { PermissionChooser } from "./permission-chooser";
@@ -52,9 +52,7 @@ function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
     },
   });
   const standard = read({ permissions: everyone.standard });
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const close = afterAsking(onClose);
   const footer = me.canManage ? (
     <>
       <ErrorBanner text={draft.error} />

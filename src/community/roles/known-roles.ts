@@ -19,9 +19,7 @@ export function useKnownRoles(orgId: string) {
 /** After a change: names wear the colours of their roles everywhere. Never fails, for the change has been made. */
 export async function reloadRoles(engine: Engine, orgId: string): Promise<void> {
   invalidateMemberDisplay(engine, orgId);
-  await knownRoles(engine)
-    .reload(orgId)
-    .catch(() => {});
+  await knownRoles(engine).refresh(orgId);
 }
 
 /** The roles that something can be given to; none until they are known. */

@@ -5,12 +5,12 @@
 import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { newRequestId } from "../../application/api/request-id";
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
-import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { Tabs } from "../../application/ui/tabs";
 import { pluralize } from "../../i18n/pluralize";
@@ -57,9 +57,7 @@ function Editor({
   const isLocked = role !== null && !role.canEdit;
   const name = draft.value.name.trim();
   const title = role ? (isLocked ? role.name : `Edit role - ${role.name}`) : "New role";
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const close = afterAsking(onClose);
 
   const conflict = parts.withExtras ? conflictOf(draft.value) : null;
   const isHeld = name === "" || conflict !== null || Object.keys(draft.theirs).length > 0;

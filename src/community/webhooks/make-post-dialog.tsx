@@ -1,20 +1,20 @@
 /** Puts a rich post together, with a look at what it will be, and posts it through a webhook of the channel. */
 import { Check, Copy, FileJson, Plus, SmilePlus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { copyText } from "../../application/ui/clipboard";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
-import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { EmojiMenu } from "../../conversation/message/emoji-menu";
 import { useCommunityExpressions } from "../../expressions/library/expression-lists";
 import { ofKind } from "../../expressions/library/expression-records";
@@ -84,9 +84,8 @@ export function MakePostDialog(props: MakePostDialogProps) {
     engine.notice("info", `Posted as ${poster.name}.`);
     onClose();
   };
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const isWritten = draft !== proposed;
+  const close = isWritten ? afterAsking(onClose) : onClose;
   const footer = (
     <>
       <button type="button" className="button secondary" onClick={close}>
@@ -110,7 +109,7 @@ export function MakePostDialog(props: MakePostDialogProps) {
       footer={footer}
       onClose={close}
     >
-      <UnsavedChanges active={draft !== proposed} />
+      <UnsavedChanges active={isWritten} />
       <div className="make-post-dialog">
         <div className="forms-step">
           <Tools

@@ -1,5 +1,6 @@
 /** The field in which a message is rewritten, in its place. */
 import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { engineMemory } from "../../application/engine/engine";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { LONGEST_TEXT } from "../../application/messages/message-payload";
@@ -7,12 +8,25 @@ import { useEngine } from "../../application/state/engine-context";
 import { CharacterMeter } from "../../media/drafts/character-meter";
 import { useMessagePlace } from "./message-place";
 
+/** By the message: what was being written in its place when its conversation was left. */
+const unfinished = engineMemory(() => new Map<string, { text: string; instead: string }>());
+
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
   const { edit } = useMessagePlace();
-  const [text, setText] = useState(message.text);
+  const [text, setText] = useState(() => {
+    const left = unfinished(engine).get(message.id);
+    return left?.instead === message.text ? left.text : message.text;
+  });
   const isSavable = text.trim() !== "" && text.trim().length <= LONGEST_TEXT;
-  const close = () => edit(null);
+  const write = (written: string) => {
+    setText(written);
+    unfinished(engine).set(message.id, { text: written, instead: message.text });
+  };
+  const close = () => {
+    unfinished(engine).delete(message.id);
+    edit(null);
+  };
   const save = (event?: FormEvent) => {
     event?.preventDefault();
     if (text.trim().length > LONGEST_TEXT) return;
@@ -40,7 +54,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
         autoFocus
         onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => write(event.target.value)}
         onKeyDown={pressKey}
       />
       <div className="inline-edit-foot">

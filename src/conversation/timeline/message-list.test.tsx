@@ -1,4 +1,4 @@
-import { act, fireEvent, screen, waitFor, within } from "@testing-library/react";
+import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import type { ComponentProps } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -153,6 +153,23 @@ test("a message is rewritten in its place, but not by the keys that put a word t
   await user.keyboard("{Enter}");
   await waitFor(() => expect(rowOf("1").textContent).toContain("Better (edited)"));
   expect((await engine.store.message("1"))?.text).toBe("Better");
+});
+
+test("what was being rewritten when its conversation was left is still there, until it is dropped", async () => {
+  const engine = await show([makeMessage("1", 1, own)]);
+  const user = userEvent.setup();
+  const edit = async () => {
+    fireEvent.contextMenu(rowOf("1"));
+    await user.click(screen.getByRole("menuitem", { name: "Edit" }));
+    return screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Edit message" });
+  };
+  const before = (await edit()).value;
+  await user.type(await screen.findByRole("textbox", { name: "Edit message" }), ", half");
+  cleanup();
+  await renderSignedIn(<Timeline />, engine);
+  expect((await edit()).value).toBe(`${before}, half`);
+  await user.keyboard("{Escape}");
+  expect((await edit()).value).toBe(before);
 });
 
 test("a reaction is given and taken back, and who may not react still sees whose it is", async () => {

@@ -1,14 +1,14 @@
 /** A community before one is in it: what it is about, its rules, its open channels, and the way in. */
-import { isAskedFirst } from "../../application/navigation/leaving";
+import { afterAsking } from "../../application/navigation/leaving";
 import { failWith } from "../../application/readable-error";
 import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
-import { UnsavedChanges } from "../../application/ui/settings/unsaved-changes";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { formatMemberCount } from "../../i18n/numbers";
 import { AccentBanner } from "../accent-banner";
@@ -34,9 +34,7 @@ export function CommunityPreviewDialog({ id, onClose }: CommunityPreviewDialogPr
   );
   const application = useApplication(id, preview.reload);
   const community = preview.data?.community;
-  const close = () => {
-    if (!isAskedFirst(onClose)) onClose();
-  };
+  const close = application.isWritten ? afterAsking(onClose) : onClose;
   return (
     <ModalDialog
       title={community?.name ?? "Community"}

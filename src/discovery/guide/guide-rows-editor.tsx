@@ -51,7 +51,9 @@ export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRo
           </div>
         );
       })}
-      {rows.length > 0 && <p className="field-hint">Saved once it has a title and a channel.</p>}
+      {rows.length > 0 && (
+        <p className="field-hint">{`A ${kind} is saved once it has a title and a channel.`}</p>
+      )}
       {rows.length < GUIDE_LIMITS.items && (
         <button
           type="button"

@@ -43,9 +43,7 @@ export function useIncomingRequestCount(): number {
 
 /** After a change. Never fails. */
 export async function refreshConnections(engine: Engine): Promise<void> {
-  await connections(engine)
-    .reload(ALL)
-    .catch(() => {});
+  await connections(engine).refresh(ALL);
 }
 
 /** Without an earlier list, at the start of the app, those that no earlier start has told of. */

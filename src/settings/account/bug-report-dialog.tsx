@@ -35,6 +35,7 @@ export function BugReportDialog({ onClose, onSent }: { onClose: () => void; onSe
       title="Report a bug"
       submit={{ label: "Send report", busyLabel: "Sending…" }}
       action={action}
+      isWritten={summary !== "" || details !== ""}
       onSubmit={send}
       onClose={onClose}
     >

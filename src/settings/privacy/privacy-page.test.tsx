@@ -1,4 +1,4 @@
-import { screen, within } from "@testing-library/react";
+import { fireEvent, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { AccountActionsProvider } from "../../application/account/account-actions";
@@ -7,6 +7,7 @@ import { makeEngine } from "../../testing/engine";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { LeaveManyDialog } from "./leave-many-dialog";
+import { ProfileVisibilityCard } from "./profile-visibility-card";
 import { SignOutCard } from "./sign-out-card";
 
 it("leaves up to a hundred communities at once, and none that the user owns", async () => {
@@ -51,4 +52,33 @@ it("signs out also where the service can't confirm it, but not without asking", 
   expect(stop).not.toHaveBeenCalled();
   await userEvent.click(doubt.getByRole("button", { name: "Sign out anyway" }));
   await vi.waitFor(() => expect(onSignedOut).toHaveBeenCalled());
+});
+
+it("shows what another device has set meanwhile, but never an answer from before the last change here", async () => {
+  const open = Object.fromEntries(
+    ["photo", "bio", "name", "birthday", "phone", "lastSeen", "findByPhone", "findByUsername"].map(
+      (field) => [field, "everyone"],
+    ),
+  );
+  const loads: ((bio: string) => void)[] = [];
+  await renderSignedIn(<ProfileVisibilityCard />, {
+    answers: {
+      "GET /v1/users/me": () =>
+        new Promise((answer) => loads.push((bio) => answer({ user: { privacy: { ...open, bio } } }))),
+      "PUT /v1/users/me/privacy": { privacy: { ...open, bio: "nobody" } },
+    },
+  });
+  const bio = screen.getByRole<HTMLSelectElement>("combobox", { name: "Bio" });
+  loads[0]?.("everyone");
+  await waitFor(() => expect(bio.disabled).toBe(false));
+  fireEvent.focus(window);
+  loads[1]?.("contacts");
+  await waitFor(() => expect(bio.value).toBe("contacts"));
+
+  fireEvent.focus(window);
+  await userEvent.selectOptions(bio, "Nobody");
+  await waitFor(() => expect(bio.value).toBe("nobody"));
+  loads[2]?.("contacts");
+  await new Promise((done) => setTimeout(done));
+  expect(bio.value).toBe("nobody");
 });

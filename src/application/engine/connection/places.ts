@@ -57,7 +57,7 @@ async function loadCommunities(engine: Engine): Promise<void> {
   const list = await untilAnswered(engine, () => fetchCommunities(engine));
   if (live.aborted) return;
   const before = state.get().orgs;
-  const orgs = communityChanges(engine).newest(before, list, began);
+  const orgs = communityChanges(engine).newestOfAll(before, list, began);
   for (const { id } of without(before, orgs)) forgetCommunity(engine, id);
   state.update((current) => ({
     ...current,
@@ -131,7 +131,8 @@ async function loadConversations(engine: Engine): Promise<void> {
   const began = performance.now();
   const conversations = await fetchConversations(engine);
   // One that the user only looks into isn't among them.
-  if (!live.aborted) showConversations(engine, conversations, began, ({ joined }) => joined);
+  if (live.aborted || conversationChanges(engine).isOvertaken(began)) return;
+  showConversations(engine, conversations, began, ({ joined }) => joined);
 }
 
 /** The channels of a community, also those that the user could join. */

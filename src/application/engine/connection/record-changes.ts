@@ -6,6 +6,8 @@ import { engineMemory } from "../engine";
  */
 export class RecordChanges {
   private readonly times = new Map<string, number>();
+  /** When the newest list of all that has come was asked for. */
+  private allAskedAt = Number.NEGATIVE_INFINITY;
 
   note(id: string): void {
     this.times.set(id, performance.now());
@@ -15,6 +17,13 @@ export class RecordChanges {
   hasSince(began: number, id: string): boolean {
     const time = this.times.get(id);
     return time !== undefined && time >= began;
+  }
+
+  /** Whether another list of all, which was asked for later, has come before this one. */
+  isOvertaken(began: number): boolean {
+    if (began < this.allAskedAt) return true;
+    this.allAskedAt = began;
+    return false;
   }
 
   /** The list without what it missed: there, what is known counts. */
@@ -32,6 +41,15 @@ export class RecordChanges {
       return current ? [current] : [];
     });
     return [...merged, ...newer.values()];
+  }
+
+  /** The same for a list of all that there are. One that a newer list has overtaken changes nothing. */
+  newestOfAll<Item extends { id: string }>(
+    known: readonly Item[],
+    list: readonly Item[],
+    began: number,
+  ): readonly Item[] {
+    return this.isOvertaken(began) ? known : this.newest(known, list, began);
   }
 }
 

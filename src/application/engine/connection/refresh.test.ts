@@ -1,8 +1,11 @@
-import { expect, test } from "vitest";
-import { ME, makeEngine, type TestEngine } from "../../../testing/engine";
+import { expect, test, vi } from "vitest";
+import { serverWith } from "../../../community/testing/server";
+import { ME, makeEngine } from "../../../testing/engine";
 import { makeOrg, makeUser } from "../../../testing/records";
-import type { Conversation } from "../../records/conversations";
+import type { Conversation, Org } from "../../records/conversations";
 import { INITIAL_APP_STATE, type KnownUser } from "../../state/app-state";
+import type { Engine } from "../engine";
+import { PLACES } from "./places";
 import { applyMetadata, REFRESHING, refreshAll } from "./refresh";
 
 test("the service's answer replaces the places and calls, and keeps what it doesn't tell of people", () => {
@@ -30,21 +33,43 @@ test("the service's answer replaces the places and calls, and keeps what it does
   expect(Object.keys(calls)).toEqual(["room"]);
 });
 
+const answers = {
+  "GET /v1/server-info": serverWith(),
+  "GET /v1/users/me": { user: { ...makeUser(ME.userId), identityKey: "key", fingerprint: "0" } },
+};
+const communitiesOf = ({ state }: Engine) => state.get().orgs.map(({ id }) => id);
+
 test("what happens while the page is still connecting isn't missed", async () => {
-  const user = { ...makeUser(ME.userId), identityKey: "key", fingerprint: "0" };
-  const server = { version: "1", api: 1, minClientApi: 1, registration: "open", calling: true };
-  const answers: TestEngine["answers"] = {
-    "GET /v1/server-info": { ...server, attachmentMaxBytes: 1 },
-    "GET /v1/users/me": { user },
-    "GET /v1/conversations": { conversations: [] },
-    "GET /v1/orgs": { orgs: [] },
-  };
-  const state = { connection: "connecting" } as const;
-  const engine = await makeEngine({ areas: [REFRESHING], state, answers });
+  let orgs: Org[] = [];
+  const engine = await makeEngine({
+    areas: [REFRESHING],
+    state: { connection: "connecting" },
+    answers: { ...answers, "GET /v1/conversations": { conversations: [] }, "GET /v1/orgs": () => ({ orgs }) },
+  });
   const refreshed = refreshAll(engine);
   // Somebody adds the user to a community, and nobody is there yet to be told.
-  answers["GET /v1/orgs"] = { orgs: [makeOrg("makers")] };
+  orgs = [makeOrg("makers")];
   await engine.receive({ t: "hello" });
   await refreshed;
-  expect(engine.state.get().orgs).toMatchObject([{ id: "makers" }]);
+  expect(communitiesOf(engine)).toEqual(["makers"]);
+});
+
+test("a community that the user came into stays when an older answer comes after a newer one", async () => {
+  let orgs: Org[] = [];
+  let giveConversations = (_: object) => {};
+  const conversations = new Promise((resolve) => {
+    giveConversations = resolve;
+  });
+  const engine = await makeEngine({
+    areas: [PLACES],
+    answers: { ...answers, "GET /v1/conversations": () => conversations, "GET /v1/orgs": () => ({ orgs }) },
+  });
+  const refreshed = refreshAll(engine);
+  await vi.waitFor(() => expect(engine.requests.map(({ route }) => route)).toContain("GET /v1/orgs"));
+  orgs = [makeOrg("makers")];
+  await engine.receive({ t: "org.updated" });
+  await vi.waitFor(() => expect(communitiesOf(engine)).toEqual(["makers"]));
+  giveConversations({ conversations: [] });
+  await refreshed;
+  expect(communitiesOf(engine)).toEqual(["makers"]);
 });

@@ -100,8 +100,8 @@ function showMetadata(engine: Engine, metadata: Metadata): void {
   const { began } = metadata;
   updateSince(engine, began, (state) => {
     const known = Object.values(state.conversations);
-    const conversations = conversationChanges(engine).newest(known, metadata.conversations, began);
-    const orgs = communityChanges(engine).newest(state.orgs, metadata.orgs, began);
+    const conversations = conversationChanges(engine).newestOfAll(known, metadata.conversations, began);
+    const orgs = communityChanges(engine).newestOfAll(state.orgs, metadata.orgs, began);
     return applyMetadata(state, { ...metadata, orgs, conversations });
   });
 }

@@ -24,7 +24,9 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   const own = memory(engine);
   own.openings += 1;
   const opening = own.openings;
-  Object.assign(readingPlace(engine), { conversationId: id, atLatest: false, isReady: false });
+  const place = readingPlace(engine);
+  if (place.conversationId !== null && place.conversationId !== id) closeWindow(engine, place.conversationId);
+  Object.assign(place, { conversationId: id, atLatest: false, isReady: false });
   if (id === null) return;
 
   const version = moveWindow(engine, id);
@@ -62,6 +64,12 @@ export async function openConversation(engine: Engine, id: string | null): Promi
     preview: false,
   }));
   void syncCalls(engine, id);
+}
+
+/** Whoever comes back gets the newest messages first. */
+function closeWindow(engine: Engine, id: string): void {
+  if (!engine.state.get().messages[id]) return;
+  changeWindow(engine, id, (window) => ({ ...keepNewest(window, HISTORY_PAGE_SIZE), opening: undefined }));
 }
 
 /** What was written just before the last quit is newer than the snapshot, and nobody should write it twice. */

@@ -19,7 +19,7 @@ test("only the latest load is shown, and a failed one keeps what was there", asy
   act(reload);
   expect(result.current).toMatchObject({ data: "B", loading: true });
   await act(async () => answers.get("b")?.reject(new Error("socket hang up")));
-  expect(result.current).toEqual({
+  expect(result.current).toMatchObject({
     data: "B",
     error: "Couldn't load this. Try again.",
     loading: false,

@@ -8,8 +8,13 @@ export interface AsyncData<T> {
   reload: () => void;
 }
 
+export interface ReplaceableData<T> extends AsyncData<T> {
+  /** Puts what is known to be newer in the place of what was loaded, or still is. */
+  replace: (data: T) => void;
+}
+
 /** Loads when the dependencies change; an answer that a newer load has overtaken is dropped. */
-export function useAsyncData<T>(loader: () => Promise<T>, dependencies: DependencyList): AsyncData<T> {
+export function useAsyncData<T>(loader: () => Promise<T>, dependencies: DependencyList): ReplaceableData<T> {
   const [state, setState] = useState<Omit<AsyncData<T>, "reload">>({
     data: null,
     error: null,
@@ -42,5 +47,9 @@ export function useAsyncData<T>(loader: () => Promise<T>, dependencies: Dependen
   }, [load, run]);
 
   const reload = useCallback(() => void run(), [run]);
-  return { ...state, reload };
+  const replace = useCallback((data: T) => {
+    latestRun.current += 1;
+    setState({ data, error: null, loading: false });
+  }, []);
+  return { ...state, reload, replace };
 }

@@ -1,9 +1,9 @@
 import { type DependencyList, useEffect, useEffectEvent } from "react";
 import { useAppState } from "../../state/engine-context";
-import { type AsyncData, useAsyncData } from "./async-data";
+import { type ReplaceableData, useAsyncData } from "./async-data";
 
 /** Loads as `useAsyncData` does, and tries what failed again as soon as the connection is back. */
-export function useOnlineData<T>(loader: () => Promise<T>, dependencies: DependencyList): AsyncData<T> {
+export function useOnlineData<T>(loader: () => Promise<T>, dependencies: DependencyList): ReplaceableData<T> {
   const loaded = useAsyncData(loader, dependencies);
   useWhenOnline(() => {
     if (loaded.error !== null) loaded.reload();

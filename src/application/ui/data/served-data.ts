@@ -11,6 +11,6 @@ export function useServedData<Value>(
 ): AsyncData<Value> {
   const cache = cacheOf(useEngine());
   const { value, error } = useServed(cacheOf, key);
-  const reload = () => void cache.reload(key).catch(() => {});
+  const reload = () => void cache.refresh(key);
   return { data: value, error, loading: error === null, reload };
 }

@@ -1,8 +1,10 @@
 /** A dialog that asks for something and does it: what went wrong stands above the fields, the buttons below them. */
 import { type ReactNode, useId } from "react";
+import { afterAsking } from "../../navigation/leaving";
 import type { Action } from "../data/action";
 import { ErrorBanner } from "../forms/forms";
 import { ModalDialog } from "./dialog";
+import { UnsavedChanges } from "./unsaved-changes";
 
 interface FormButtonsProps {
   formId: string;
@@ -17,15 +19,20 @@ interface FormDialogProps extends Pick<FormButtonsProps, "submit" | "onClose"> {
   subtitle?: string;
   wide?: boolean;
   action: Pick<Action, "busy" | "error">;
+  /** It holds more than one would like to write again: who leaves it is asked first. */
+  isWritten?: boolean;
   onSubmit: () => void;
   children: ReactNode;
 }
 
-export function FormDialog({ submit, action, onSubmit, onClose, children, ...dialog }: FormDialogProps) {
+export function FormDialog(props: FormDialogProps) {
+  const { submit, action, isWritten = false, onSubmit, onClose, children, ...dialog } = props;
   const formId = useId();
-  const footer = <FormButtons {...{ formId, submit, onClose }} busy={action.busy} />;
+  const ways = { onClose: isWritten ? afterAsking(onClose) : onClose };
+  const footer = <FormButtons {...{ formId, submit, ...ways }} busy={action.busy} />;
   return (
-    <ModalDialog {...dialog} onClose={onClose} footer={footer}>
+    <ModalDialog {...dialog} {...ways} footer={footer}>
+      <UnsavedChanges active={isWritten && !action.busy} />
       <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
         {children}
       </DialogForm>

@@ -14,9 +14,11 @@ export function FormHeading({ title, sub }: { title: string; sub?: string }) {
   );
 }
 
-/** In a low window the end of a long form is out of sight. */
+/** In a low window the end of a long form is out of sight. Whoever is at work elsewhere isn't taken there. */
 function bringIntoView(appeared: HTMLElement | null): void {
-  appeared?.scrollIntoView({ block: "nearest" });
+  const place = appeared?.closest("form, .scroll, [role=dialog]") ?? document.body;
+  if (place.contains(document.activeElement) || document.activeElement === document.body)
+    appeared?.scrollIntoView({ block: "nearest" });
 }
 
 interface ErrorBannerProps {

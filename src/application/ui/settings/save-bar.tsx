@@ -1,7 +1,7 @@
 /** The foot of what is saved as a whole. While something isn't saved, it stays in sight over the page. */
 import { type FocusEvent, type ReactNode, useEffect, useRef } from "react";
+import { UnsavedChanges } from "../dialogs/unsaved-changes";
 import { ErrorBanner } from "../forms/forms";
-import { UnsavedChanges } from "./unsaved-changes";
 import "./save-bar.css";
 
 interface SaveWords {

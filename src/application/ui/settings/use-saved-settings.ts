@@ -1,5 +1,5 @@
 /** Settings that the service keeps: each change goes out alone, and what comes back shows from then on. */
-import { useState } from "react";
+import { useEffect } from "react";
 import type { Engine } from "../../engine/engine";
 import { useEngine } from "../../state/engine-context";
 import { useAction } from "../data/action";
@@ -19,13 +19,17 @@ export function useSavedSettings<Settings>(
   save: (engine: Engine, changes: Partial<Settings>) => Promise<Settings>,
 ): SavedSettings<Settings> {
   const engine = useEngine();
-  const loaded = useOnlineData(() => load(engine), [engine, load]);
-  const [saved, setSaved] = useState<Settings | null>(null);
+  const { data, error, reload, replace } = useOnlineData(() => load(engine), [engine, load]);
   const action = useAction();
+  // Whoever comes back to this window may have changed them on another device.
+  useEffect(() => {
+    window.addEventListener("focus", reload);
+    return () => window.removeEventListener("focus", reload);
+  }, [reload]);
   return {
-    settings: saved ?? loaded.data,
-    error: action.error ?? loaded.error,
+    settings: data,
+    error: action.error ?? error,
     busy: action.busy,
-    change: (changes) => void action.run(async () => setSaved(await save(engine, changes))),
+    change: (changes) => void action.run(async () => replace(await save(engine, changes))),
   };
 }

@@ -25,10 +25,7 @@ function TicketButtons({ orgId, channelId }: { orgId: string; channelId: string 
   const { show, ui } = useOwnDialog();
   const { value: tickets } = useServed(openTickets, orgId);
   const ticket = tickets?.find((one) => one.channelId === channelId);
-  const reload = () =>
-    openTickets(engine)
-      .reload(orgId)
-      .catch(() => {});
+  const reload = () => openTickets(engine).refresh(orgId);
   const join = () =>
     joinTicket(engine, orgId, channelId).then(reload, (error) =>
       engine.notice("error", ticketErrorText(error)),

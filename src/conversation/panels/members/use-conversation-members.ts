@@ -21,9 +21,7 @@ export function useConversationMembers({ id }: Conversation): ConversationMember
   const engine = useEngine();
   const { value: members, error } = useServed(conversationMembers, id);
   const reload = useCallback(() => {
-    conversationMembers(engine)
-      .reload(id)
-      .catch(() => {});
+    void conversationMembers(engine).refresh(id);
   }, [engine, id]);
   return { members, error: members ? null : error, reload };
 }

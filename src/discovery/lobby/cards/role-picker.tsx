@@ -15,7 +15,7 @@ const describeFailure = describeWith("Couldn't save your roles. Try again.");
 
 type Prompt = LobbyView["pickRoles"]["prompts"][number];
 
-export function RoleChoice() {
+export function OwnRoles() {
   const { prompts = [], answered = [] } = useLobby().view.pickRoles;
   // Other answers than before begin a new choice.
   return <RolePicker key={answered.join()} prompts={prompts} answered={answered} />;

@@ -6,7 +6,7 @@ import { LiveRooms, MainChannels, RulesLink } from "./channel-cards";
 import { LobbyCard } from "./lobby-card";
 import { LOBBY_SECTIONS, runLobbyAction } from "./lobby-sections";
 import { Leaderboard, Leaders } from "./people-cards";
-import { RoleChoice } from "./role-picker";
+import { OwnRoles } from "./role-picker";
 import { About, CommunityLinks, Feed, Giveaways, Questions } from "./word-cards";
 
 const CONTENTS: Readonly<Record<LobbySectionKey, ComponentType>> = {
@@ -17,7 +17,7 @@ const CONTENTS: Readonly<Record<LobbySectionKey, ComponentType>> = {
   feed: Feed,
   faq: Questions,
   leaderboard: Leaderboard,
-  pick_roles: RoleChoice,
+  pick_roles: OwnRoles,
   rules: RulesLink,
   who_runs_it: Leaders,
   links: CommunityLinks,

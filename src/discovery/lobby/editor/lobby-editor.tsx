@@ -1,7 +1,7 @@
 /** Changes the front page beside it. Everything shows there at once, and stands in a draft until it is saved. */
 import { Monitor, ScanEye, Smartphone, X } from "lucide-react";
 import { useId } from "react";
-import { isAskedFirst } from "../../../application/navigation/leaving";
+import { afterAsking } from "../../../application/navigation/leaving";
 import { DraftForm } from "../../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { Tabs } from "../../../application/ui/tabs";
@@ -30,7 +30,7 @@ export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
   const changes = pluralize(count, "change");
   return (
     <section className="lobby-editor" aria-label="Customize lobby">
-      <EditorHead editor={editor} onClose={() => isAskedFirst(onClose) || onClose()} />
+      <EditorHead editor={editor} onClose={afterAsking(onClose)} />
       <DraftForm
         draft={{ ...draft, isDirty: count > 0 }}
         names={LOBBY_FIELD_NAMES}
@@ -103,7 +103,9 @@ function EditorHead({ editor, onClose }: LobbyEditorProps) {
 
 /** The button that led here has gone. */
 function takeLostFocus(panel: HTMLElement | null): void {
-  if (document.activeElement === document.body) panel?.focus({ preventScroll: true });
+  if (!panel || document.activeElement !== document.body) return;
+  const tab = document.querySelector<HTMLElement>(`[aria-controls="${panel.id}"][aria-selected="true"]`);
+  tab?.focus({ preventScroll: true });
 }
 
 function EditorTabs({ editor }: { editor: LobbyEditorState }) {
@@ -118,7 +120,7 @@ function EditorTabs({ editor }: { editor: LobbyEditorState }) {
         onChoose={(tab) => editor.show({ tab })}
         panelId={panel}
       />
-      <div id={panel} ref={takeLostFocus} className="lobby-editor-body scroll" role="tabpanel" tabIndex={-1}>
+      <div id={panel} ref={takeLostFocus} className="lobby-editor-body scroll" role="tabpanel">
         <Panel editor={editor} />
       </div>
     </>

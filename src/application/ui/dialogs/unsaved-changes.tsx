@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { askBeforeLeaving, useLeaveGuard } from "../../navigation/leaving";
-import { ModalDialog } from "../dialogs/dialog";
+import { ModalDialog } from "./dialog";
 
 /** Stands beside whatever can hold unsaved changes. While it does, nobody leaves the page without having been asked. */
 export function UnsavedChanges({ active }: { active: boolean }) {
