@@ -117,7 +117,7 @@ function SettingsNav({ current, onFound }: SettingsNavProps) {
           onClick={() => navigateTo({ section: "later" })}
         />
       </div>
-      <SettingsSearchField query={query} onQuery={setQuery} />
+      <SettingsSearchField query={query} onQuery={setQuery} onEnter={() => pages[0] && open(pages[0].key)} />
       <NavGroups groups={groupPages(pages)} current={current} onOpen={open} />
       {pages.length === 0 && (
         <p className="faint settings-none" role="status">

@@ -36,6 +36,8 @@ it("narrows the list to what is looked for", async () => {
   await userEvent.type(field, "ringtone");
   pages.getByRole("button", { name: "Notifications Desktop alerts, sounds, read receipts and typing" });
   expect(pages.queryByRole("group", { name: "User settings" })).toBeNull();
+  await userEvent.keyboard("{Enter}");
+  expect(location.pathname).toBe("/settings/notifications");
   await userEvent.type(field, " zzz ");
   pages.getByText("No settings found for “ringtone zzz ”. Try a different word.");
 

@@ -12,8 +12,13 @@ export const openMenus = new Set<() => void>();
 
 /** What had the focus before it last moved. */
 let leftLast: EventTarget | null = null;
-document.addEventListener("focusin", ({ relatedTarget }) => {
+/** Where the focus is, or was when its element went away: a range stays in its place. */
+const lastPlace = document.createRange();
+document.addEventListener("focusin", ({ relatedTarget, target }) => {
   leftLast = relatedTarget;
+  if (!(target instanceof Element)) return;
+  lastPlace.setStartBefore(target);
+  lastPlace.collapse(true);
 });
 
 function focusableIn(container: HTMLElement): HTMLElement[] {
@@ -45,7 +50,10 @@ export function useFocusTrap(
       // From the container itself, a step back would reach the page behind it.
       const inside = focused !== container && container.contains(focused);
       const stops = focusableIn(container);
-      const target = nextStop(stops, focused, event.shiftKey, wrap, inside);
+      const isLost = focused === document.body && container.contains(lastPlace.startContainer);
+      const target =
+        (isLost && stopBeside(lastPlace, stops, event.shiftKey)) ||
+        nextStop(stops, focused, event.shiftKey, wrap, inside);
       if (target || wrap || stops.length === 0) event.preventDefault();
       target?.focus();
     };
@@ -60,6 +68,11 @@ export function useFocusTrap(
       }
     };
   }, [containerRef, active, wrap]);
+}
+
+function stopBeside(place: Range, stops: HTMLElement[], backwards: boolean): HTMLElement | undefined {
+  const isBefore = (stop: HTMLElement) => place.comparePoint(stop, 0) < 0;
+  return backwards ? stops.findLast(isBefore) : stops.find((stop) => !isBefore(stop));
 }
 
 /** Where Tab goes next; undefined leaves the step to the browser. */

@@ -6,11 +6,15 @@ import "./settings-search-field.css";
 interface SettingsSearchFieldProps {
   query: string;
   onQuery: (query: string) => void;
+  /** Enter asks for the first page that was found. */
+  onEnter: () => void;
 }
 
-export function SettingsSearchField({ query, onQuery }: SettingsSearchFieldProps) {
-  const clearOnEscape = (event: KeyboardEvent) => {
-    if (event.key !== "Escape" || query === "") return;
+export function SettingsSearchField({ query, onQuery, onEnter }: SettingsSearchFieldProps) {
+  const pressKey = (event: KeyboardEvent) => {
+    if (query === "" || event.nativeEvent.isComposing) return;
+    if (event.key === "Enter") onEnter();
+    if (event.key !== "Escape") return;
     // The next one closes the settings.
     event.preventDefault();
     event.stopPropagation();
@@ -24,7 +28,7 @@ export function SettingsSearchField({ query, onQuery }: SettingsSearchFieldProps
         autoComplete="off"
         value={query}
         onValue={onQuery}
-        onKeyDown={clearOnEscape}
+        onKeyDown={pressKey}
       />
       {query !== "" && (
         <button
