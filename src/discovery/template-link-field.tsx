@@ -10,11 +10,12 @@ export function TemplateLinkField() {
   const dialogs = useShellDialogs();
   const [typed, setTyped] = useState("");
   const [isWrong, setWrong] = useState(false);
-  const open = () => {
-    const code = parseTemplateCode(typed);
+  const openTemplate = (text: string): boolean => {
+    const code = parseTemplateCode(text);
     if (code) dialogs.open({ kind: "template", code });
-    else setWrong(true);
+    return code !== null;
   };
+  const open = () => setWrong(!openTemplate(typed));
   /** The form around it isn't meant. */
   const openOnEnter = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
@@ -37,6 +38,10 @@ export function TemplateLinkField() {
             setWrong(false);
           }}
           onKeyDown={openOnEnter}
+          // Who pastes a whole link has said enough: "Create community" below would pass it over.
+          onPaste={(event) => {
+            if (openTemplate(event.clipboardData.getData("text"))) event.preventDefault();
+          }}
         />
         <button type="button" className="button secondary" disabled={!typed.trim()} onClick={open}>
           Use template

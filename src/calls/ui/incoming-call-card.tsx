@@ -1,7 +1,9 @@
 /** Somebody calls. The card leaves the screen and whatever is being typed alone. */
 import { Phone, PhoneOff, Video } from "lucide-react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { dialogFocusStack } from "../../application/ui/focus";
 import { useText } from "../../i18n/text";
+import { setMinimized } from "../call-view";
 import { declineCall } from "../end-call";
 import { acceptCall } from "../start-call";
 import { CallAvatar } from "./call-avatar";
@@ -34,6 +36,11 @@ function Answers({ isVideo }: { isVideo: boolean }) {
   const engine = useEngine();
   const text = useText();
   const AnswerIcon = isVideo ? Video : Phone;
+  const answer = (withVideo = isVideo) => {
+    void acceptCall(engine, withVideo);
+    // Under an open dialog the call would be out of reach; its small window lies above.
+    if (dialogFocusStack.length > 0) setMinimized(engine, true);
+  };
   return (
     <div className="incoming-call-card-answers">
       <button type="button" className="button danger" onClick={() => declineCall(engine)}>
@@ -45,7 +52,7 @@ function Answers({ isVideo }: { isVideo: boolean }) {
           type="button"
           className="button secondary"
           aria-label="Answer without video"
-          onClick={() => void acceptCall(engine, false)}
+          onClick={() => answer(false)}
         >
           <Phone size={16} aria-hidden />
           Voice only
@@ -55,7 +62,7 @@ function Answers({ isVideo }: { isVideo: boolean }) {
         type="button"
         className="button"
         aria-label={isVideo ? "Answer with video" : undefined}
-        onClick={() => void acceptCall(engine)}
+        onClick={() => answer()}
       >
         <AnswerIcon size={16} aria-hidden />
         Answer
