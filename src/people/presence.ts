@@ -1,7 +1,9 @@
 /** How somebody appears to others, and for how long. */
+
 import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
 import { changeOwnPresence } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
+import { entryOf } from "../application/entry-of";
 import type { TextKey } from "../i18n/catalog/keys";
 import type { Translate } from "../i18n/text";
 import { updateOwnUser } from "./own-user";
@@ -70,6 +72,6 @@ export function presenceText(
   presence: string | null | undefined,
   online: boolean | null | undefined,
 ): string | null {
-  const key = PRESENCE_TEXTS[presence ?? (online ? "online" : "")];
+  const key = entryOf(PRESENCE_TEXTS, presence ?? (online ? "online" : ""));
   return key ? text(key) : null;
 }

@@ -6,6 +6,7 @@ import * as v from "valibot";
 import { integer, isJsonObject } from "../records/reading";
 import {
   categoryNotifyLevel,
+  chosenNotifyLevel,
   conversationMutedUntil,
   effectiveNotifyLevel,
   LONGEST_SECTION_NAME,
@@ -179,7 +180,7 @@ export function notificationToggleOps(
   }
   if (categoryNotifyLevel(prefs, categoryId, now) === "none") {
     ops.push({ op: "notify", conversationId, level: "all", categoryId });
-  } else if (prefs?.notify[conversationId]) {
+  } else if (chosenNotifyLevel(prefs, conversationId)) {
     ops.push({ op: "notifyReset", conversationId });
   }
   return ops;

@@ -2,7 +2,9 @@
  * What the user has arranged in one workspace: a community, or the space of their own. The service keeps one
  * such document for each, so that every device shows the same.
  */
+
 import * as v from "valibot";
+import { entryOf } from "../entry-of";
 import type { Conversation } from "../records/conversations";
 import { integer, list, openRecord, record } from "../records/reading";
 
@@ -104,7 +106,7 @@ export function conversationMutedUntil(
   conversationId: string,
   now = Date.now(),
 ): number | null {
-  return later(prefs?.mutedUntil?.[conversationId], now);
+  return later(entryOf(prefs?.mutedUntil, conversationId), now);
 }
 
 export function communityMutedUntil(prefs: Prefs, now = Date.now()): number | null {
@@ -119,9 +121,17 @@ export function communityNotifyLevel(prefs: Prefs, now = Date.now()): NotifyLeve
   return communityMutedUntil(prefs, now) === null ? (prefs?.community?.level ?? "all") : "none";
 }
 
+/** What the user has chosen for this category alone, as the next one for a conversation. */
+export function chosenCategoryLevel(prefs: Prefs, categoryId: string | null): NotifyLevel | undefined {
+  return categoryId === null ? undefined : entryOf(prefs?.categoryNotify, categoryId);
+}
+
+export function chosenNotifyLevel(prefs: Prefs, conversationId: string): NotifyLevel | undefined {
+  return entryOf(prefs?.notify, conversationId);
+}
+
 export function categoryNotifyLevel(prefs: Prefs, categoryId: string | null, now = Date.now()): NotifyLevel {
-  const own = categoryId === null ? undefined : prefs?.categoryNotify?.[categoryId];
-  return own ?? communityNotifyLevel(prefs, now);
+  return chosenCategoryLevel(prefs, categoryId) ?? communityNotifyLevel(prefs, now);
 }
 
 export function effectiveNotifyLevel(
@@ -132,7 +142,7 @@ export function effectiveNotifyLevel(
 ): NotifyLevel {
   const isMuted = conversationMutedUntil(prefs, conversationId, now) ?? communityMutedUntil(prefs, now);
   if (isMuted !== null) return "none";
-  return prefs?.notify[conversationId] ?? categoryNotifyLevel(prefs, categoryId, now);
+  return chosenNotifyLevel(prefs, conversationId) ?? categoryNotifyLevel(prefs, categoryId, now);
 }
 
 export function everyoneMentionsAllowed(prefs: Prefs): boolean {

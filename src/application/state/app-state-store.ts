@@ -1,9 +1,24 @@
 /** Holds the current state and tells its listeners when another record takes its place. */
 import { type AppState, INITIAL_APP_STATE } from "./app-state";
+import { bare } from "./by-id";
 import { Listeners } from "./listeners";
 
 /** Nobody waits longer than this for what they have done themselves to show. */
 const LONGEST_HOLD_MS = 50;
+
+const BY_ID = [
+  "conversations",
+  "local",
+  "messages",
+  "users",
+  "typing",
+  "calls",
+  "nav",
+  "serverThreadCounts",
+  "communities",
+  "botReplies",
+  "waiting",
+] as const satisfies readonly (keyof AppState)[];
 
 export class AppStateStore {
   private readonly listeners = new Listeners();
@@ -11,7 +26,9 @@ export class AppStateStore {
   private isUntold = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private current: AppState = INITIAL_APP_STATE) {}
+  constructor(private current: AppState = INITIAL_APP_STATE) {
+    for (const name of BY_ID) bare(current[name]);
+  }
 
   // `get` and `subscribe` are handed on as plain functions, and hooks rely on their identity.
   readonly get = (): AppState => this.current;
@@ -22,6 +39,7 @@ export class AppStateStore {
   update(change: (state: AppState) => AppState): void {
     const next = change(this.current);
     if (next === this.current) return;
+    for (const name of BY_ID) if (next[name] !== this.current[name]) bare(next[name]);
     this.current = next;
     this.isUntold = true;
     if (this.holds === 0) this.tell();

@@ -13,8 +13,7 @@ import type { Conversation, Org } from "../records/conversations";
 import type { UserProfile, UserSummary } from "../records/people";
 import type { ServerInfo } from "../records/server";
 import type { RemindersView } from "../reminders/reminders";
-
-type ById<Value> = Readonly<Record<string, Value>>;
+import type { ById } from "./by-id";
 
 export type AppPhase =
   | "loading"
@@ -153,7 +152,7 @@ export type AppState = Readonly<{
   messages: ById<MessageWindow>;
   users: ById<KnownUser>;
   /** When each user's typing runs out. The expired entries stay: compare them with the clock. */
-  typing: ById<ById<number>>;
+  typing: ById<ReadonlyMap<string, number>>;
   /** The calls that go on, with or without this device. */
   calls: ById<CallRecord>;
   /** The call of this device. */
@@ -168,7 +167,7 @@ export type AppState = Readonly<{
   threadRevs: ReadonlyMap<string, number>;
   collectionRevs: ReadonlyMap<string, number>;
   /** How many replies each thread has, by its first message. */
-  serverThreadCounts: ById<ById<number>>;
+  serverThreadCounts: ById<ReadonlyMap<string, number>>;
   callLog: readonly CallLogEntry[];
   reminders: RemindersView;
   meetingsRev: number;

@@ -69,8 +69,8 @@ test.each<[string, (state: AppState) => AppState]>([
 
 test("typing runs out by itself or is taken back", () => {
   const typing = applyTyping(INITIAL_APP_STATE, "c1", "anna", true, 1000);
-  expect(typing.typing).toEqual({ c1: { anna: 7000 } });
-  expect(applyTyping(typing, "c1", "anna", false, 2000).typing).toEqual({ c1: {} });
+  expect(typing.typing).toEqual({ c1: new Map([["anna", 7000]]) });
+  expect(applyTyping(typing, "c1", "anna", false, 2000).typing).toEqual({ c1: new Map() });
 });
 
 test("a presence without a known name follows the flag", () => {

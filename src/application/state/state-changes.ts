@@ -67,9 +67,9 @@ export function applyTyping(
   on: boolean,
   now: number,
 ): AppState {
-  const typing = state.typing[conversationId] ?? {};
-  if (!on && !(userId in typing)) return state;
-  const next = on ? { ...typing, [userId]: now + TYPING_MS } : without(typing, userId);
+  const next = new Map(state.typing[conversationId]);
+  if (on) next.set(userId, now + TYPING_MS);
+  else if (!next.delete(userId)) return state;
   return { ...state, typing: { ...state.typing, [conversationId]: next } };
 }
 
@@ -144,9 +144,8 @@ export function removeNotice(state: AppState, id: number): AppState {
 
 /** From then on their presence is followed. */
 export function addPeople(state: AppState, people: readonly FetchedUser[]): AppState {
-  const users = { ...state.users };
-  for (const person of people) users[person.id] = mergeUserRecord(person, users[person.id]);
-  const kept = keepUnchanged(state.users, users);
+  const met = people.map((person) => [person.id, mergeUserRecord(person, state.users[person.id])]);
+  const kept = keepUnchanged(state.users, { ...state.users, ...Object.fromEntries(met) });
   return kept === state.users ? state : { ...state, users: kept };
 }
 

@@ -12,12 +12,13 @@ function keep(known: unknown, next: unknown): unknown {
   if (Array.isArray(known) !== Array.isArray(next)) return next;
   const names = Object.keys(next);
   let isSame = names.length === Object.keys(known).length;
-  const kept: Record<string, unknown> | unknown[] = Array.isArray(next) ? [] : {};
+  // A copy has all names already. Without them, "__proto__" would be no name like the others.
+  const kept: Record<string, unknown> | unknown[] = Array.isArray(next) ? [...next] : { ...next };
   for (const name of names) {
     const before = Object.hasOwn(known, name) ? known[name] : undefined;
     const value = keep(before, next[name]);
     if (value !== before || !Object.hasOwn(known, name)) isSame = false;
-    (kept as Record<string, unknown>)[name] = value;
+    if (value !== next[name]) (kept as Record<string, unknown>)[name] = value;
   }
   return isSame ? known : kept;
 }

@@ -193,7 +193,7 @@ describe("the keeper", () => {
     expect(saved).toHaveLength(1);
     expect(saved[0]?.users).toEqual([]);
 
-    change({ typing: { c1: { anna: 1 } } });
+    change({ typing: { c1: new Map([["anna", 1]]) } });
     change({ messages: { ...state.messages, c2: windowOf("new") } });
     await vi.advanceTimersByTimeAsync(10_000);
     expect(saved).toHaveLength(1);

@@ -9,6 +9,7 @@ import type { Conversation } from "../records/conversations";
 import { isJsonObject } from "../records/reading";
 import type { AppState, KnownUser } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
+import { byId } from "../state/by-id";
 import { StorageFullError } from "./database";
 import type { SealedValues } from "./sealed-values";
 
@@ -90,10 +91,6 @@ export function mergeSnapshotIntoState(state: AppState, snapshot: Snapshot): App
     communities: { ...snapshot.communities, ...state.communities },
     messages: { ...Object.fromEntries(previews), ...state.messages },
   };
-}
-
-function byId<Item extends { id: string }>(items: readonly Item[]): Record<string, Item> {
-  return Object.fromEntries(items.map((item) => [item.id, item]));
 }
 
 export function isSnapshot(value: unknown): value is Snapshot {

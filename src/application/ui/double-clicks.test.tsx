@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { ModalDialog } from "./dialogs/dialog";
 import { keepDoubleClicksInPlace } from "./double-clicks";
 
@@ -51,4 +51,16 @@ test("the second of two quick clicks doesn't reach what the first has put there"
   screen.getByRole("dialog");
   click(beside, 1);
   expect(screen.queryByRole("dialog")).toBeNull();
+
+  // A row that has moved under the pointer hears of no double click either.
+  const heard = vi.fn();
+  document.body.addEventListener("dblclick", heard);
+  click(button("Plans"), 1);
+  click(document.body, 2);
+  fireEvent.doubleClick(document.body);
+  expect(heard).not.toHaveBeenCalled();
+  click(document.body, 1);
+  click(document.body, 2);
+  fireEvent.doubleClick(document.body);
+  expect(heard).toHaveBeenCalledOnce();
 });

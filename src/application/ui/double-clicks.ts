@@ -22,4 +22,5 @@ export function keepDoubleClicksInPlace(): void {
     true,
   );
   window.addEventListener("click", (event) => isMisplaced && event.detail > 1 && drop(event), true);
+  window.addEventListener("dblclick", (event) => isMisplaced && drop(event), true);
 }

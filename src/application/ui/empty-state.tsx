@@ -1,6 +1,6 @@
 /** What stands in place of content that isn't there: nothing yet, no connection, or a failure that can be tried again. */
 import { CircleAlert, WifiOff } from "lucide-react";
-import { type ReactNode, useEffect, useEffectEvent, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useEffectEvent, useRef, useSyncExternalStore } from "react";
 import { useText } from "../../i18n/text";
 import "./empty-state.css";
 
@@ -35,11 +35,11 @@ export function FailedState({ title, onRetry }: FailedStateProps) {
   const text = useText();
   const isOnline = useSyncExternalStore(subscribeConnection, () => navigator.onLine);
   const retry = useEffectEvent(onRetry);
+  const wasOnline = useRef(isOnline);
   useEffect(() => {
-    const retryOnline = () => retry();
-    window.addEventListener("online", retryOnline);
-    return () => window.removeEventListener("online", retryOnline);
-  }, []);
+    if (isOnline && !wasOnline.current) retry();
+    wasOnline.current = isOnline;
+  }, [isOnline]);
   if (!isOnline) {
     return (
       <div role="status">

@@ -1,5 +1,7 @@
 /** The invitations of a community: making one, and the list of those that were made. */
+
 import { useState } from "react";
+import { entryOf } from "../../application/entry-of";
 import { buildInviteLink } from "../../application/navigation/links";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
@@ -83,7 +85,7 @@ function InviteList({ detail, invites }: InviteListProps) {
               {list.map((invite) => (
                 <Setting key={invite.id} title={describeInvite(invite, detail)} hint={describeUse(invite)}>
                   <span className={invite.status === "active" ? "tag live" : "tag"}>
-                    {STATUS_LABELS[invite.status] ?? invite.status}
+                    {entryOf(STATUS_LABELS, invite.status) ?? invite.status}
                   </span>
                   {invite.status === "active" &&
                     (managesAll || invite.createdBy === engine.device.userId) && (

@@ -1,5 +1,7 @@
 /** Brings people into a community: those whom the user knows directly, all others by a link. */
+
 import { useCallback, useMemo, useState } from "react";
+import { entryOf } from "../../application/entry-of";
 import { activeDirectConversations } from "../../application/lists/conversation-lists";
 import { otherDmMember } from "../../application/lists/conversation-names";
 import { errorMessageOr } from "../../application/readable-error";
@@ -76,8 +78,8 @@ export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteF
               : "No one found. Try their exact @username."
           }
           error={error}
-          effect={({ id }) => EFFECTS[progress[id] ?? "none"]}
-          onPick={(person) => !progress[person.id] && void invite(person)}
+          effect={({ id }) => EFFECTS[entryOf(progress, id) ?? "none"]}
+          onPick={(person) => !entryOf(progress, person.id) && void invite(person)}
         />
         <section aria-label="Invitation link">
           <p className="field-label">Or, send a community invite link to a friend</p>

@@ -1,5 +1,7 @@
 /** People who have answered a community's questions to come in: those who wait, and what became of the others. */
+
 import { useState } from "react";
+import { entryOf } from "../../application/entry-of";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -128,6 +130,6 @@ function describeAnswer({ status, handledByName, note }: ApplicationRecord): str
     denied: `Declined by ${name}`,
     withdrawn: "Withdrawn",
   };
-  const outcome = outcomes[status] ?? "Status set in a newer version of Vantro";
+  const outcome = entryOf(outcomes, status) ?? "Status set in a newer version of Vantro";
   return note ? `${outcome} · ${note}` : outcome;
 }

@@ -1,6 +1,8 @@
 /** What members have reported to the moderators of a community, and what these make of it. */
+
 import { Check, Paperclip } from "lucide-react";
 import { useState } from "react";
+import { entryOf } from "../../application/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -108,7 +110,7 @@ function describePlace({ target, conversationName, createdAt }: ReportRecord): s
 const OUTCOMES: Readonly<Record<string, string>> = { actioned: "Handled", dismissed: "Dismissed" };
 
 function describeOutcome({ status, handledBy, handledNote }: ReportRecord): string {
-  const outcome = OUTCOMES[status] ?? "Changed in a newer version of Vantro";
+  const outcome = entryOf(OUTCOMES, status) ?? "Changed in a newer version of Vantro";
   const line = `${outcome} by ${handledBy?.displayName ?? "a moderator"}`;
   return handledNote ? `${line} · ${handledNote}` : line;
 }

@@ -1,4 +1,5 @@
 /** The role that everybody has in a community, and who may change whose. */
+import { entryOf } from "../../application/entry-of";
 
 export const BASE_ROLES = ["OWNER", "ADMIN", "MEMBER", "GUEST"] as const;
 export type BaseRole = (typeof BASE_ROLES)[number];
@@ -12,7 +13,7 @@ const LABELS: Readonly<Record<string, string>> = {
 };
 
 export function getRoleLabel(role: string | null): string {
-  return LABELS[role ?? ""] ?? "Member";
+  return entryOf(LABELS, role ?? "") ?? "Member";
 }
 
 export function isBasicRole(role: string | null): boolean {

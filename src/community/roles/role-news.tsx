@@ -1,4 +1,5 @@
 /** What somebody else has changed about a role, or about what everyone may do, while it is open in an editor. */
+import { entryOf } from "../../application/entry-of";
 import type { Draft } from "../../application/ui/settings/use-draft";
 import type { CapabilityEntry } from "./role-records";
 import "./role-news.css";
@@ -67,7 +68,7 @@ function describeField(field: string, value: unknown, catalog: readonly Capabili
   const power = key !== undefined && catalog.find((entry) => entry.key === key);
   const name = power
     ? `${power.label} (${kind === "grants" ? "Grant" : "Restrict"})`
-    : (NAMES[field] ?? field);
+    : (entryOf(NAMES, field) ?? field);
   if (typeof value === "boolean") return `${name}: ${value ? "on" : "off"} now`;
   return value === null || value === "" ? `${name}: nothing now` : `${name}: now “${value}”`;
 }

@@ -35,7 +35,7 @@ import "./message-list.css";
 
 const LOAD_OLDER_PX = 200;
 const HIGHLIGHT_MS = 1700;
-const NOTHING = {};
+const NO_COUNTS: ReadonlyMap<string, number> = new Map();
 
 interface MessageListProps {
   conversationId: string;
@@ -134,7 +134,7 @@ function useRows(props: MessageListProps, marks: RowMarks): readonly TimelineRow
   const { conversationId, items, threadRoot = null, unreadAfter = null } = props;
   const engine = useEngine();
   const speakers = useSpeakers(conversationId, items);
-  const serverThreadCounts = useAppState((state) => state.serverThreadCounts[conversationId]) ?? NOTHING;
+  const serverThreadCounts = useAppState((state) => state.serverThreadCounts[conversationId]) ?? NO_COUNTS;
   const waiting = useAppState((state) => state.waiting);
   const threadRev = useAppState((state) => state.threadRevs.get(conversationId));
   const timeFormat = useTimeFormat();
@@ -276,11 +276,10 @@ function usePlace(
   const translated = useCallback(
     (messageId: string, translation: string | null) =>
       setMarks((marks) => {
-        const { [messageId]: _, ...others } = marks.translations;
-        return {
-          ...marks,
-          translations: translation === null ? others : { ...others, [messageId]: translation },
-        };
+        const translations = new Map(marks.translations);
+        if (translation === null) translations.delete(messageId);
+        else translations.set(messageId, translation);
+        return { ...marks, translations };
       }),
     [setMarks],
   );

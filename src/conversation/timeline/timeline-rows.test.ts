@@ -19,7 +19,7 @@ function content(messages: readonly LocalMessage[], given: Partial<TimelineConte
     threadRoot: null,
     speakers,
     unreadAfter: null,
-    serverThreadCounts: {},
+    serverThreadCounts: new Map(),
     marks: NO_MARKS,
     waiting: {},
     timeFormat: "auto",
@@ -73,7 +73,7 @@ test("a thread has a place of its own, and its first message counts the replies"
   ];
   const [root, last] = rowsOf(messages);
   expect([root?.threadCount, last?.threadCount, last?.quoted?.id]).toEqual([1, 0, "2"]);
-  expect(rowsOf(messages, { serverThreadCounts: { 1: 7 } })[0]?.threadCount).toBe(7);
+  expect(rowsOf(messages, { serverThreadCounts: new Map([["1", 7]]) })[0]?.threadCount).toBe(7);
 
   const thread = rowsOf(messages, { threadRoot: "1" });
   expect(thread.map(({ message, first }) => [message.id, first])).toEqual([

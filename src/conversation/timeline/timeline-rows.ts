@@ -35,10 +35,10 @@ export interface TimelineRow {
 export interface RowMarks {
   highlighted: string | null;
   editing: string | null;
-  translations: Readonly<Record<string, string>>;
+  translations: ReadonlyMap<string, string>;
 }
 
-export const NO_MARKS: RowMarks = { highlighted: null, editing: null, translations: {} };
+export const NO_MARKS: RowMarks = { highlighted: null, editing: null, translations: new Map() };
 
 export interface TimelineContent {
   /** Oldest first. */
@@ -49,7 +49,7 @@ export interface TimelineContent {
   /** Up to when the user had read; null when nothing was unread. */
   unreadAfter: number | null;
   /** The service's count of replies, by the thread's first message. */
-  serverThreadCounts: Readonly<Record<string, number>>;
+  serverThreadCounts: ReadonlyMap<string, number>;
   marks: RowMarks;
   waiting: Readonly<Record<string, true>>;
   timeFormat: string;
@@ -166,7 +166,7 @@ function drawRows(rows: TimelineRow[], content: TimelineContent, namesOf: NamesO
       highlighted: marks.highlighted === id,
       editing: marks.editing === id,
       waiting: waiting[id] === true,
-      translation: marks.translations[id] ?? null,
+      translation: marks.translations.get(id) ?? null,
       timeFormat,
     });
     previous = message;
@@ -223,5 +223,5 @@ function threadCounts(
   for (const { threadRootId, deleted } of messages) {
     if (threadRootId !== null && !deleted) local.set(threadRootId, (local.get(threadRootId) ?? 0) + 1);
   }
-  return (id) => serverThreadCounts[id] ?? local.get(id) ?? 0;
+  return (id) => serverThreadCounts.get(id) ?? local.get(id) ?? 0;
 }

@@ -38,12 +38,12 @@ function RestoringLine() {
 
 function typingNames(
   { users }: AppState,
-  typing: Readonly<Record<string, number>> = {},
+  typing: AppState["typing"][string] = new Map(),
   ownId: string,
   now: number,
   someone: string,
 ): string[] {
-  return Object.entries(typing)
+  return [...typing]
     .filter(([id, until]) => id !== ownId && until > now)
     .map(([id]) => users[id]?.displayName || someone);
 }

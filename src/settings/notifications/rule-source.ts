@@ -1,4 +1,6 @@
 import {
+  chosenCategoryLevel,
+  chosenNotifyLevel,
   communityMutedUntil,
   conversationMutedUntil,
   type WorkspacePrefs,
@@ -13,7 +15,7 @@ export function ruleSource(
 ): string {
   if (conversationMutedUntil(prefs, id, now) !== null) return "Conversation pause";
   if (communityMutedUntil(prefs, now) !== null) return "Community pause";
-  if (prefs?.notify[id]) return "Conversation override";
-  if (categoryId && prefs?.categoryNotify?.[categoryId]) return "Category default";
+  if (chosenNotifyLevel(prefs, id)) return "Conversation override";
+  if (chosenCategoryLevel(prefs, categoryId)) return "Category default";
   return orgId ? "Community default" : "Default";
 }

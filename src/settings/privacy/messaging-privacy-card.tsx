@@ -1,3 +1,4 @@
+import { entryOf } from "../../application/entry-of";
 import { useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";
@@ -69,7 +70,10 @@ function Rows({ requests, groupAdd, suggest }: RowsProps) {
         {groupAdd && (
           <SelectSetting
             title="Who can add you to group chats"
-            hint={GROUP_ADD_POLICY_TEXTS[groupPolicy ?? ""] ?? "Groups you make yourself are never affected."}
+            hint={
+              entryOf(GROUP_ADD_POLICY_TEXTS, groupPolicy ?? "") ??
+              "Groups you make yourself are never affected."
+            }
             value={groupPolicy ?? "friends"}
             options={optionsOf(GROUP_ADD_POLICIES, GROUP_ADD_POLICY_LABELS)}
             disabled={disabled}

@@ -117,7 +117,7 @@ function LinkedAccountRow({ status, busy, onShow, onConnect, onDisconnect }: Lin
   const { provider, available, connected, visible, account } = status;
   const name = LINKED_ACCOUNT_PROVIDER_NAMES[provider];
   return (
-    <div className={available ? undefined : "linked-accounts-section-off"}>
+    <div className={available ? "linked-accounts-section-row" : "linked-accounts-section-row off"}>
       <Setting
         icon={
           <span className={`connection-mark cm-${provider}`} aria-hidden>

@@ -5,6 +5,7 @@
 import type { ConversationSummary } from "../../application/engine/reading/conversation-summaries";
 import { activeDirectConversations, byRecentActivity } from "../../application/lists/conversation-lists";
 import type { AppState } from "../../application/state/app-state";
+import { byId } from "../../application/state/by-id";
 
 type Summaries = AppState["local"];
 
@@ -70,5 +71,5 @@ function moveWithin(ids: readonly string[], moved: readonly string[], state: App
 /** The state with no conversations but these. */
 export function onlyThose(state: AppState, ids: readonly string[]): AppState {
   const conversations = ids.flatMap((id) => state.conversations[id] ?? []);
-  return { ...state, conversations: Object.fromEntries(conversations.map((one) => [one.id, one])) };
+  return { ...state, conversations: byId(conversations) };
 }

@@ -16,6 +16,7 @@ import {
 } from "../../application/lists/conversation-lists";
 import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
+import { byId } from "../../application/state/by-id";
 import { onlyThose, summariesOf } from "./direct-order";
 
 type Select<Value> = (state: AppState) => Value;
@@ -75,7 +76,7 @@ function withNews(state: AppState): AppState {
       state,
       news.map(({ id }) => id),
     ),
-    local: Object.fromEntries(news.map((summary) => [summary.id, summary])),
+    local: byId(news),
   };
 }
 
@@ -96,19 +97,21 @@ export const titleCounts = shared(["local", "conversations", "nav"], (state) =>
 );
 
 const byCommunity = shared(["conversations"], ({ conversations }) => {
-  const groups: Record<string, Record<string, Conversation>> = {};
+  const groups = new Map<string, Conversation[]>();
   for (const conversation of Object.values(conversations)) {
     if (conversation.orgId === null) continue;
-    const group = groups[conversation.orgId] ?? {};
-    group[conversation.id] = conversation;
-    groups[conversation.orgId] = group;
+    const group = groups.get(conversation.orgId) ?? [];
+    group.push(conversation);
+    groups.set(conversation.orgId, group);
   }
-  return groups;
+  return new Map([...groups].map(([orgId, group]) => [orgId, byId(group)]));
 });
+
+const NONE = byId<Conversation>([]);
 
 /** The state with no conversations but the community's own. */
 export function communityPart(state: AppState, orgId: string): AppState {
-  return { ...state, conversations: byCommunity(state)[orgId] ?? {} };
+  return { ...state, conversations: byCommunity(state).get(orgId) ?? NONE };
 }
 
 const liveDirectory = shared(["communities"], ({ communities }) =>

@@ -1,7 +1,9 @@
 /** The course of a sign-in through an outside provider, as the provider buttons show it. */
+
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { DeviceProof } from "../../api/account-sign-in-api";
 import { type ApiClient, ApiError } from "../../api/api";
+import { entryOf } from "../../entry-of";
 import type { SessionGrant } from "../../records/account";
 import { defaultDeviceName } from "../browser-name";
 import { hostAnswer } from "../host-answer";
@@ -76,7 +78,7 @@ export function useProviderSignIn(props: ProviderSignInOptions) {
   ) => {
     const details = { ...codes, deviceName: defaultDeviceName(), device: await deviceProof?.() };
     const answer = await completeSocialSignIn(api, flow, details, mode === "link").catch((failure) => {
-      const need = failure instanceof ApiError && NEEDS[failure.code];
+      const need = failure instanceof ApiError && entryOf(NEEDS, failure.code);
       if (!need || signal.aborted) throw failure;
       setFollowUp({ flow, needs: needs.includes(need) ? needs : [...needs, need] });
       if (!failure.code.endsWith("_required")) throw failure;

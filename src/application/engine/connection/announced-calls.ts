@@ -5,14 +5,13 @@ import type { Conversation } from "../../records/conversations";
 type Calls = Readonly<Record<string, CallRecord>>;
 
 export function announcedCalls(conversations: readonly Conversation[], known: Calls): Calls {
-  const calls: Record<string, CallRecord> = {};
-  for (const conversation of conversations) {
-    const call = known[conversation.id];
-    const { activeCall } = conversation;
-    if (activeCall)
-      calls[conversation.id] = call?.id === activeCall.id ? call : callIn(conversation, activeCall);
-  }
-  return calls;
+  const calls = conversations.flatMap((conversation): [string, CallRecord][] => {
+    const { id, activeCall } = conversation;
+    if (!activeCall) return [];
+    const call = known[id];
+    return [[id, call?.id === activeCall.id ? call : callIn(conversation, activeCall)]];
+  });
+  return Object.fromEntries(calls);
 }
 
 function callIn(

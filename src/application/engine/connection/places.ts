@@ -7,6 +7,7 @@ import type { ApiOwner } from "../../api/api";
 import { listOrgChannels } from "../../api/conversation-api";
 import { Conversation, Org } from "../../records/conversations";
 import { record } from "../../records/reading";
+import { byId } from "../../state/by-id";
 import { addPeople, removeCommunity } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
@@ -157,11 +158,11 @@ function showConversations(
     const known = Object.values(state.conversations);
     const newest = conversationChanges(engine).newest(known.filter(isListed), own, began);
     const others = known.filter((conversation) => !isListed(conversation));
-    const byId = Object.fromEntries(
-      [...others, ...newest].map((conversation) => [conversation.id, conversation]),
-    );
     const people = own.flatMap(({ members }) => members ?? []);
-    return { ...addPeople(state, people), conversations: keepUnchanged(state.conversations, byId) };
+    return {
+      ...addPeople(state, people),
+      conversations: keepUnchanged(state.conversations, byId([...others, ...newest])),
+    };
   });
   const entered = Object.values(engine.state.get().conversations).filter(
     ({ id }) => !Object.hasOwn(before, id),

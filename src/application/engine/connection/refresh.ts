@@ -5,8 +5,9 @@ import { errorMessageOr } from "../../readable-error";
 import type { Conversation, Org } from "../../records/conversations";
 import type { ServerInfo } from "../../records/server";
 import type { AppState } from "../../state/app-state";
+import { byId } from "../../state/by-id";
 import { hasServerFeature } from "../../state/server-features";
-import { mergeUserRecord } from "../../state/state-changes";
+import { addPeople } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { announcedCalls } from "./announced-calls";
@@ -107,22 +108,17 @@ function showMetadata(engine: Engine, metadata: Metadata): void {
 }
 
 export function applyMetadata(state: AppState, { began, server, orgs, conversations }: Metadata): AppState {
-  const users = { ...state.users };
-  for (const member of conversations.flatMap(({ members }) => members ?? [])) {
-    users[member.id] = mergeUserRecord(member, users[member.id]);
-  }
-  const byId = Object.fromEntries(conversations.map((conversation) => [conversation.id, conversation]));
+  const people = conversations.flatMap(({ members }) => members ?? []);
   // Nobody has told what changed while the line was down.
   const later = (revision: number) => Math.max(revision, began);
   const lists = Object.entries(state.communities).filter(([orgId]) => orgs.some(({ id }) => id === orgId));
   return {
-    ...state,
+    ...addPeople(state, people),
     server: keepUnchanged(state.server, server),
     synced: true,
-    users: keepUnchanged(state.users, users),
     calls: keepUnchanged(state.calls, announcedCalls(conversations, state.calls)),
     orgs: keepUnchanged(state.orgs, orgs),
-    conversations: keepUnchanged(state.conversations, byId),
+    conversations: keepUnchanged(state.conversations, byId(conversations)),
     communities: keepUnchanged(state.communities, Object.fromEntries(lists)),
     communitiesRev: later(state.communitiesRev),
     connectionsRev: later(state.connectionsRev),

@@ -143,14 +143,11 @@ export function refreshThreadCounts(engine: Engine, conversationId: string): Pro
         CollectionPage,
       );
       engine.state.update((state) => {
-        const known = state.serverThreadCounts[conversationId] ?? {};
+        const counts = new Map(state.serverThreadCounts[conversationId]);
         // A whole list leaves out the threads whose replies are gone.
-        const before = page.more ? known : Object.fromEntries(Object.keys(known).map((root) => [root, 0]));
-        const counts = Object.fromEntries(page.threads.map(({ rootId, replyCount }) => [rootId, replyCount]));
-        return {
-          ...state,
-          serverThreadCounts: { ...state.serverThreadCounts, [conversationId]: { ...before, ...counts } },
-        };
+        if (!page.more) for (const rootId of counts.keys()) counts.set(rootId, 0);
+        for (const { rootId, replyCount } of page.threads) counts.set(rootId, replyCount);
+        return { ...state, serverThreadCounts: { ...state.serverThreadCounts, [conversationId]: counts } };
       });
     })
     .catch(() => {});

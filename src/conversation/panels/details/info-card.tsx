@@ -1,6 +1,8 @@
 /** What a conversation is, since when, and how it is kept. */
+
 import { Pencil, UserRound, UsersRound } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { entryOf } from "../../../application/entry-of";
 import { otherDmMember } from "../../../application/lists/conversation-names";
 import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
@@ -16,7 +18,7 @@ const KINDS: Readonly<Record<string, string>> = { PRIVATE: "Private", ANNOUNCEME
 function typeText({ type, kind, scopeName }: Conversation): string {
   if (type === "DM") return "Direct message";
   if (type === "GROUP") return "Group";
-  return `${KINDS[kind ?? ""] ?? "Public"} channel${scopeName ? ` in ${scopeName}` : ""}`;
+  return `${entryOf(KINDS, kind ?? "") ?? "Public"} channel${scopeName ? ` in ${scopeName}` : ""}`;
 }
 
 export function InfoCard({ conversation }: { conversation: Conversation }) {

@@ -2,6 +2,7 @@
 import { Bell, BellOff } from "lucide-react";
 import {
   categoryNotifyLevel,
+  chosenNotifyLevel,
   conversationMutedUntil,
   NOTIFY_LEVELS,
   type NotifyLevel,
@@ -40,7 +41,7 @@ export function ChannelNotificationBell({ channel }: { channel: Conversation }) 
   const prefs = useAppState(({ nav }) => nav[workspaceIdFor(channel)]);
   const mutedUntil = conversationMutedUntil(prefs, channel.id);
   useRedrawAt(mutedUntil);
-  const isMuted = mutedUntil !== null || prefs?.notify[channel.id] === "none";
+  const isMuted = mutedUntil !== null || chosenNotifyLevel(prefs, channel.id) === "none";
   const label =
     mutedUntil === null
       ? text(isMuted ? "bell_label_muted" : "bell_label")
@@ -108,7 +109,7 @@ function useLevelChoices(channel: Conversation, prefs: WorkspacePrefs | undefine
   const text = useText();
   const change = useChange(channel);
   const { id: conversationId, categoryId } = channel;
-  const own = prefs?.notify[conversationId] ?? null;
+  const own = chosenNotifyLevel(prefs, conversationId) ?? null;
   const usual = text(LEVEL_TEXTS[categoryNotifyLevel(prefs, categoryId)]);
   return [
     { heading: text("bell_notifications") },

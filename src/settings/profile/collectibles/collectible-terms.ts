@@ -1,4 +1,5 @@
 /** How somebody comes to own a collectible, in words. */
+import { entryOf } from "../../../application/entry-of";
 import type { CollectibleCatalogItem } from "../../../application/records/people";
 
 type Terms = Pick<CollectibleCatalogItem, "acquisitionType" | "currency" | "price">;
@@ -26,5 +27,5 @@ const PLATFORM_LABELS: Readonly<Record<string, string>> = {
 };
 
 export function platformsText(platforms: readonly string[]): string {
-  return platforms.flatMap((platform) => PLATFORM_LABELS[platform] ?? []).join(" · ");
+  return platforms.flatMap((platform) => entryOf(PLATFORM_LABELS, platform) ?? []).join(" · ");
 }

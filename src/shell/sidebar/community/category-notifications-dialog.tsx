@@ -1,5 +1,9 @@
 import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "../../../application/preferences/notify-levels";
-import { communityNotifyLevel, type NotifyLevel } from "../../../application/preferences/workspace-prefs";
+import {
+  chosenCategoryLevel,
+  communityNotifyLevel,
+  type NotifyLevel,
+} from "../../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
@@ -28,7 +32,7 @@ export function CategoryNotificationsDialog({ orgId, category, onClose }: Catego
       <ChoiceCards
         label={`${category.name} notifications`}
         choices={[{ id: "follow", label: `Follow the community (${followed})` }, ...NOTIFY_LEVEL_CHOICES]}
-        chosen={prefs?.categoryNotify?.[category.id] ?? "follow"}
+        chosen={chosenCategoryLevel(prefs, category.id) ?? "follow"}
         onChoose={choose}
       />
       <p className="muted">
