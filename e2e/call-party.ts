@@ -10,7 +10,7 @@ import { signUp } from "./sign-up";
 await import("../service/calls/signalling/media-server");
 
 /** So many that nobody writes more than the service lets them. */
-const WRITERS = ["Dana", "Eli", "Fay", "Gus", "Hana", "Ivo", "Jan", "Kim"];
+const WRITERS = [..."ABCDEFGHIJKLMNOP"].map((letter) => `Writer${letter}`);
 
 export class CallParty {
   private readonly guests: string[] = [];

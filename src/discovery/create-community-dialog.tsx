@@ -9,6 +9,7 @@ import { ModalDialog } from "../application/ui/dialogs/dialog";
 import { DialogForm, FormButtons, FormDialog } from "../application/ui/dialogs/form-dialog";
 import { ChoiceCards } from "../application/ui/forms/choice-cards";
 import { TextField } from "../application/ui/forms/forms";
+import { NameField } from "../application/ui/forms/name-field";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { Tabs } from "../application/ui/tabs";
 import { openCommunity } from "../community/open-community";
@@ -161,7 +162,7 @@ interface NameFieldsProps {
 function NameFields(props: NameFieldsProps) {
   return (
     <>
-      <TextField
+      <NameField
         label="Name"
         placeholder={props.placeholder}
         maxLength={LONGEST_NAME}

@@ -5,7 +5,8 @@ import { useEngine } from "../application/state/engine-context";
 import { useOnlineData } from "../application/ui/data/online-data";
 import { ModalDialog } from "../application/ui/dialogs/dialog";
 import { FormDialog } from "../application/ui/dialogs/form-dialog";
-import { ErrorBanner, TextField } from "../application/ui/forms/forms";
+import { ErrorBanner } from "../application/ui/forms/forms";
+import { NameField } from "../application/ui/forms/name-field";
 import { CommunityAvatar } from "../application/ui/pictures/user-photos";
 import { SkeletonRows } from "../application/ui/skeleton";
 import { ChannelKindIcon } from "../community/channels/channel-kinds";
@@ -73,7 +74,7 @@ function CreateFromTemplate({ template, onClose }: CreateFromTemplateProps) {
       onClose={onClose}
     >
       <TemplateHead template={template} />
-      <TextField
+      <NameField
         label="Community name"
         maxLength={LONGEST_NAME}
         autoComplete="off"

@@ -35,7 +35,7 @@ describe("days", () => {
     [new Date(2026, 4, 13), "Wednesday", "Wed"],
     [new Date(2026, 4, 9, 23, 59), "Saturday", "Sat"],
     [new Date(2026, 4, 8, 23, 59), "May 8", "May 8"],
-    [new Date(2025, 11, 31), "December 31, 2025", "Dec 31"],
+    [new Date(2025, 11, 31), "December 31, 2025", "Dec 31, 2025"],
     [new Date(2026, 4, 16), "May 16", "May 16"],
   ])("%s reads %s, in a list %s", (time, label, inList) => {
     expect(formatDayLabel(time.getTime(), NOW)).toBe(label);

@@ -14,6 +14,7 @@ export interface DateFormatters {
   weekday: MomentFormatter;
   weekdayShort: MomentFormatter;
   date: MomentFormatter;
+  dateWithYear: MomentFormatter;
   fullDate: MomentFormatter;
   /** "5 min ago", for languages whose catalog has no words for it. */
   relative: Intl.RelativeTimeFormat;
@@ -76,6 +77,7 @@ function makeDateFormatters(locale: string | undefined, clock: Intl.DateTimeForm
     weekday: formatter({ weekday: "long" }),
     weekdayShort: formatter({ weekday: "short" }),
     date: formatter({ month: "short", day: "numeric" }),
+    dateWithYear: formatter({ month: "short", day: "numeric", year: "numeric" }),
     fullDate: formatter(fullDate),
     relative: new Intl.RelativeTimeFormat(locale, { style: "short", numeric: "auto" }),
     relativeDays: new Intl.RelativeTimeFormat(locale),
@@ -107,8 +109,17 @@ export function formatDayLabel(time: number, now = Date.now()): string {
   if (days === 0 || days === 1) return nearDay(days);
   const { weekday, date, fullDate } = getDateFormatters();
   if (days > 1 && days < 7) return weekday.format(time);
-  const sameYear = new Date(time).getFullYear() === new Date(now).getFullYear();
-  return (sameYear ? date : fullDate).format(time);
+  return (isSameYear(time, now) ? date : fullDate).format(time);
+}
+
+function isSameYear(time: number, other: number): boolean {
+  return new Date(time).getFullYear() === new Date(other).getFullYear();
+}
+
+/** Short, with the year where it is another one. */
+export function formatDate(time: number, now = Date.now()): string {
+  const { date, dateWithYear } = getDateFormatters();
+  return (isSameYear(time, now) ? date : dateWithYear).format(time);
 }
 
 /** The shortest text that places a moment, for rows of a list: the clock time today, else the day. */
@@ -116,8 +127,7 @@ export function formatListTime(time: number, now = Date.now()): string {
   const days = calendarDaysBetween(time, now);
   if (days === 0) return formatClockTime(time);
   if (days === 1) return nearDay(days);
-  const { weekdayShort, date } = getDateFormatters();
-  return (days > 1 && days < 7 ? weekdayShort : date).format(time);
+  return days > 1 && days < 7 ? getDateFormatters().weekdayShort.format(time) : formatDate(time, now);
 }
 
 function nearDay(daysAgo: 0 | 1): string {
@@ -147,7 +157,7 @@ export function formatTimeUntil(time: number, now = Date.now()): string {
   if (days < 14) {
     return awayFromNow(days, "day", (t) => t(days === 1 ? "time_in_day" : "time_in_days", { n: days }));
   }
-  const date = getDateFormatters().date.format(time);
+  const date = formatDate(time, now);
   return hasOwnWords() ? currentTexts()("time_on", { date }) : date;
 }
 

@@ -7,6 +7,7 @@ import * as v from "valibot";
 import { API_UNAVAILABLE } from "../../../desktop/shared/policy";
 import { ReadableError } from "../readable-error";
 import { record } from "../records/reading";
+import { parseOutsideJson } from "./outside-json";
 
 /** Its message is the server's own sentence for people, or one of ours. */
 export class ApiError extends ReadableError {
@@ -200,7 +201,7 @@ export function readAnswer<Schema extends v.GenericSchema>(
   const refuse = (message: string) => new ApiError(status, "decode", message);
   let value: unknown;
   try {
-    value = JSON.parse(text);
+    value = parseOutsideJson(text);
   } catch {
     throw refuse("The server's answer couldn't be read");
   }

@@ -5,6 +5,7 @@
 import * as v from "valibot";
 import { AttachmentRef } from "../../media/attachment-ref";
 import { isJsonWithinLimits } from "../api/api";
+import { parseOutsideJson } from "../api/outside-json";
 import type { Conversation } from "../records/conversations";
 import { integer, list, nullAsAbsent, record, text } from "../records/reading";
 import { cutText } from "./clean-text";
@@ -137,8 +138,11 @@ export type MessagePayload = v.InferOutput<typeof MessagePayload>;
 export type SentPayload = v.InferInput<typeof MessagePayload>;
 
 export function parseMessagePayload(json: string): MessagePayload | null {
-  const parsed = v.safeParse(v.pipe(v.string(), v.parseJson()), json);
-  return parsed.success ? readMessagePayload(parsed.output) : null;
+  try {
+    return readMessagePayload(parseOutsideJson(json));
+  } catch {
+    return null;
+  }
 }
 
 /** For a payload that came inside other JSON. */

@@ -26,6 +26,7 @@ function withOptions(options: v.InferInput<typeof ChannelOptions>, given: Partia
 }
 
 const rules = { channelId: "c1", required: true, count: 2, agreedAt: 5, mustAgree: false };
+const request = { state: "pending", incoming: true, limit: 3 };
 const member = { isOwner: false, effective: [], myRoleIds: ["r1"] };
 
 test.each<[string, Partial<Conversation>, Partial<typeof rules>, object]>([
@@ -36,6 +37,7 @@ test.each<[string, Partial<Conversation>, Partial<typeof rules>, object]>([
   ["archived rules", { canPost: false, archived: true }, {}, { react: false }],
   ["rules, for somebody timed out", { canPost: false, timedOutUntil: NOW + 1 }, {}, { react: false }],
   ["rules, after a time-out", { canPost: false, timedOutUntil: NOW }, {}, { react: true }],
+  ["a message request", { type: "DM", orgId: null, request }, {}, { post: true, react: false }],
   ["a group", { type: "GROUP", orgId: null }, { mustAgree: true }, { post: true, mustAgree: false }],
 ])("posting and reacting: %s", (_, conversation, summary, status) => {
   const org = { rulesChannel: { ...rules, ...summary } };

@@ -22,13 +22,14 @@ export function postingStatus(
   org: Pick<Org, "rulesChannel"> | null | undefined,
   now: number,
 ): PostingStatus {
-  const { id, type, canPost, archived, timedOutUntil } = conversation;
+  const { id, type, canPost, archived, timedOutUntil, request } = conversation;
   const rules = type === "CHANNEL" ? org?.rulesChannel : null;
   const mustAgree = rules?.mustAgree ?? false;
   const rulesChannel = rules?.channelId === id;
   const isTimedOut = timedOutUntil !== null && timedOutUntil > now;
   const mayReact = canPost || (rulesChannel && !archived && !isTimedOut);
-  return { post: canPost && !mustAgree, react: mayReact && !mustAgree, mustAgree, rulesChannel };
+  const react = mayReact && !mustAgree && !request;
+  return { post: canPost && !mustAgree, react, mustAgree, rulesChannel };
 }
 
 /** What a member holds in a community. */

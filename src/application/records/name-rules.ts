@@ -24,7 +24,12 @@ const RESERVED: ReadonlySet<string> = new Set([
   ...["staff", "support", "system", "vantro"],
 ]);
 
-/** In lower case, without the "@" before it. */
+/** As the service keeps it, of what people type. */
+export function bareUsername(typed: string): string {
+  return typed.trim().replace(/^@/, "").toLowerCase();
+}
+
+/** Of a bare one. */
 export function usernameProblem(username: string): string | null {
   if (!/^[a-z0-9._]{2,24}$/.test(username)) {
     return "Usernames have 2 to 24 letters, digits, dots and underscores.";

@@ -16,6 +16,7 @@ import { login } from "../api/account-sign-in-api";
 import type { SessionGrant } from "../records/account";
 import { useAction } from "../ui/data/action";
 import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
+import { NameField } from "../ui/forms/name-field";
 import type { FlowContext } from "./flow-step";
 
 interface SignUpFormProps {
@@ -49,7 +50,7 @@ export function SignUpForm({ ctx, inviteRequired, onSent, onBack }: SignUpFormPr
     <Form onSubmit={submit}>
       <BackButton label={text("signup_back")} onClick={onBack} />
       <StepHeading title={text("signup_title")} sub={text("signup_sub")} />
-      <TextField
+      <NameField
         first
         label={text("common_your_name")}
         hint={text("signup_name_hint")}

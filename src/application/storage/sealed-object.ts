@@ -4,6 +4,7 @@
  */
 import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
 import { type Bytes, joinBytes, readUtf8, utf8 } from "../../crypto/bytes";
+import { parseOutsideJson } from "../api/outside-json";
 
 const VERSION = 1;
 const NONCE_BYTES = 12;
@@ -26,5 +27,5 @@ export async function openObject({ key, place }: Seal, bytes: Bytes, refusal: st
   const start = 1 + NONCE_BYTES;
   if (bytes.length <= start + TAG_BYTES || bytes[0] !== VERSION) throw new AttachmentFormatError(refusal);
   const text = await aesGcmDecrypt(key, bytes.slice(1, start), bytes.slice(start), utf8(place.join("|")));
-  return JSON.parse(readUtf8(text));
+  return parseOutsideJson(readUtf8(text));
 }

@@ -9,6 +9,7 @@ import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ChoiceCards } from "../../application/ui/forms/choice-cards";
 import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -119,7 +120,7 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
     >
       <fieldset className="forms-step" disabled={halfMade !== null}>
         <ChoiceCards label="Channel type" choices={CHANNEL_TYPES} chosen={type} onChoose={setType} />
-        <TextField
+        <NameField
           label="Name"
           value={name}
           onValue={setName}

@@ -3,13 +3,15 @@ import { type KeyboardEvent, useId, useState } from "react";
 import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation, ForumTag } from "../../application/records/conversations";
+import { nameProblem } from "../../application/records/name-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { FormButtons } from "../../application/ui/dialogs/form-dialog";
 import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
-import { ErrorBanner, FormField, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner, FormField, submitForm } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { lazyPiece } from "../../application/ui/lazy-piece";
 import { SwitchSetting } from "../../application/ui/settings/setting";
@@ -124,14 +126,15 @@ function OverviewForm({ channel, formId, action, withPermissions, onClose }: Ove
       id={formId}
       className="forms-step"
       noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        action.submit(cleanChannelName(name) ? null : "A channel needs a name.", save);
-      }}
+      onSubmit={(event) =>
+        submitForm(event, () =>
+          action.submit(cleanChannelName(name) ? null : "A channel needs a name.", save),
+        )
+      }
     >
       <ErrorBanner text={action.error} />
       <UnsavedChanges active={isChanged && !action.busy} />
-      <TextField
+      <NameField
         label="Name"
         value={name}
         onValue={setName}
@@ -190,7 +193,9 @@ const MOST_TAGS = 20;
 function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: readonly Tag[]) => void }) {
   const id = useId();
   const [typed, setTyped] = useState("");
+  const problem = typed.trim() ? nameProblem(typed) : null;
   const add = () => {
+    if (problem) return;
     const name = typed.trim().slice(0, LONGEST_TAG);
     const isKnown = tags.some((tag) => tag.name.toLowerCase() === name.toLowerCase());
     if (name && !isKnown && tags.length < MOST_TAGS) onChange([...tags, { name }]);
@@ -202,7 +207,7 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
     add();
   };
   return (
-    <FormField id={id} label="Tags">
+    <FormField id={id} label="Tags" hint={problem ?? undefined}>
       {tags.length > 0 && (
         <div className="edit-channel-dialog-tags">
           {tags.map((tag) => (
@@ -232,7 +237,7 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
         <button
           type="button"
           className="button secondary"
-          disabled={!typed.trim() || tags.length >= MOST_TAGS}
+          disabled={!typed.trim() || problem !== null || tags.length >= MOST_TAGS}
           onClick={add}
         >
           Add

@@ -2,7 +2,8 @@ import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner, submitForm, TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
@@ -53,16 +54,14 @@ export function NewChannelForm({ detail, onCreated }: NewChannelFormProps) {
     <Card title="New channel">
       <form
         className="forms-step"
-        onSubmit={(event) => {
-          event.preventDefault();
-          if (name.trim()) void action.run(create);
-        }}
+        noValidate
+        onSubmit={(event) => submitForm(event, () => name.trim() && void action.run(create))}
       >
         <Fields>
           {place && <SelectField label="For" value={place.value} options={places} onValue={setPlace} />}
           <SelectField label="Access" value={kind} options={accessKindsFor({ voice })} onValue={setKind} />
         </Fields>
-        <TextField
+        <NameField
           label="Name"
           value={name}
           onValue={setName}

@@ -2,6 +2,7 @@
 import { useState } from "react";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { addVoiceBan, banMember } from "../moderation/moderation-api";
 import { trimToNull } from "../moderation/safety";
 import { GuestEndDateDialog } from "./guest-end-date-dialog";
@@ -24,7 +25,7 @@ function MemberTitleDialog({ orgId, member, onClose }: MemberDialogProps) {
       onClose={onClose}
       onSubmit={() => save(() => updateMember(engine, orgId, member.id, { title: trimToNull(title) }))}
     >
-      <TextField
+      <NameField
         label="Title"
         first
         placeholder="e.g. Head of design"

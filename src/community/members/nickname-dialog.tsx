@@ -3,7 +3,7 @@ import { useState } from "react";
 import { describeWith } from "../../application/readable-error";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
-import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { checkNickname, setMemberNickname, trimToNull } from "../moderation/safety";
 import { memberLists } from "./member-lists";
 import { useMemberChange } from "./use-member-change";
@@ -43,7 +43,7 @@ export default function NicknameDialog({ orgId, userId, name, nickname, onClose 
         else save(() => setMemberNickname(engine, orgId, userId, trimToNull(text)));
       }}
     >
-      <TextField
+      <NameField
         label="Nickname"
         first
         maxLength={LONGEST_NICKNAME}

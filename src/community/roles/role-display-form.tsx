@@ -1,5 +1,6 @@
 /** How a role is called and looks, and who gets it by themselves. */
 import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../application/ui/settings/setting";
@@ -31,7 +32,7 @@ export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: Role
   const { name, description, color, color2 } = draft;
   return (
     <fieldset className="role-display-form" disabled={isLocked}>
-      <TextField
+      <NameField
         label="Role name"
         dir="auto"
         autoComplete="off"

@@ -6,6 +6,7 @@ import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { newRequestId } from "../../application/api/request-id";
 import { afterAsking } from "../../application/navigation/leaving";
+import { nameProblem } from "../../application/records/name-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -60,7 +61,7 @@ function Editor({
   const close = afterAsking(onClose);
 
   const conflict = parts.withExtras ? conflictOf(draft.value) : null;
-  const isHeld = name === "" || conflict !== null || Object.keys(draft.theirs).length > 0;
+  const isHeld = nameProblem(name) !== null || conflict !== null || Object.keys(draft.theirs).length > 0;
   const maySave = !isLocked && !draft.busy && !isHeld;
   const tabs: { id: Tab; label: string }[] = [
     { id: "display", label: "Display" },

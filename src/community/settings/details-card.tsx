@@ -1,9 +1,11 @@
 /** What members see of their community everywhere: its picture, its name and what it is about. */
 import type { Org } from "../../application/records/conversations";
+import { nameProblem } from "../../application/records/name-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { DraftForm } from "../../application/ui/settings/draft-form";
@@ -96,10 +98,10 @@ function Details({ org }: { org: Org }) {
     },
   });
   const { name, description } = draft.value;
-  const isHeld = name.trim() === "" || Object.keys(changesOf(draft.value, org)).length === 0;
+  const isHeld = nameProblem(name) !== null || Object.keys(changesOf(draft.value, org)).length === 0;
   return (
     <DraftForm draft={draft} names={NAMES} problem={isHeld ? "" : null}>
-      <TextField
+      <NameField
         label={NAMES.name}
         dir="auto"
         maxLength={hasLongNames ? COMMUNITY_SETTINGS_LIMITS.name : LONGEST_NAME}

@@ -10,7 +10,8 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
-import { ErrorBanner, Form, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner, Form } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { Card } from "../../application/ui/settings/settings-card";
 import {
   createOwnTemplate,
@@ -70,7 +71,7 @@ function NewTemplate({ orgId, name, change }: TemplatePartProps & { name: string
   return (
     <Form onSubmit={() => void action.run(create)}>
       <ErrorBanner text={action.error} />
-      <TextField
+      <NameField
         label="Name"
         dir="auto"
         placeholder={name}

@@ -5,7 +5,8 @@ import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
-import { FormField, TextField } from "../../application/ui/forms/forms";
+import { FormField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { updateChannel } from "../../community/channels/channels-api";
 import { LONGEST_NAME } from "./new-group-dialog";
 import "./edit-conversation-dialog.css";
@@ -19,7 +20,8 @@ interface EditConversationDialogProps {
   onClose: () => void;
 }
 
-function nameProblem(name: string): string | null {
+/** Names that were given elsewhere may be longer. */
+function lengthProblem(name: string): string | null {
   if (!name) return "Give it a name.";
   return name.length > LONGEST_NAME ? "Names are at most 60 characters." : null;
 }
@@ -34,7 +36,7 @@ export function EditConversationDialog({ conversation, onClose }: EditConversati
   const isChannel = conversation.type === "CHANNEL";
   const name = typedName.trim();
   const topic = typedTopic.trim() || null;
-  const problem = nameProblem(name);
+  const problem = lengthProblem(name);
   const isChanged = name !== before.name || (isChannel && topic !== before.topic);
   const canSave = problem === null && isChanged;
 
@@ -50,7 +52,7 @@ export function EditConversationDialog({ conversation, onClose }: EditConversati
       onSubmit={() => canSave && void action.run(save)}
       onClose={onClose}
     >
-      <TextField
+      <NameField
         label="Name"
         hint={typedName === before.name ? undefined : (problem ?? undefined)}
         value={typedName}

@@ -7,7 +7,7 @@ import { errorMessageOr, ReadableError } from "../../application/readable-error"
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
-import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { createGroup } from "../../community/channels/groups-api";
@@ -61,7 +61,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
       onSubmit={() => action.submit(problem(), create)}
       onClose={onClose}
     >
-      <TextField
+      <NameField
         label="Group name"
         value={name}
         onValue={setName}

@@ -99,7 +99,7 @@ function Content({ row }: { row: TimelineRow }) {
   if (!text) return message.attachments.length > 0 ? null : <MessageStatus message={message} />;
   return (
     <>
-      <div className={isOneToThreeEmoji(text) ? "message-text big-emoji" : "message-text"}>
+      <div className={isOneToThreeEmoji(text, rich?.customEmoji) ? "message-text big-emoji" : "message-text"}>
         {/* The words have a direction of their own; the bubble around them has the page's. */}
         <div dir="auto">
           <RichText

@@ -17,8 +17,7 @@ interface RichTextProps extends LinkifiedTextProps {
 export function RichText({ text, customEmoji = [], ...words }: RichTextProps) {
   const spans = findShortcodeSpans(text, customEmoji);
   if (spans.length === 0) return <LinkifiedText text={text} {...words} />;
-  const standsAlone = isOneToThreeEmoji(text.replace(/:[a-z0-9_]{2,32}:/g, "🙂"));
-  const size = standsAlone ? LARGE_EMOJI_SIZE : EMOJI_SIZE;
+  const size = isOneToThreeEmoji(text, customEmoji) ? LARGE_EMOJI_SIZE : EMOJI_SIZE;
   const lastEnd = spans.at(-1)?.end ?? 0;
   return (
     <>

@@ -73,6 +73,15 @@ test("whoever listens hears for each message who speaks, and how far the own one
   expect(within(rowOf("4")).getByRole("img", { name: "Sending" })).toBeTruthy();
 });
 
+test("a message may have any id", async () => {
+  const ids = ["__proto__", "constructor", "toString"];
+  await show(ids.map((id, at) => makeMessage(id, at + 1, { text: "Hello" })));
+  const said = screen
+    .getAllByRole("article")
+    .map((row) => row.querySelector(".message-row-body")?.textContent);
+  expect(said).toEqual([expect.stringMatching(/Hello$/), "Hello", "Hello"]);
+});
+
 test("the times follow the language and the clock style", async () => {
   onTestFinished(resetPreferences);
   await show([makeMessage("1", 1)]);

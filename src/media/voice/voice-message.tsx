@@ -26,7 +26,7 @@ export function VoiceMessage({ file }: { file: AttachmentRef }) {
   if (error) return <FileAttachment file={file} error={error} />;
 
   const duration = clampVoiceDuration(file.durationMs);
-  const seconds = Math.floor(duration / 1000);
+  const seconds = Math.round(duration / 1000);
   const isPlaying = status === "playing";
   const hasBegun = status !== "idle" || positionMs > 0;
   const length = formatVoiceClock(duration);

@@ -3,6 +3,7 @@ import { Eye, EyeOff, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { maskEmail } from "../../application/api/account-rules";
 import { navigateTo } from "../../application/navigation/routes";
+import { bareUsername, usernameProblem } from "../../application/records/name-rules";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { UserAvatar } from "../../people/look/user-avatar";
@@ -52,7 +53,8 @@ export function AccountCard({ email, onEmailChanged }: AccountCardProps) {
         initial={username}
         max={32}
         hint={`${USERNAME_HINT} ${holdsUsernames ? "stays yours for 7 days." : "is free for others again."}`}
-        onSave={(value) => updateOwnUser(engine, { username: value.replace(/^@/, "") })}
+        rule={(typed) => usernameProblem(bareUsername(typed))}
+        onSave={(value) => updateOwnUser(engine, { username: bareUsername(value) })}
         onClose={onClose}
       />
     ));

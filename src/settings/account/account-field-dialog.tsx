@@ -3,7 +3,7 @@ import { useState } from "react";
 import { describeWith } from "../../application/readable-error";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
-import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 
 const describeFailure = describeWith("Couldn't save. Try again.");
 
@@ -13,12 +13,13 @@ interface AccountFieldDialogProps {
   initial: string;
   max: number;
   hint: string;
+  rule?: (typed: string) => string | null;
   onSave: (value: string) => Promise<unknown>;
   onClose: () => void;
 }
 
 export function AccountFieldDialog(props: AccountFieldDialogProps) {
-  const { title, label, initial, max, hint, onSave, onClose } = props;
+  const { title, label, initial, max, hint, rule, onSave, onClose } = props;
   const action = useAction(describeFailure);
   const [typed, setTyped] = useState(initial);
   const save = () => {
@@ -37,10 +38,11 @@ export function AccountFieldDialog(props: AccountFieldDialogProps) {
       onSubmit={save}
       onClose={onClose}
     >
-      <TextField
+      <NameField
         first
         label={label}
         hint={hint}
+        rule={rule}
         maxLength={max}
         autoComplete="off"
         dir="auto"

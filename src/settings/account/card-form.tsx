@@ -1,6 +1,7 @@
 /** A few fields in a card, with their buttons below them. */
 import { CircleCheck } from "lucide-react";
 import type { ReactNode } from "react";
+import { submitForm } from "../../application/ui/forms/forms";
 import "./card-form.css";
 
 interface CardFormProps {
@@ -10,14 +11,7 @@ interface CardFormProps {
 
 export function CardForm({ onSubmit, children }: CardFormProps) {
   return (
-    <form
-      className="card-form"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
-    >
+    <form className="card-form" noValidate onSubmit={(event) => submitForm(event, onSubmit)}>
       {children}
     </form>
   );

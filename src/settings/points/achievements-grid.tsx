@@ -1,7 +1,7 @@
 /** The badges that one has and those that are still to come; a chosen one tells its story. */
 import { Check, Lock } from "lucide-react";
 import { useState } from "react";
-import { getDateFormatters } from "../../i18n/dates";
+import { formatDate } from "../../i18n/dates";
 import { formatCount } from "../../i18n/numbers";
 import { buildPinImageUrl } from "../../people/profile/profile-pins";
 import type { Achievement } from "./points-api";
@@ -80,7 +80,7 @@ function Story({ id, name, description, tier, goal, progress, earnedAt }: Achiev
         <p className="faint">
           {earnedAt === null
             ? `${formatCount(progress)} / ${formatCount(goal)} · Progress counts automatically.`
-            : `Unlocked ${getDateFormatters().date.format(earnedAt)}. Displayed on your profile.`}
+            : `Unlocked ${formatDate(earnedAt)}. Displayed on your profile.`}
         </p>
       </div>
     </>

@@ -118,7 +118,7 @@ function Details({ user, reload }: { user: OwnUser; reload: () => void }) {
     <DraftForm
       draft={draft}
       names={FIELD_NAMES}
-      problem={form.displayName === "" ? "" : problemOf(form)}
+      problem={form.displayName === "" ? "" : problemOf(form, user)}
       words={WORDS}
     >
       <Fields>

@@ -1,20 +1,25 @@
 import { expect, it } from "vitest";
 import type { OwnUser } from "../../people/own-user";
-import { changesOf, checkBirthday, checkPhone, formOf, type ProfileForm, problemOf } from "./profile-form";
+import { changesOf, checkPhone, formOf, type ProfileForm, problemOf } from "./profile-form";
 
 const ADA = { displayName: "Ada", username: "ada", links: [], profileRevision: "1" } as unknown as OwnUser;
 
 const typed = (patch: Partial<ProfileForm>): ProfileForm => ({ ...formOf(ADA), ...patch });
 
-it.each([
-  ["", null],
-  ["1990-12-31", null],
-  [" --02-30 ", null],
-  ["--13-01", "That isn't a real date."],
-  ["1990-01-32", "That isn't a real date."],
-  ["90-01-01", "Use YYYY-MM-DD, or --MM-DD without the year."],
-  ["199001-02", "Use YYYY-MM-DD, or --MM-DD without the year."],
-])("reads the birthday %j", (text, problem) => expect(checkBirthday(text)).toBe(problem));
+it.each<[Partial<ProfileForm>, string | null]>([
+  [{}, null],
+  [{ displayName: " " }, "Your display name can't be empty."],
+  [{ displayName: "\u200B" }, "Choose a name that people can see."],
+  [
+    { lastName: "Love\u202Elace" },
+    "There is an invisible mark in that name that turns the text around. Type the name anew.",
+  ],
+  [{ username: "@Ada" }, null],
+  [{ username: "support" }, "That username is reserved. Choose another one."],
+  [{ birthday: " --02-29 " }, null],
+  [{ birthday: "1990-02-30" }, "That isn't a real date. Use YYYY-MM-DD, or --MM-DD without the year."],
+  [{ birthday: "2990-01-01" }, "That can't be the year of your birth. You can also leave the year out."],
+])("of %j it says %j", (patch, problem) => expect(problemOf(typed(patch), ADA)).toBe(problem));
 
 it.each([
   [" ", true],
@@ -24,7 +29,7 @@ it.each([
 ])("takes the phone number %j: %j", (text, isFine) => expect(checkPhone(text) === null).toBe(isFine));
 
 it("asks for whole links", () => {
-  const link = (label: string, url: string) => problemOf(typed({ links: [{ label, url }] }));
+  const link = (label: string, url: string) => problemOf(typed({ links: [{ label, url }] }), ADA);
   expect(link("Garden", " https://garden.example ")).toBeNull();
   for (const [label, url] of [
     [" ", "https://garden.example"],

@@ -1,4 +1,10 @@
 /** The rules of the form in which people write about themselves. */
+import {
+  bareUsername,
+  birthdayProblem,
+  nameProblem,
+  usernameProblem,
+} from "../../application/records/name-rules";
 import type { ProfileLink } from "../../application/records/people";
 import type { OwnUser } from "../../people/own-user";
 
@@ -14,6 +20,8 @@ const TEXTS = [
   "phone",
 ] as const;
 
+const NAMES = ["displayName", "firstName", "lastName"] as const;
+
 export type ProfileForm = Record<(typeof TEXTS)[number], string> & { links: readonly ProfileLink[] };
 
 export const MOST_LINKS = 5;
@@ -22,14 +30,6 @@ export const SAMPLE_PHONE = "+12025550143";
 export function formOf(user: OwnUser): ProfileForm {
   const texts = Object.fromEntries(TEXTS.map((field) => [field, user[field] ?? ""]));
   return { ...(texts as Omit<ProfileForm, "links">), links: user.links };
-}
-
-export function checkBirthday(text: string): string | null {
-  if (!text.trim()) return null;
-  const [, month, day] = /^(?:\d{4}-|--)(\d{2})-(\d{2})$/.exec(text.trim()) ?? [];
-  if (!month || !day) return "Use YYYY-MM-DD, or --MM-DD without the year.";
-  const isReal = Number(month) >= 1 && Number(month) <= 12 && Number(day) >= 1 && Number(day) <= 31;
-  return isReal ? null : "That isn't a real date.";
 }
 
 export function checkPhone(text: string): string | null {
@@ -43,9 +43,23 @@ function checkLinks(links: readonly ProfileLink[]): string | null {
   return links.every(isWhole) ? null : "Each link needs a name and an address starting with https://";
 }
 
-export function problemOf({ displayName, birthday, phone, links }: ProfileForm): string | null {
-  if (!displayName.trim()) return "Your display name can't be empty.";
-  return checkBirthday(birthday) ?? checkPhone(phone) ?? checkLinks(links);
+/** Names that the user has had for long may be older than the rules. */
+export function problemOf(form: ProfileForm, saved: OwnUser, now = Date.now()): string | null {
+  if (!form.displayName.trim()) return "Your display name can't be empty.";
+  const birthday = form.birthday.trim();
+  return (
+    checkNames(form, saved) ??
+    (birthday ? birthdayProblem(birthday, now) : null) ??
+    checkPhone(form.phone) ??
+    checkLinks(form.links)
+  );
+}
+
+function checkNames(form: ProfileForm, saved: OwnUser): string | null {
+  const isNew = (field: (typeof NAMES)[number] | "username") => form[field].trim() !== (saved[field] ?? "");
+  const names = NAMES.filter(isNew).map((field) => form[field].trim());
+  const problem = names.filter(Boolean).map(nameProblem).find(Boolean) ?? null;
+  return problem ?? (isNew("username") ? usernameProblem(bareUsername(form.username)) : null);
 }
 
 export interface OfferedFields {

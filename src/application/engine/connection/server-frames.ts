@@ -4,6 +4,7 @@
  */
 import * as v from "valibot";
 import { isJsonWithinLimits } from "../../api/api";
+import { parseOutsideJson } from "../../api/outside-json";
 import { CallRecord } from "../../records/calls";
 import { isJsonObject, lenient, record } from "../../records/reading";
 
@@ -71,7 +72,7 @@ export type ServerFrame<K extends Kind = Kind> = K extends "call"
 export function decodeFrame(data: unknown): ServerFrame | null {
   if (typeof data !== "string" || data.length > LONGEST_FRAME) return null;
   try {
-    return parseServerFrame(JSON.parse(data));
+    return parseServerFrame(parseOutsideJson(data));
   } catch {
     return null;
   }

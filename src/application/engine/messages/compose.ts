@@ -1,6 +1,7 @@
 /** Writing a message: it shows at once, and goes out through the outbox. */
 import type { AttachmentRef } from "../../../media/attachment-ref";
 import { ApiError } from "../../api/api";
+import { withoutPiles } from "../../api/outside-json";
 import { type LocalMessage, untouched } from "../../messages/local-message";
 import { isRichOnly, parseMentions } from "../../messages/mentions";
 import { type Mentions, type SentPayload, serializeMessagePayload } from "../../messages/message-payload";
@@ -59,7 +60,7 @@ async function writeMessage(
   const { replyTo, threadRoot, attachments = [], rich, forwarded = false } = options;
   const conversation = checkPosting(engine.state.get(), conversationId);
   if (replyTo) await awaitReplyTarget(engine, conversationId, replyTo);
-  const trimmed = text.trim();
+  const trimmed = withoutPiles(text.trim());
   const mentions = await mentionsOf(engine, conversation, trimmed, options);
   const roleMentions = conversation.type === "CHANNEL" ? options.roleMentions : [];
   const id = options.presetId ?? crypto.randomUUID();

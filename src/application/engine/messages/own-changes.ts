@@ -3,6 +3,7 @@
  * do changes nothing, since screens don't offer it.
  */
 import { isValidReactionEmoji } from "../../../media/expression-rules";
+import { withoutPiles } from "../../api/outside-json";
 import type { LocalMessage } from "../../messages/local-message";
 import { parseMentions } from "../../messages/mentions";
 import { applyDelete, withPinned, withReaction } from "../../messages/message-changes";
@@ -71,7 +72,7 @@ export async function closePoll(engine: Engine, given: LocalMessage): Promise<vo
 
 export async function editMessage(engine: Engine, given: LocalMessage, text: string): Promise<void> {
   const message = await whenLive(engine, given);
-  const trimmed = text.trim();
+  const trimmed = withoutPiles(text.trim());
   if (!message?.outgoing || trimmed === "" || !mayPost(engine, message)) return;
   const { id, conversationId } = message;
   const mentions = await mentionedIn(engine, conversationId, trimmed);

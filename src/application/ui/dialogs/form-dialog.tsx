@@ -2,7 +2,7 @@
 import { type ReactNode, useId } from "react";
 import { afterAsking } from "../../navigation/leaving";
 import type { Action } from "../data/action";
-import { ErrorBanner } from "../forms/forms";
+import { ErrorBanner, submitForm } from "../forms/forms";
 import { ModalDialog } from "./dialog";
 import { UnsavedChanges } from "./unsaved-changes";
 
@@ -68,15 +68,7 @@ interface DialogFormProps {
 
 export function DialogForm({ id, error, onSubmit, children }: DialogFormProps) {
   return (
-    <form
-      id={id}
-      className="forms-step"
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
-    >
+    <form id={id} className="forms-step" noValidate onSubmit={(event) => submitForm(event, onSubmit)}>
       <ErrorBanner text={error} />
       {children}
     </form>

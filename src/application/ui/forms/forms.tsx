@@ -1,6 +1,6 @@
 /** The pieces that forms are made of: labelled fields, one main button, and what went wrong beside it. */
 import { ArrowLeft, CircleAlert, Info, LoaderCircle } from "lucide-react";
-import { type InputHTMLAttributes, type ReactNode, useId } from "react";
+import { type FormEvent, type InputHTMLAttributes, type ReactNode, useId } from "react";
 import { useText } from "../../../i18n/text";
 import type { Action } from "../data/action";
 import "./forms.css";
@@ -70,27 +70,32 @@ export function FormField({ id, label, hint, children }: FormFieldProps) {
   );
 }
 
-interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "autoFocus"> {
+export interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "autoFocus"> {
   label: string;
   hint?: string;
   value: string;
   onValue: (value: string) => void;
   /** The step's first field, ready to type in. */
   first?: boolean;
+  /** Why the text can't be sent as it is. It stands in the hint's place. */
+  problem?: string | null;
 }
 
 /** A labelled line of text. */
-export function TextField({ label, hint, value, onValue, first, ...input }: TextFieldProps) {
+export function TextField({ label, hint, value, onValue, first, problem, ...input }: TextFieldProps) {
   const id = useId();
+  const note = problem ?? hint;
   return (
-    <FormField id={id} label={label} hint={hint}>
+    <FormField id={id} label={label} hint={note}>
       <input
+        ref={(field) => field?.setCustomValidity(problem ?? "")}
         // A dialog would put the focus on its cross.
         data-autofocus={first || undefined}
         {...input}
         id={id}
         className="input"
-        aria-describedby={hint && `${id}-hint`}
+        aria-describedby={note && `${id}-hint`}
+        aria-invalid={problem ? true : undefined}
         // biome-ignore lint/a11y/noAutofocus: whoever opens a step came to fill it in
         autoFocus={first}
         value={value}
@@ -117,6 +122,15 @@ export function HiddenUsername({ email }: { email: string }) {
   );
 }
 
+/** Where a field says why its text can't be sent, the user is led there instead. */
+export function submitForm(event: FormEvent<HTMLFormElement>, submit: () => void): void {
+  event.preventDefault();
+  const inputs = [...event.currentTarget.querySelectorAll("input")];
+  const refused = inputs.find(({ validity }) => validity.customError);
+  if (refused) refused.focus();
+  else submit();
+}
+
 interface FormProps {
   onSubmit: () => void;
   /** Tells tests and styles which step this is. */
@@ -131,10 +145,7 @@ export function Form({ onSubmit, step, children }: FormProps) {
       className="forms-step"
       data-auth-step={step}
       noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSubmit();
-      }}
+      onSubmit={(event) => submitForm(event, onSubmit)}
     >
       {children}
     </form>

@@ -15,7 +15,7 @@ function List({ onDrop, onOpen }: { onDrop: () => void; onOpen: () => void }) {
   );
 }
 
-test("who gives a drag up with Escape and lets go over the item doesn't open it", async () => {
+test("a click opens the item, and a drag that is given up with Escape over it does not", async () => {
   document.elementFromPoint = () => null;
   const onDrop = vi.fn();
   const onOpen = vi.fn();
@@ -23,9 +23,9 @@ test("who gives a drag up with Escape and lets go over the item doesn't open it"
   onTestFinished(cleanup);
   const item = screen.getByRole("button", { name: "One" });
   const mouse = { pointerId: 1, pointerType: "mouse", button: 0 };
-  const press = (way: number) => {
+  const press = (way: number, buttons = 1) => {
     fireEvent.pointerDown(item, { ...mouse, clientX: 0, clientY: 0 });
-    fireEvent.pointerMove(item, { ...mouse, clientX: way, clientY: 0 });
+    fireEvent.pointerMove(item, { ...mouse, buttons, clientX: way, clientY: 0 });
   };
   const letGo = () => {
     fireEvent.pointerUp(item, mouse);
@@ -43,4 +43,7 @@ test("who gives a drag up with Escape and lets go over the item doesn't open it"
   press(5);
   letGo();
   expect(onOpen).toHaveBeenCalledOnce();
+  press(500, 0);
+  letGo();
+  expect(onOpen).toHaveBeenCalledTimes(2);
 });

@@ -103,7 +103,8 @@ class DragReorder {
 
   private readonly move = (event: PointerEvent) => {
     const { press } = this;
-    if (press?.pointerId !== event.pointerId) return;
+    // When another window opens or goes, the system tells once more where the pointer is: that is nobody's drag.
+    if (press?.pointerId !== event.pointerId || event.buttons === 0) return;
     press.last = { x: event.clientX, y: event.clientY };
     const way = Math.hypot(press.last.x - press.start.x, press.last.y - press.start.y);
     if (!this.drag && press.isTouch) {

@@ -5,7 +5,8 @@ import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { FormDialog } from "../../../application/ui/dialogs/form-dialog";
-import { ErrorBanner, TextField } from "../../../application/ui/forms/forms";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
+import { NameField } from "../../../application/ui/forms/name-field";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
 
 const LONGEST_NAME = 60;
@@ -43,7 +44,7 @@ export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps
       onSubmit={save}
       onClose={onClose}
     >
-      <TextField
+      <NameField
         label="Category name"
         hint="Channels you put in it can follow its permissions, so you can open or close a whole group at once."
         placeholder="e.g. Projects"
