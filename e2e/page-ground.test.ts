@@ -166,6 +166,9 @@ it("a chosen picture is cropped around its centre, and clear parts turn white", 
 });
 
 it("messages follow the choices of density, size and layout", async () => {
+  await page.addStyleTag({
+    path: new URL("../src/conversation/message/message-row.css", import.meta.url).pathname,
+  });
   const measured = await page.evaluate(() => {
     const root = document.documentElement;
     Object.assign(root.dataset, {
@@ -175,8 +178,14 @@ it("messages follow the choices of density, size and layout", async () => {
       messageLayout: "bubbles",
     });
     document.body.innerHTML = `
-      <div class="message-row run-start"><p class="message-text">${"Many words ".repeat(99)}</p></div>
-      <div class="message-row own"><i class="avatar">A</i><p class="message-text">Mine</p></div>`;
+      <div class="message-row run-start">
+        <div class="message-row-gutter"></div>
+        <div class="message-row-body"><p class="message-text">${"Many words ".repeat(99)}</p></div>
+      </div>
+      <div class="message-row own">
+        <div class="message-row-gutter"><i class="message-row-picture">A</i></div>
+        <div class="message-row-body"><p class="message-text">Mine</p></div>
+      </div>`;
     const [first, own] = document.querySelectorAll(".message-row");
     const [text, mine] = document.querySelectorAll(".message-text");
     if (!first || !own || !text || !mine) return null;
@@ -186,8 +195,9 @@ it("messages follow the choices of density, size and layout", async () => {
       row: [marginTop, paddingTop, paddingBottom, getComputedStyle(own).paddingTop],
       text: [fontSize, lineHeight],
       bubble: text.getBoundingClientRect().width,
-      isMineAtTheEnd: mine.getBoundingClientRect().right === own.getBoundingClientRect().right,
-      avatars: document.querySelector(".avatar")?.getClientRects().length,
+      isMineAtTheEnd:
+        mine.getBoundingClientRect().right === own.lastElementChild?.getBoundingClientRect().right,
+      avatars: document.querySelector(".message-row-picture")?.getClientRects().length,
     };
   });
   expect(measured).toEqual({
