@@ -10,7 +10,7 @@ const PAGE = 60;
 const LETTERS = 25;
 const ROUNDS = 3;
 /** Makes so many friends that nobody writes more than the service allows. */
-const CROWD = 2000;
+const CROWD = 2250;
 /** Whatever is loaded a little later. */
 const SETTLED = 2000;
 

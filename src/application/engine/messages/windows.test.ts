@@ -103,13 +103,13 @@ test("a busy hour leaves the newest messages, and the others come back from the 
   engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [8, 9], true);
   await openConversation(engine, "a");
   setReadingLatest(engine, "a", true);
-  for (let at = 10; at < 400; at++) await ingest(engine, said("a", at));
+  for (let at = 10; at < 800; at++) await ingest(engine, { ...said("a", at), senderUserId: "anna" });
   expect(window("a")?.items.length).toBeLessThan(250);
-  expect([shown("a")?.at(-1), window("a")?.hasMore]).toEqual(["399", true]);
+  expect([shown("a")?.at(-1), window("a")?.hasMore]).toEqual(["799", true]);
 
   engine.requests.length = 0;
-  for (let page = 0; page < 10 && shown("a")?.[0] !== "8"; page++) await loadOlder(engine, "a");
-  expect(shown("a")).toEqual(Array.from({ length: 392 }, (_, at) => `${at + 8}`));
+  for (let page = 0; page < 20 && shown("a")?.[0] !== "8"; page++) await loadOlder(engine, "a");
+  expect(shown("a")).toEqual(Array.from({ length: 792 }, (_, at) => `${at + 8}`));
   expect(engine.requests).toEqual([]);
   await loadOlder(engine, "a");
   expect(engine.requests.map(({ route }) => route.split("?")[1])).toEqual(["limit=60&before=8&beforeId=a-8"]);
