@@ -7,24 +7,31 @@ const page = await (await timelinesForFile())("n=300");
 /** Lines end at half pixels, while the view scrolls by whole ones: nothing stays any closer. */
 const ONE_STEP = 1;
 
+/** In the middle of the view, or right below it where the line of a new day stands there. */
+const middleRow = () =>
+  page.evaluateHandle(() => {
+    for (let y = 400; ; y += 8) {
+      const row = document.elementFromPoint(300, y)?.closest(".message-row");
+      if (row) return row;
+      if (y > window.innerHeight) throw new Error("There is no message in the middle of the view");
+    }
+  });
+
 /** How far a row that is in view moves on the screen. */
 async function movementDuring(act: () => Promise<unknown>): Promise<number> {
-  const { id, top } = await page.evaluate(() => {
-    const row = document.elementFromPoint(300, 400)?.closest(".message-row");
-    return { id: row?.id ?? "", top: row?.getBoundingClientRect().top ?? 0 };
-  });
+  const row = await middleRow();
+  const { id, top } = await row.evaluate((one) => ({ id: one.id, top: one.getBoundingClientRect().top }));
   await act();
   await stillness(page);
-  const now = await page.evaluate((row) => document.getElementById(row)?.getBoundingClientRect().top, id);
+  const now = await page.evaluate((same) => document.getElementById(same)?.getBoundingClientRect().top, id);
   return (now ?? Number.NaN) - top;
 }
 
 /** The id of the message that many rows above the one in the middle of the view. */
-const above = (rows: number) =>
-  page.evaluate((distance) => {
+const above = async (rows: number) =>
+  (await middleRow()).evaluate((middle, distance) => {
     const all = [...document.querySelectorAll(".message-row")];
-    const middle = document.elementFromPoint(300, 400)?.closest(".message-row");
-    return all[(middle ? all.indexOf(middle) : 0) - distance]?.id.slice("msg-".length) ?? "";
+    return all[all.indexOf(middle) - distance]?.id.slice("msg-".length) ?? "";
   }, rows);
 
 const CHANGES: Record<string, () => Promise<unknown>> = {

@@ -1,7 +1,7 @@
 /** The fields of one's own profile, and who may see them. */
 import * as v from "valibot";
 import { HOUR_MS } from "../../desktop/shared/durations";
-import { birthdayProblem, usernameProblem } from "../../src/application/records/name-rules";
+import { bareUsername, birthdayProblem, usernameProblem } from "../../src/application/records/name-rules";
 import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
@@ -110,7 +110,7 @@ function newUsername(
   { usernameChangedAt }: ProfileRecord,
   typed: string | undefined,
 ): string {
-  const username = typed?.trim().replace(/^@/, "").toLowerCase() ?? user.username;
+  const username = typed === undefined ? user.username : bareUsername(typed);
   if (username === user.username) return username;
   const problem = usernameProblem(username);
   if (problem) throw new ApiFailure(400, "invalid_username", problem);

@@ -1,4 +1,5 @@
 /** How the templates are called that the service has for new communities. */
+import { entryOf } from "../application/entry-of";
 import type { StarterTemplate } from "./templates-api";
 
 export const DEFAULT_STARTER = "starter";
@@ -22,7 +23,7 @@ export interface StarterChoice {
 
 /** What this app has no words for shows what it is made of. */
 export function starterChoice({ id, categories }: StarterTemplate): StarterChoice {
-  const known = Object.hasOwn(TEXTS, id) ? TEXTS[id] : undefined;
+  const known = entryOf(TEXTS, id);
   return { id, ...(known ?? { label: id, hint: categories.map(({ name }) => name).join(", ") }) };
 }
 

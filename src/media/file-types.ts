@@ -2,6 +2,7 @@
  * What a file really is. Names and declared types come from others or from their devices, so a type is told by the
  * file's first bytes, and only those that can be shown without running anything are kept.
  */
+import { entryOf } from "../application/entry-of";
 
 /** How many of a file's first bytes tell its type. */
 export const SNIFFED_BYTES = 64;
@@ -72,7 +73,7 @@ const SIGNATURES: readonly ((start: string, declared: string) => string | false)
 ];
 
 function typeOfBrand(brand: string, declared: string): string {
-  const known = Object.hasOwn(MEDIA_BRANDS, brand) ? MEDIA_BRANDS[brand] : undefined;
+  const known = entryOf(MEDIA_BRANDS, brand);
   if (known) return known;
   if (declared === "audio/mp4") return declared;
   return brand === "qt  " ? "video/quicktime" : "video/mp4";

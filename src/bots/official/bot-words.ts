@@ -1,5 +1,7 @@
 /** What is said of a bot's state, and of what went wrong with one. */
+
 import { ApiError } from "../../application/api/api";
+import { entryOf } from "../../application/entry-of";
 import { errorMessageOr } from "../../application/readable-error";
 import type { OfferedBot } from "./official-bots-api";
 import { VIDEO_SITE } from "./video-source";
@@ -22,7 +24,7 @@ const REFUSALS: Readonly<Record<string, string>> = {
 
 export function describeOfficialBotError(error: unknown): string {
   const code = error instanceof ApiError ? error.code : "";
-  const known = Object.hasOwn(REFUSALS, code) ? REFUSALS[code] : undefined;
+  const known = entryOf(REFUSALS, code);
   const otherwise =
     code === "official_bot_unavailable" ? "This bot isn't ready yet." : "That didn't work. Try again.";
   return known ?? errorMessageOr(error, otherwise);

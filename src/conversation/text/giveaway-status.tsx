@@ -3,11 +3,8 @@ import { useEffect, useState } from "react";
 import { ensureUsers } from "../../application/engine/connection/people";
 import { giveawayCountdown, giveawayTickMs } from "../../application/messages/rich/bot-fields";
 import type { Giveaway } from "../../application/messages/rich-content";
-import { getPreferences } from "../../application/preferences/prefs";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
-import { formatterLocale, hourCycleOptions, LATEST_TIME } from "../../i18n/dates";
-
-/** The latest moment that a date can hold. */
+import { formatClockTime, formatDate, LATEST_TIME } from "../../i18n/dates";
 
 export function GiveawayStatus({ giveaway }: { giveaway: Giveaway }) {
   const { ended, endsAt, winners, winnerIds } = giveaway;
@@ -26,14 +23,7 @@ export function GiveawayStatus({ giveaway }: { giveaway: Giveaway }) {
 }
 
 function formatEnd(time: number): string | undefined {
-  if (time > LATEST_TIME) return undefined;
-  return new Intl.DateTimeFormat(formatterLocale(), {
-    day: "numeric",
-    month: "short",
-    hour: "2-digit",
-    minute: "2-digit",
-    ...hourCycleOptions(getPreferences().timeFormat),
-  }).format(time);
+  return time > LATEST_TIME ? undefined : `${formatDate(time)}, ${formatClockTime(time)}`;
 }
 
 function Countdown({ endsAt, title }: { endsAt: number; title: string | undefined }) {

@@ -1,5 +1,7 @@
 /** Recognises links to videos and music in a text, by their form alone. */
+
 import { VIDEO_EMBED_ORIGIN } from "../../../desktop/shared/settings";
+import { entryOf } from "../../application/entry-of";
 
 export type MediaKind =
   "video" | "short" | "track" | "album" | "playlist" | "artist" | "episode" | "show" | "live";
@@ -55,7 +57,7 @@ export function recognizeMediaLink(text: string): MediaLink | null {
   if (!url) return null;
   const host = url.hostname.replace(/^www\./, "").replace(/^m\./, "");
   const path = url.pathname.split("/").filter(Boolean);
-  const recognised = Object.hasOwn(SITES, host) ? SITES[host]?.(path, url.searchParams) : null;
+  const recognised = entryOf(SITES, host)?.(path, url.searchParams);
   return recognised ? { ...recognised, url: text } : null;
 }
 

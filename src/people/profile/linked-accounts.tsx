@@ -1,4 +1,5 @@
 /** Accounts elsewhere that somebody shows on their profile, with what they did there lately. */
+import { entryOf } from "../../application/entry-of";
 import type { LinkedAccount } from "../../application/records/people";
 import { SafeLink } from "../../conversation/text/safe-link";
 import { LINKED_ACCOUNT_PROVIDER_NAMES, type LinkedAccountProvider } from "./linked-account-providers";
@@ -53,7 +54,7 @@ function Account({ account: { provider, name, url, itemsKind, items } }: { accou
       {providerName} <SafeLink href={url}>{name}</SafeLink>
       {items.length > 0 && (
         <>
-          <h4>{Object.hasOwn(ITEMS_LABELS, itemsKind) ? ITEMS_LABELS[itemsKind] : "Lately"}</h4>
+          <h4>{entryOf(ITEMS_LABELS, itemsKind) ?? "Lately"}</h4>
           <ul>
             {items.slice(0, ITEMS_SHOWN).map((item) => (
               <li key={`${item.title} ${item.subtitle}`}>

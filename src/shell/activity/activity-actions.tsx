@@ -1,4 +1,5 @@
 /** What has happened in a community, as the end of a sentence that begins with who did it. */
+
 import {
   Activity,
   Bot,
@@ -20,6 +21,7 @@ import {
   Users,
   Webhook,
 } from "lucide-react";
+import { entryOf } from "../../application/entry-of";
 
 interface ActivityAction {
   text: string;
@@ -101,7 +103,7 @@ const ACTIVITY_ACTIONS: Readonly<Record<string, [string, LucideIcon]>> = {
 };
 
 export function activityAction(action: string): ActivityAction {
-  const known = Object.hasOwn(ACTIVITY_ACTIONS, action) ? ACTIVITY_ACTIONS[action] : undefined;
+  const known = entryOf(ACTIVITY_ACTIONS, action);
   const [text, Icon] = known ?? ["made a change", Activity];
   return { text, Icon };
 }

@@ -11,24 +11,19 @@ import { SerialChains } from "../serial-chains";
 
 /** Drawing more than this takes long. */
 const MOST_SHOWN = 240;
-/** Of the open conversation, rows go only when there are really many: somebody may be about to scroll up to them. */
-const MOST_OPEN = 720;
 
 export function show(engine: Engine, message: LocalMessage): void {
   const { conversationId, atLatest } = readingPlace(engine);
-  const isOpen = conversationId === message.conversationId;
-  const isReadFurtherUp = isOpen && !atLatest;
+  const isReadFurtherUp = conversationId === message.conversationId && !atLatest;
   // Whoever writes waits for their own message, and for nothing else.
-  if (!message.outgoing && !isReadFurtherUp) {
-    dropOldest(engine, message.conversationId, isOpen ? MOST_OPEN : MOST_SHOWN);
-  }
+  if (!message.outgoing && !isReadFurtherUp) dropOldest(engine, message.conversationId);
   showWhere(engine, message, (window) => reaches(window, message));
 }
 
 /** They come back when the user scrolls up. */
-function dropOldest({ state }: Engine, conversationId: string, most: number): void {
+function dropOldest({ state }: Engine, conversationId: string): void {
   const window = state.get().messages[conversationId];
-  if (!window || window.detached || window.items.length < most) return;
+  if (!window || window.detached || window.items.length < MOST_SHOWN) return;
   const shorter = keepNewest(window, MOST_SHOWN / 2);
   if (shorter === window) return;
   state.update((current) => ({

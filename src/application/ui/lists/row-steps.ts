@@ -1,4 +1,5 @@
 /** Which row of a long list a key leads to. */
+import { entryOf } from "../../entry-of";
 
 const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
   ArrowDown: (at, last) => Math.min(at + 1, last),
@@ -9,7 +10,7 @@ const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
 
 /** Null for every other key, and in an empty list. */
 export function rowAfterKey(key: string, at: number, count: number): number | null {
-  const step = Object.hasOwn(STEPS, key) ? STEPS[key] : undefined;
+  const step = entryOf(STEPS, key);
   return step && count > 0 ? step(at, count - 1) : null;
 }
 
