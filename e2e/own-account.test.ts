@@ -55,8 +55,7 @@ it("nothing of the person stays at the service or on a computer of theirs", asyn
   });
   await elsewhere.page.getByText(/Your account is disabled on this server/).waitFor();
   for (const folder of folders) {
-    // Chromium takes the records of a deleted database off the disk in its own time.
-    const left = async () => (await filesWith(folder, TRACES)).filter((file) => !file.endsWith(".ldb"));
-    await expect.poll(left, { timeout: 20_000 }).toEqual([]);
+    // Chromium tidies its files in its own time.
+    await expect.poll(() => filesWith(folder, TRACES), { timeout: 20_000 }).toEqual([]);
   }
 });

@@ -30,23 +30,21 @@ export function openDatabase(
 }
 
 /**
- * Chromium notes a deletion, and takes off the disk only what it had put in order before. So it gets a reason to do that
- * before, and another one to let go of the files afterwards.
+ * Chromium only notes that something is deleted or replaced. It takes it off the disk when it tidies its files, which it
+ * does around every database that goes, but not for what it is just writing. So empty databases go before and after this
+ * one. They are all made first: it tidies only the files that know of them.
  */
 export async function deleteDatabase(name: string): Promise<void> {
-  await putInOrder();
+  const [before = "", ...after] = Array.from({ length: 5 }, (_, index) => `vantro-nothing-${index}`);
+  await Promise.allSettled([before, ...after].map(makeEmpty));
+  await Promise.allSettled([drop(before)]);
   await drop(name);
-  await putInOrder();
+  for (const empty of after) await Promise.allSettled([drop(empty)]);
 }
 
-async function putInOrder(): Promise<void> {
-  const name = "vantro-nothing";
-  const open = openDatabase(name, 1, () => {});
-  // It only saves traces from staying for a while.
-  await open
-    .then((database) => database.close())
-    .then(() => drop(name))
-    .catch(() => {});
+async function makeEmpty(name: string): Promise<void> {
+  const database = await openDatabase(name, 1, () => {});
+  database.close();
 }
 
 function drop(name: string): Promise<void> {
