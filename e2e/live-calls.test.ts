@@ -44,6 +44,23 @@ test("two people hear and see each other, encrypted with the same key, and nothi
   }
 });
 
+test("a camera that is turned off while the call connects is never sent", async () => {
+  const [eve, finn] = [await newPerson(service, "Eve"), await newPerson(service, "Finn")];
+  const page = await openCallPage(pages, service, eve);
+  await page.evaluate(() => {
+    const { engine, callPage } = window;
+    const stop = engine.state.subscribe(() => {
+      if (engine.state.get().call.verification === null) return;
+      stop();
+      void callPage.toggleCamera(engine);
+    });
+  });
+  await call(page, await directWith(page, finn), true);
+  await shows(page, "participants").toHaveLength(1);
+  expect((await callOf(page)).participants[0]).toMatchObject({ micOn: true, cameraOn: false });
+  expect(await leftovers(page)).toMatchObject({ devices: 1 });
+});
+
 test("who doesn't encrypt is neither heard nor seen", async () => {
   const [cleo, dan] = [await newPerson(service, "Cleo"), await newPerson(service, "Dan")];
   const page = await openCallPage(pages, service, cleo);

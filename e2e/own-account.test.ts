@@ -41,6 +41,20 @@ it("another password sends every other session back to the sign-in", async () =>
   await elsewhere.page.locator(".user-panel").waitFor();
 });
 
+it("what is typed into the settings stays when the window becomes as narrow as a phone", async () => {
+  const { page } = home;
+  const password = cardOf(page, "Password").getByLabel("New password");
+  await password.fill("half a thought");
+  for (const width of [500, 1280]) {
+    await page.setViewportSize({ width, height: 800 });
+    await page
+      .getByRole("dialog", { name: "Settings" })
+      .waitFor({ state: width === 500 ? "detached" : "visible" });
+    expect(await password.inputValue()).toBe("half a thought");
+  }
+  await password.clear();
+});
+
 it("nothing of the person stays at the service or on a computer of theirs", async () => {
   const { page } = home;
   const folders = [service.data, home.profile, elsewhere.profile];

@@ -11,7 +11,8 @@ import { startService } from "./server";
 import { turnOnBot } from "./testing/bots";
 import { connectDiscord } from "./testing/discord";
 import { connectAccount, startConnecting } from "./testing/linked-accounts";
-import { newPerson, type Person } from "./testing/people";
+import { mailedCode, newPerson, type Person } from "./testing/people";
+import { listen } from "./testing/socket";
 import { ask, newCommunity, newRole, openDirect, say, secondDevice } from "./testing/talk";
 
 /** The folders whose files a folder's own files import. */
@@ -73,7 +74,8 @@ test("no area keeps anything of a community that has ended", async () => {
   const reactionRoles = [{ emoji: "🎨", roleId }];
   const message = `${place}/channels/${channels.general}/messages/${hello}`;
   await ask(service, ada, `PUT ${message}/reaction-roles`, { reactionRoles });
-  await ask(service, ada, `POST ${place}/invites/standard`, {});
+  const { invite } = await ask(service, ada, `POST ${place}/invites/standard`, {});
+  await ask(service, await newPerson(service, "Guest"), "POST /v1/invites/accept", { code: invite.code });
   for (const key of ["levels", "wordy", "tickets"]) await turnOnBot(service, community, key);
   await say(service, ada, channels.general ?? "", "Who has a level?");
   await ask(service, ada, `POST ${place}/official-bots/wordy/game`, { guess: "about" });
@@ -95,9 +97,10 @@ test("no area keeps anything of a community that has ended", async () => {
   const { id: connectionId } = await connectDiscord(service, ada, "Pixel Potters");
   const options = DISCORD_IMPORT_DEFAULTS;
   await ask(service, ada, "POST /v1/discord/imports", { connectionId, destination: { orgId }, options });
+  await (await listen(service, ada)).close();
   await service.stop();
   expect(tablesNaming(data, orgId)).toEqual(
-    expect.arrayContaining(["community_profiles", "experience", "first_steps", "reports"]),
+    expect.arrayContaining(["community_profiles", "experience", "first_steps", "invitees", "reports"]),
   );
 
   const later = await startService({ data, passwordCost: 2 });
@@ -130,6 +133,7 @@ test("no area keeps anything of a channel that is deleted", async () => {
     about: "Quinces",
     notABugReport: true,
   });
+  await (await listen(service, ada)).close();
   await service.stop();
   expect(tablesNaming(data, general)).toEqual(
     expect.arrayContaining(["giveaways", "reaction_roles", "starred_messages", "webhooks"]),
@@ -184,7 +188,7 @@ test("of an account that has ended only that is kept which others have received"
   const { conversation } = await ask(service, ada, "POST /v1/conversations/group", group);
   await say(service, ada, conversation.id, "Just us");
 
-  const { password, email, userId } = ada;
+  const { password, userId } = ada;
   await ask(service, ada, "PATCH /v1/users/me", { phone: "+4915112345678", aboutMe: "Quinces, quinces" });
   await ask(service, ada, "PUT /v1/me/preferences/personal", { baseRev: 0, prefs: EMPTY_WORKSPACE_PREFS });
   await ask(service, ada, "POST /v1/connections", { userId: strangerId }).catch(() => {});
@@ -198,12 +202,14 @@ test("of an account that has ended only that is kept which others have received"
   await ask(service, ada, "POST /v1/bug-reports", bug);
   await ask(service, ada, "POST /v2/account/totp/setup", { password });
   await ask(service, ada, "POST /v2/account/recovery-codes", { password });
-  await ask(service, ada, "POST /v2/account/email", { password, newEmail: "adalbertine@elsewhere.test" });
+  const newEmail = "adalbertine@elsewhere.test";
+  await ask(service, ada, "POST /v2/account/email", { password, newEmail });
+  await ask(service, ada, "POST /v2/account/email/confirm", { code: mailedCode(service, newEmail) });
   await ask(service, ada, "PUT /v1/devices/current/fcm", { token: "to adalbertine" });
   await connectAccount(service, ada, "steam", { name: "adalbertine" });
   await startConnecting(service, ada, "trakt");
 
-  await ask(service, ada, "DELETE /v2/account", { password, confirmEmail: email });
+  await ask(service, ada, "DELETE /v2/account", { password, confirmEmail: newEmail });
   const words = ["dalbertine", "uinces", "4915112345678", ada.grant.account.id, laptop.deviceId];
   // While the service goes on, and also in what its database doesn't use any more.
   const stored = ["service.db", "service.db-wal"].map((name) => readFileSync(join(data, name)));

@@ -1,6 +1,6 @@
 /** Pictures of groups and communities, as they were sent. */
 import { ApiFailure } from "./failure";
-import { Answer } from "./http";
+import { Answer, type Call } from "./http";
 import type { Service } from "./service";
 
 export type PictureType = "image/jpeg" | "image/png" | "image/gif" | "image/webp";
@@ -31,6 +31,17 @@ export function pictureType(bytes: Buffer): PictureType {
   const type = SIGNATURES.find(([, start, then = ""]) => head.startsWith(start) && head.endsWith(then))?.[0];
   if (!type) throw new ApiFailure(400, "invalid_picture", "That file isn't a picture.");
   return type;
+}
+
+/** Moving pictures come as they are, and take more room. */
+export async function receivePicture(
+  call: Call,
+  { still, moving }: { still: number; moving: number },
+): Promise<Buffer> {
+  const bytes = await call.bytes(moving);
+  const isMoving = ["image/gif", "image/webp"].includes(pictureType(bytes));
+  if (isMoving || bytes.length <= still) return bytes;
+  throw new ApiFailure(413, "too_large", "That picture is too large.", { limit: still });
 }
 
 export function keepPicture(service: Service, id: string, bytes: Buffer): void {

@@ -1,12 +1,12 @@
 import type { BrowserWindow, Tray } from "electron";
 import type { BuildInfo } from "../shared/bridge";
 import type { PushChannel } from "../shared/channels";
-import type { BrowserSignIns } from "./browser-sign-in";
+import type { BrowserSignIns } from "./browser/browser-sign-in";
+import type { SocialFlowStore } from "./browser/social-flow";
 import type { CaptureChoice } from "./capture";
 import type { PermissionStore } from "./permissions";
 import type { PreferenceStore } from "./preferences";
-import type { SocialFlowStore } from "./social-flow";
-import type { Updates } from "./updater";
+import type { Updates } from "./updates/updater";
 
 /** `dist/runtime-config.json`: the network that this build talks to. */
 export interface DesktopNetworkConfig {

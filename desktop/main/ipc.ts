@@ -13,10 +13,10 @@ import {
   finishSocial,
   resumeSocial,
   socialAuthorize,
-} from "./browser-sign-in";
+} from "./browser/browser-sign-in";
+import { external } from "./browser/links";
 import { captureSources, chooseCapture } from "./capture";
 import { busy, type Host } from "./host";
-import { external } from "./links";
 import { handleNotifyRequest } from "./notices";
 import { handleSealRequest, handleUnsealRequest } from "./session-seal";
 import { emitState, handlePreferencesRequest, state } from "./state";

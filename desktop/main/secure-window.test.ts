@@ -74,10 +74,14 @@ describe("navigation", () => {
 describe("the page's life", () => {
   const started = { url: `${ORIGIN}/home`, isMainFrame: true, isSameDocument: false };
 
-  it("a new document counts as busy until it reports, and no longer waits for a screen to share", () => {
+  it("a new document counts as busy until it reports, and no longer waits for a screen to share or for Discord", () => {
     host.rendererGone = true;
     host.captureChoice = { sources: [], end: vi.fn() };
+    const discord = { state: "s", resolve: vi.fn(), reject: vi.fn(), timer: setTimeout(() => {}) };
+    host.browserSignIns.discord = discord;
     main.webContents.emit("did-start-navigation", started);
+    expect(discord.reject).toHaveBeenCalledOnce();
+    expect(host.browserSignIns.discord).toBeNull();
     expect(host.captureChoice.end).toHaveBeenCalledWith(null);
     expect([host.rendererBusy, host.rendererGone]).toEqual([true, false]);
     expect(main.webContents.send).toHaveBeenCalledWith(

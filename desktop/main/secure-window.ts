@@ -5,10 +5,10 @@
 import type { BrowserWindow, Session, WebContents, WebPreferences } from "electron";
 import { isLocalPage } from "../shared/policy";
 import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
-import { releaseSocialRenderer } from "./browser-sign-in";
+import { cancelDiscord, releaseSocialRenderer } from "./browser/browser-sign-in";
+import { external } from "./browser/links";
 import { navigate } from "./foreground";
 import type { Host } from "./host";
-import { external } from "./links";
 import { emitState } from "./state";
 
 export const PICKER_PAGE = `${ORIGIN}/capture-picker`;
@@ -75,6 +75,7 @@ function followPage(host: Host, page: WebContents): void {
 /** Until the next page says otherwise it may be in the middle of something. */
 function forgetPage(host: Host, gone: boolean): void {
   releaseSocialRenderer(host);
+  cancelDiscord(host);
   host.captureChoice?.end(null);
   host.rendererBusy = true;
   host.rendererReported = false;

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { BrowserWindow } from "electron";
-import { emptyBrowserSignIns } from "../main/browser-sign-in";
+import { emptyBrowserSignIns } from "../main/browser/browser-sign-in";
 import type { Host } from "../main/host";
 import { PermissionStore } from "../main/permissions";
 import { PreferenceStore } from "../main/preferences";

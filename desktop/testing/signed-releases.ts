@@ -1,6 +1,6 @@
 /** Update documents for tests, signed with a fresh key as the publisher's own tool would. */
 import { createHash, generateKeyPairSync, sign } from "node:crypto";
-import { type PinnedReleaseKey, RELEASE_LABEL, type SignedRelease } from "../main/signed-release";
+import { type PinnedReleaseKey, RELEASE_LABEL, type SignedRelease } from "../main/updates/signed-release";
 
 export const UPDATE_ORIGIN = "https://updates.vantro.example/desktop-updates";
 export const APP_ID = "app.vantro.desktop";

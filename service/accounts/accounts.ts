@@ -2,10 +2,11 @@
 import { ApiFailure } from "../failure";
 import { newId } from "../secrets";
 import type { Service } from "../service";
+import { forgetCodes } from "./one-time-codes";
 import type { AccountRecord } from "./records";
 
 export function accountByEmail(service: Service, email: string): AccountRecord | undefined {
-  return service.accounts.find((account) => account.email === email);
+  return service.accounts.listBy("email", email)[0];
 }
 
 /** An account that never confirmed its address doesn't hold it. */
@@ -23,6 +24,8 @@ export function moveAccount(service: Service, account: AccountRecord, email: str
   service.store.together(() => {
     service.accounts.removeWhere((other) => other.email === email);
     service.accounts.update(account.id, { email });
+    // They went to an address that isn't the account's any more.
+    forgetCodes(service, account);
   });
   const subject = "Your Vantro account moved to another address";
   service.mails.send({ to: account.email, subject, code: null });

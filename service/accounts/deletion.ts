@@ -54,10 +54,14 @@ const TRACES = [
 
 function endAccount(service: Service, account: AccountRecord): void {
   const isOwn = ({ accountId }: SessionRecord) => accountId === account.id;
+  const places = [
+    ...service.sessions.filter(isOwn),
+    ...service.devices.listBy("userId", account.userId ?? ""),
+  ];
   service.store.together(() => {
     rememberEnd(
       service,
-      service.sessions.filter(isOwn).map(({ id }) => id),
+      places.map(({ id }) => id),
     );
     for (const forget of TRACES) forget(service, account);
     if (account.userId !== null) removeUser(service, account.userId);

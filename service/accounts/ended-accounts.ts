@@ -1,13 +1,14 @@
 /**
- * What the service still knows of accounts that are no more: by which sessions they were open. So their other devices can
- * be told to erase what they hold, and a deletion whose answer was lost can be asked for again.
+ * What the service still knows of accounts that are no more: by which sessions and on which devices they were open. So
+ * these can be told to erase what they hold, and a deletion whose answer was lost can be asked for again.
  */
 import { DAY_MS } from "../../desktop/shared/durations";
+import { ApiFailure } from "../failure";
 import { digest } from "../secrets";
 import type { Service } from "../service";
 
-interface EndedSessionRecord {
-  /** The digest of the session's id, which tells nobody whose it was. */
+interface EndRecord {
+  /** The digest of the session's or device's id, which tells nobody whose it was. */
   id: string;
   endedAt: number;
 }
@@ -15,18 +16,25 @@ interface EndedSessionRecord {
 /** As long as tokens can be renewed. */
 const REMEMBERED_MS = 60 * DAY_MS;
 
-function endedTable({ store }: Service) {
-  return store.table<EndedSessionRecord>("ended-sessions");
+function endTable({ store }: Service) {
+  return store.table<EndRecord>("ended-accounts");
 }
 
-export function rememberEnd(service: Service, sessionIds: readonly string[]): void {
+/** The ids are those of the account's sessions and devices. */
+export function rememberEnd(service: Service, ids: readonly string[]): void {
   const endedAt = service.now();
-  const ended = endedTable(service);
-  ended.removeWhere((session) => session.endedAt <= endedAt - REMEMBERED_MS);
-  for (const id of sessionIds) ended.put({ id: digest(id), endedAt });
+  const ends = endTable(service);
+  ends.removeWhere((end) => end.endedAt <= endedAt - REMEMBERED_MS);
+  for (const id of ids) ends.put({ id: digest(id), endedAt });
 }
 
-/** When the account to which this session belonged was deleted; null for every other session. */
-export function accountEndOf(service: Service, sessionId: string): number | null {
-  return endedTable(service).get(digest(sessionId))?.endedAt ?? null;
+/** When the account to which this session or device belonged was deleted; null for every other one. */
+export function accountEndOf(service: Service, id: string): number | null {
+  return endTable(service).get(digest(id))?.endedAt ?? null;
+}
+
+/** The browser that hears of it erases what it holds of the account. */
+export function refuseEnded(service: Service, id: string): void {
+  if (accountEndOf(service, id) === null) return;
+  throw new ApiFailure(401, "account_disabled", "This account was deleted.");
 }

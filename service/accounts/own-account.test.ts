@@ -2,7 +2,7 @@
 import { expect, test } from "vitest";
 import { digest } from "../secrets";
 import { request } from "../testing/client";
-import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
+import { expectOk, mailedCode, newPerson, type Person, proof, signIn, signUp } from "../testing/people";
 import { visitProvider } from "../testing/provider";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
@@ -211,6 +211,10 @@ test("a deletion whose answer was lost is confirmed, and the other devices learn
   const { refreshToken } = elsewhere;
   const refused = await request(service.origin, "POST /v2/auth/refresh", { refreshToken });
   expect([refused.status, refused.code]).toEqual([401, "account_disabled"]);
+  // Also one whose session had ended before, and that comes back with the password.
+  const device = { deviceId: person.deviceId, ...(await proof(service, "login", person.keys)) };
+  const back = await signIn(service, person, { device });
+  expect([back.status, back.code]).toEqual([401, "account_disabled"]);
   // The address is free again, and its next owner has nothing of the last one.
   const next = await newPerson(service, "Dele");
   expect(next.userId).not.toBe(person.userId);

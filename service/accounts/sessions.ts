@@ -6,7 +6,7 @@ import type { Identity } from "../realtime";
 import { digest, matchesDigest, newId, newToken } from "../secrets";
 import type { Service } from "../service";
 import { describeAccount, isUnchanged } from "./accounts";
-import { accountEndOf } from "./ended-accounts";
+import { refuseEnded } from "./ended-accounts";
 import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 
 const ACCESS_LIFETIME_MS = 15 * 60_000;
@@ -42,9 +42,7 @@ export function refreshSession(service: Service, refreshToken: string) {
       (expected) => expected !== null && matchesDigest(refreshToken, expected),
     ) &&
     session.refreshTokenExpiresAt > service.now();
-  if (accountEndOf(service, sessionIdOf(refreshToken)) !== null) {
-    throw new ApiFailure(401, "account_disabled", "This account was deleted.");
-  }
+  refuseEnded(service, sessionIdOf(refreshToken));
   if (!account || !valid) throw new ApiFailure(401, "session_ended", "Your session ended. Sign in again.");
   return grant(service, account, { ...session, lastUsedAt: service.now() }, digest(refreshToken));
 }

@@ -5,6 +5,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { accountByEmail } from "./accounts";
 import { type DeviceProof, provenDevice } from "./device-proof";
+import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
 import { hasLiveCode, limitCodeRequests } from "./one-time-codes";
 import { passwordMatches } from "./passwords";
@@ -35,6 +36,7 @@ export function signInRoutes(service: Service): Routes {
 
     "POST /v2/auth/login": async (call) => {
       const { email, password, deviceName, device, totpCode } = await call.json(loginBody);
+      if (device) refuseEnded(service, device.deviceId);
       const limit = `sign-in:${email}`;
       service.limits.attempt(limit, SIGN_IN_LIMIT);
       const account = accountByEmail(service, email);
@@ -66,7 +68,7 @@ export function signInRoutes(service: Service): Routes {
 
     "POST /v1/auth/login": async (call) => {
       const device = await provenDevice(service, await call.json(field.deviceProof));
-      if (service.accounts.find(({ userId }) => userId === device.userId)) {
+      if (service.accounts.listBy("userId", device.userId).length > 0) {
         // The key alone must not undo a sign-out that only the password may undo.
         throw new ApiFailure(403, "account_required", "Sign in with your email and password.");
       }

@@ -10,8 +10,9 @@ export type ProviderResult = { receipt: string } | { error: "cancelled" | "verif
 const STYLE = `
   body { font: 15px/1.5 system-ui, sans-serif; max-width: 22rem; margin: 4rem auto; padding: 0 1rem; }
   label { display: block; margin: 1rem 0; }
-  input { box-sizing: border-box; display: block; width: 100%; padding: .5rem; font: inherit; }
-  button { padding: .5rem 1rem; font: inherit; }`;
+  input:not([type=radio]) { box-sizing: border-box; display: block; width: 100%; padding: .5rem; font: inherit; }
+  button { padding: .5rem 1rem; font: inherit; }
+  code { overflow-wrap: anywhere; }`;
 
 export function providerPage(provider: Provider): Answer {
   const label = LABELS[provider];
@@ -28,11 +29,13 @@ export function providerPage(provider: Provider): Answer {
   );
 }
 
-/** Leads back to the app by its own link. Where the system doesn't know such links, the person can still copy it. */
+/** Leads back to the app by its own link, or by a command where the system doesn't know such links. */
 export function appReturnPage(link: string): Answer {
+  const shown = link.replaceAll("&", "&amp;");
   return page(
     "Back to Vantro",
-    `<p><a href="${link.replaceAll("&", "&amp;")}">Return to Vantro</a></p>`,
+    `<p><a href="${shown}">Return to Vantro</a></p>
+    <p>If that does nothing, run this where Vantro was started: <code>npm start -- '${shown}'</code></p>`,
     "location.href = document.querySelector('a').href;",
   );
 }

@@ -9,6 +9,7 @@ import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
 import type { Service } from "../service";
 import { accountByEmail, addAccount } from "./accounts";
+import { refuseEnded } from "./ended-accounts";
 import * as field from "./fields";
 import { confirmPassword } from "./passwords";
 import type { AccountRecord, Provider, ProviderIdentity } from "./records";
@@ -113,9 +114,11 @@ export function socialRoutes(service: Service): Routes {
         signIns.remove(signIn.id);
         return { linked: true };
       }
-      const account =
-        accountOfPerson(service, provider, person.email) ??
-        joinWithProvider(service, provider, person, body.inviteCode);
+      if (body.device) refuseEnded(service, body.device.deviceId);
+      const known = accountOfPerson(service, provider, person.email);
+      // A browser that comes back to its account mustn't get another one instead.
+      if (!known && body.device) throw notConnected();
+      const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
       checkSecondStep(service, account.id, body.totpCode);
       signIns.remove(signIn.id);
       const deviceId = await ownDevice(service, account, body.device);
@@ -169,7 +172,11 @@ async function confirmOwner(
   { password, totpCode }: OwnersProof,
 ): Promise<void> {
   const isFresh = service.now() - session.createdAt <= FRESH_SESSION_MS;
-  if (password || !isFresh) await confirmPassword(service, account, password ?? "");
+  if (password) await confirmPassword(service, account, password);
+  else if (!isFresh) {
+    const message = "Enter your password, or sign in again and come back within five minutes.";
+    throw new ApiFailure(403, "invalid_credentials", message);
+  }
   checkSecondStep(service, account.id, totpCode);
 }
 
@@ -196,9 +203,11 @@ function joinWithProvider(
     );
   }
   checkInvitation(service, inviteCode);
-  if (known) service.accounts.remove(known.id);
-  const account = addAccount(service, { ...person, password: null, verified: true });
-  return connect(service, account.id, provider, person.email);
+  return service.store.together(() => {
+    if (known) service.accounts.remove(known.id);
+    const account = addAccount(service, { ...person, password: null, verified: true });
+    return connect(service, account.id, provider, person.email);
+  });
 }
 
 function connect(service: Service, accountId: string, provider: Provider, email: string): AccountRecord {
@@ -209,6 +218,10 @@ function connect(service: Service, accountId: string, provider: Provider, email:
   );
   const identity = { provider, subject: email, email, connectedAt: service.now() };
   return service.accounts.update(accountId, { identities: [...others, identity] });
+}
+
+function notConnected(): ApiFailure {
+  return new ApiFailure(403, "not_connected", "That sign-in isn't connected to your Vantro account.");
 }
 
 function otherAccount(): ApiFailure {

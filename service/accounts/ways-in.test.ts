@@ -2,7 +2,7 @@ import { createHash, randomBytes } from "node:crypto";
 import { expect, test } from "vitest";
 import { Authenticator } from "../testing/authenticator";
 import { request } from "../testing/client";
-import { expectOk, mailedCode, newPerson, type Person, signIn, signUp } from "../testing/people";
+import { expectOk, mailedCode, newPerson, type Person, proof, signIn, signUp } from "../testing/people";
 import { type ProviderForm, visitProvider } from "../testing/provider";
 import { serviceForFile, startTestService } from "../testing/running";
 import { totpCode } from "./two-step";
@@ -229,6 +229,19 @@ test("a provider opens an existing account only once its owner connected it", as
 
   const { grant } = await expectOk(post("/v2/auth/social/complete", (await socialSignIn(form)).body));
   expect(grant.account.email).toBe(person.email);
+});
+
+test("a browser that comes back to its account with a provider gets no other account instead", async () => {
+  const person = await newPerson(service, "Ilse");
+  const { body } = await socialSignIn({ email: "ilse@elsewhere.test", name: "Ilse" });
+  const device = { deviceId: person.deviceId, ...(await proof(service, "login", person.keys)) };
+  const refused = await post("/v2/auth/social/complete", { ...body, device });
+  expect([refused.status, refused.code]).toEqual([403, "not_connected"]);
+  const { password } = person;
+  const move = { password, newEmail: "ilse@elsewhere.test" };
+  await expectOk(post("/v2/account/email", move, person.token));
+  // It went to an address that is still free.
+  mailedCode(service, move.newEmail);
 });
 
 test("a service that admits by invitation asks for the code on every road", async () => {

@@ -1,8 +1,8 @@
 /** How bots take part in channels: by the rights that their roles give them, and calling nobody whom these don't cover. */
 import type { MessagePayload } from "../../src/application/messages/message-payload";
-import { checkChange } from "../conversations/changes";
-import { checkPlace } from "../conversations/may-post";
-import { changeAs, postAs } from "../conversations/program-posts";
+import { checkChange } from "../conversations/messages/changes";
+import { checkPlace } from "../conversations/messages/may-post";
+import { changeAs, postAs } from "../conversations/messages/program-posts";
 import type { MessageRecord } from "../conversations/records";
 import { type Access, memberAccess } from "../rights/access";
 import { orgTables } from "../rights/tables";

@@ -7,11 +7,10 @@ import { wayTo } from "../people/messaging-privacy";
 import { memberAccess } from "../rights/access";
 import { voiceRightsOf } from "../rights/channel-rules";
 import { otherInDirect } from "../rights/direct";
-import { checkFirstSteps } from "../rights/first-steps";
+import { checkTakesPart } from "../rights/holds";
 import { refusal } from "../rights/posting-rules";
 import type { ConversationRecord } from "../rights/records";
 import { isBanned } from "../rights/sanctions";
-import { Standings } from "../rights/standing";
 import type { Service } from "../service";
 import { identityOf } from "./media";
 import { isMutedIn } from "./mutes";
@@ -46,7 +45,7 @@ export function admit(service: Service, conversationId: string, userId: string):
 /** For who comes in. Whoever is there already stays when a community begins to ask something of its members. */
 export function admitNewcomer(service: Service, conversationId: string, userId: string): ConversationRecord {
   const { conversation } = admit(service, conversationId, userId);
-  checkFirstSteps(service, new Standings(service, userId).in(conversation.orgId ?? ""));
+  checkTakesPart(service, memberAccess(service, conversationId, userId));
   return conversation;
 }
 
@@ -70,7 +69,7 @@ export function currentRights(
   conversationId: string,
   { userId, deviceId }: CallParticipant,
 ): MediaRights | null {
-  const isSignedIn = service.sessions.find((session) => session.deviceId === deviceId) !== undefined;
+  const isSignedIn = service.sessions.listBy("deviceId", deviceId).length > 0;
   return isSignedIn ? unlessRefused(() => admit(service, conversationId, userId).rights) : null;
 }
 

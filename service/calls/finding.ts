@@ -47,7 +47,7 @@ function describeFor(service: Service, call: CallRecord, userId: string) {
 }
 
 /** To whom it isn't meant, a call doesn't exist. */
-export function seenCall(service: Service, id: string, userId: string): CallRecord {
+function seenCall(service: Service, id: string, userId: string): CallRecord {
   const { live, past } = callTables(service);
   const call = live.get(id) ?? past.get(id);
   if (call && isSeenBy(service, call, userId)) return call;

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleConversation } from "../rights/access";
+import { log } from "../rights/activity-log";
 import { checkAnswers } from "../rights/rank";
 import { demand, type Standing, Standings, standingIn } from "../rights/standing";
 import { placeTables } from "../rights/tables";
@@ -39,9 +40,9 @@ export function moderationRoutes(service: Service): Routes {
       const { conversation, standings } = visibleConversation(service, call.conversationId, caller.userId);
       demand(standings.at(conversation), "channels.manage", "You can't moderate this room.");
       const subject = participantOf(call, userId);
-      const actor = conversation.orgId === null ? null : standings.in(conversation.orgId);
-      if (actor) checkAbove(service, actor, userId);
-      if (action === "remove") leaveCall(service, call, subject.deviceId, "removed");
+      const actor = standingIn(service, conversation.orgId ?? "", caller.userId);
+      checkAbove(service, actor, userId);
+      if (action === "remove") disconnect(service, actor, call, subject);
       else {
         const changed = action === "lower_hand" ? setHand(service, call, userId, false) : call;
         if (action === "mute") mediaOf(service)?.turnOffMicrophone(call.id, identityOf(subject));
@@ -52,9 +53,14 @@ export function moderationRoutes(service: Service): Routes {
 
     "PUT /v1/orgs/:org/voice/members/:user/mute": async (request) => {
       const { muted } = await request.json(muteBody);
-      const { org } = moderator(service, request, "voice.mute_members", "You can't mute people here.");
+      const actor = moderator(service, request, "voice.mute_members", "You can't mute people here.");
+      const { org } = actor;
       const userId = request.param("user");
-      setMuted(service, org.id, userId, muted);
+      service.store.together(() => {
+        setMuted(service, org.id, userId, muted);
+        const action = muted ? "member.voice_mute" : "member.voice_unmute";
+        log(service, org.id, actor.userId, { action, target: userId });
+      });
       for (const { call, participant } of placesIn(service, org.id, userId)) {
         const rights = currentRights(service, call.conversationId, participant);
         if (rights) mediaOf(service)?.setRights(call.id, identityOf(participant), rights);
@@ -63,9 +69,9 @@ export function moderationRoutes(service: Service): Routes {
     },
 
     "POST /v1/orgs/:org/voice/members/:user/disconnect": (request) => {
-      const { org } = moderator(service, request, "voice.move_members", "You can't disconnect people here.");
-      for (const { call, participant } of placesIn(service, org.id, request.param("user"))) {
-        leaveCall(service, call, participant.deviceId, "removed");
+      const actor = moderator(service, request, "voice.move_members", "You can't disconnect people here.");
+      for (const { call, participant } of placesIn(service, actor.org.id, request.param("user"))) {
+        disconnect(service, actor, call, participant);
       }
       return { ok: true };
     },
@@ -82,6 +88,18 @@ function participantOf({ participants }: CallRecord, userId: string): CallPartic
   const participant = participants.find((candidate) => candidate.userId === userId);
   if (participant) return participant;
   throw new ApiFailure(404, "not_found", "That person isn't in this room any more.");
+}
+
+function disconnect(
+  service: Service,
+  { org, userId }: Standing,
+  call: CallRecord,
+  participant: CallParticipant,
+): void {
+  service.store.together(() => {
+    log(service, org.id, userId, { action: "member.disconnect", target: participant.userId });
+    leaveCall(service, call, participant.deviceId, "removed");
+  });
 }
 
 function setHand(service: Service, call: CallRecord, userId: string, isRaised: boolean): CallRecord {

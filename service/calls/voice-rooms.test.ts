@@ -142,4 +142,6 @@ it("is left by members whom a moderator disconnects", async () => {
   expect(await answers(ben, `${place}/${ada.userId}/disconnect`)).toMatchObject({ status: 403 });
   await ask(service, ada, `${place}/${ben.userId}/disconnect`);
   expect(await peopleIn(call.id)).toEqual([ada.userId]);
+  const { entries } = await ask(service, ada, `GET /v1/orgs/${community.orgId}/audit`);
+  expect(entries[0]).toMatchObject({ action: "member.disconnected", detail: "Ben" });
 });

@@ -31,16 +31,28 @@ test("the log says whom a change was about, and what it changed", async () => {
   await ask(service, ada, `PUT /v1/orgs/${community.orgId}/roles/order`, { roleIds: [otherId, role.id] });
   const { entries } = await read(community);
   expect(entries.slice(0, 6).map(({ action, detail }) => [action, detail])).toEqual([
-    ["role.order", "Cooks"],
-    ["role.create", "Cooks"],
-    ["channel.access", "#general · Sailors"],
+    ["role.order.changed", "Cooks"],
+    ["role.created", "Cooks"],
+    ["channel.access.changed", "#general · Sailors"],
     [
-      "role.update",
+      "role.updated",
       "Sailors · was Crew · gives: Remove members · no longer gives: Manage messages · restricts: Make polls",
     ],
-    ["role.assign", "Tilda · Crew"],
-    ["role.create", "Crew · gives: Manage messages"],
+    ["role.assigned", "Tilda · Crew"],
+    ["role.created", "Crew · gives: Manage messages"],
   ]);
+});
+
+test("the rules of a category stand in the log as its own, and nobody fills it by changing nothing", async () => {
+  const community = await newCommunity(service, ada, "Wanda");
+  const [wanda] = community.members as [Person];
+  const place = `/v1/orgs/${community.orgId}`;
+  const { category } = await ask(service, ada, `POST ${place}/categories`, { name: "Attic" });
+  const rule = { subject: "everyone", allow: [], deny: ["messages.post"] };
+  await ask(service, ada, `PUT /v1/categories/${category.id}/overwrites`, rule);
+  await ask(service, wanda, `PUT ${place}/layout`, {});
+  const [last] = (await read(community)).entries;
+  expect(last).toMatchObject({ action: "category.access.changed", detail: "Attic · @everyone" });
 });
 
 test("each page of the log goes on where the last one ended, also by kind and by author together", async () => {

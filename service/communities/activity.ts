@@ -1,7 +1,7 @@
 /** What happened in a community: a feed for its members, and the whole log for those who look after it. */
 import { signedInUser } from "../accounts/sessions";
 import { conversationTables } from "../conversations/tables";
-import { ApiFailure } from "../failure";
+import { ApiFailure, unlessRefused } from "../failure";
 import { visibleConversation } from "../rights/access";
 import type { ActivityRecord } from "../rights/records";
 import { demand, type Standing, standingIn } from "../rights/standing";
@@ -14,6 +14,40 @@ const LONGEST_PAGE = 100;
 
 /** The log's filters speak of the community, its entries of the org. */
 const SUBJECTS: ReadonlyMap<string | null, string> = new Map([["community", "org"]]);
+
+const DONE: ReadonlyMap<string, string> = new Map([
+  ["accept", "accepted"],
+  ["add", "added"],
+  ["approve", "approved"],
+  ["archive", "archived"],
+  ["assign", "assigned"],
+  ["ban", "banned"],
+  ["cancel", "cancelled"],
+  ["create", "created"],
+  ["decline", "declined"],
+  ["delete", "deleted"],
+  ["disconnect", "disconnected"],
+  ["dismiss", "dismissed"],
+  ["give", "given"],
+  ["handle", "handled"],
+  ["leave", "left"],
+  ["lock", "locked"],
+  ["remove", "removed"],
+  ["reopen", "reopened"],
+  ["restore", "restored"],
+  ["revoke", "revoked"],
+  ["take", "taken"],
+  ["timeout", "timed_out"],
+  ["timeout_end", "timeout_ended"],
+  ["unassign", "unassigned"],
+  ["unban", "unbanned"],
+  ["unlock", "unlocked"],
+  ["update", "updated"],
+  ["voice_ban", "voice_banned"],
+  ["voice_mute", "voice_muted"],
+  ["voice_unban", "voice_unbanned"],
+  ["voice_unmute", "voice_unmuted"],
+]);
 
 export function activityRoutes(service: Service): Routes {
   return {
@@ -66,11 +100,7 @@ function isForAll({ subject, action }: ActivityRecord): boolean {
 
 function isOpen(service: Service, { userId }: Standing, target: string | null): boolean {
   if (target === null || !conversationTables(service).conversations.get(target)) return true;
-  try {
-    return Boolean(visibleConversation(service, target, userId));
-  } catch {
-    return false;
-  }
+  return unlessRefused(() => visibleConversation(service, target, userId)) !== null;
 }
 
 function describe(service: Service, { id, at, action, actorId, target, detail }: ActivityRecord) {
@@ -82,5 +112,12 @@ function describeInFull(service: Service, entry: ActivityRecord) {
   const nameOf = (id: string | null = null) => id && service.users.get(id)?.displayName;
   const parts = [nameOf(entry.target), entry.detail, nameOf(entry.personId)];
   const detail = parts.filter(Boolean).join(" · ") || null;
-  return { ...describe(service, entry), detail };
+  return { ...describe(service, entry), action: asDone(entry.action), detail };
+}
+
+/** Readers see it as words. What isn't a deed is a thing that somebody has changed. */
+function asDone(action: string): string {
+  const [subject = "", ...rest] = action.split(".");
+  const deed = rest.pop() ?? "";
+  return [subject === "org" ? "community" : subject, ...rest, DONE.get(deed) ?? `${deed}.changed`].join(".");
 }

@@ -46,7 +46,6 @@ export function channelSettings(given: Partial<ChannelSettings>): ChannelSetting
 
 export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
   const { roles, categories } = orgTables(service);
-  const inOrg = ({ orgId }: { orgId: string }) => orgId === org.id;
   // Private channels are for the people in them, who don't come along: whoever has a template's link isn't to know of them.
   const channels = channelsIn(service, org.id).filter(
     ({ archived, channel }) => !archived && channel?.kind !== "PRIVATE",
@@ -61,11 +60,12 @@ export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
         ...planned,
         overwrites: withoutPeople(planned),
       }));
-  const known = categories.filter(inOrg).sort((one, other) => one.position - other.position);
+  const known = categories.listBy("orgId", org.id).sort((one, other) => one.position - other.position);
   return {
     everyone: org.everyone?.permissions ?? null,
     roles: roles
-      .filter((role) => inOrg(role) && !role.archived)
+      .listBy("orgId", org.id)
+      .filter((role) => !role.archived)
       .map(({ orgId, rev, archived, ...role }) => ({ ...role, autoAssign: { mode: "none", before: null } })),
     categories: [
       { name: null, overwrites: [], channels: channelsOf(null) },

@@ -1,11 +1,13 @@
 /** The channels of a community: finding and joining them, making, changing and deleting them. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
+import { ticketTables } from "../bot-records/tickets";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { ConversationView, describeFor } from "../conversations/describe";
 import { letIn, openConversation, removeConversation } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { withKeptIds } from "../kept-ids";
 import { visibleName } from "../names";
 import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
@@ -17,7 +19,6 @@ import { leads, rightsWithin } from "../rights/rights";
 import { demand, type Standing, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
-import { newId } from "../secrets";
 import type { Service } from "../service";
 import { channelSettings } from "./blueprint";
 import { syncChannels } from "./membership";
@@ -125,7 +126,9 @@ export function createChannel(
   const { org, userId } = standing;
   checkCategory(service, standing, given.categoryId);
   const siblings = channelsIn(service, org.id);
-  if (siblings.length >= MOST_CHANNELS) {
+  // Closed tickets stay, and would fill up any community in time.
+  const tickets = ticketTables(service).ticketsIn.count({ orgId: org.id });
+  if (siblings.length - tickets >= MOST_CHANNELS) {
     throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CHANNELS} channels.`);
   }
   const places = siblings.flatMap(({ channel }) =>
@@ -136,7 +139,7 @@ export function createChannel(
   const channel = channelSettings({
     ...given,
     overwrites: leads(standing) ? [] : [{ subject: `user:${userId}`, allow, deny: [] }],
-    forumTags: withIds(forumTags),
+    forumTags: withKeptIds(forumTags, [], "tag"),
     posterRoleIds: rolesIn(service, org, given.posterRoleIds),
     // Everybody it is for is in an announcement channel.
     autoJoin: given.kind === "ANNOUNCEMENT" || (given.kind === "PUBLIC" && given.autoJoin),
@@ -170,10 +173,6 @@ function checkCategory(service: Service, standing: Standing, categoryId: string 
   demand(rights, "channels.create", "You can't create channels here.");
 }
 
-function withIds(tags: readonly { id?: string; name: string }[]): ChannelSettings["forumTags"] {
-  return tags.map(({ id = newId("tag"), name }) => ({ id: id.slice(0, 64), name }));
-}
-
 function rolesIn(service: Service, { id }: OrgRecord, roleIds: readonly string[] = []): string[] {
   const { roles } = orgTables(service);
   return [...new Set(roleIds)].filter((roleId) => roles.get(roleId)?.orgId === id);
@@ -197,7 +196,7 @@ export function changeChannel(
   const changed: ChannelSettings = {
     ...channel,
     ...plain,
-    ...(forumTags && { forumTags: withIds(forumTags) }),
+    ...(forumTags && { forumTags: withKeptIds(forumTags, channel.forumTags, "tag") }),
     ...(posterRoleIds && { posterRoleIds: rolesIn(service, org, posterRoleIds) }),
     autoJoin: given.kind && given.kind !== channel.kind ? given.kind !== "PRIVATE" : channel.autoJoin,
   };
@@ -238,8 +237,10 @@ export function deleteChannel(
     throw new ApiFailure(400, "wrong_name", "That isn't the channel's name.");
   }
   const userIds = memberIdsOf(service, id);
+  const { orgs } = orgTables(service);
   service.store.together(() => {
     removeConversation(service, id);
+    if (orgs.get(orgId)?.startChannelId === id) orgs.update(orgId, { startChannelId: null });
     log(service, orgId, userId, { action: "channel.delete", detail: name });
   });
   announceTo(service, id, userIds);

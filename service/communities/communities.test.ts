@@ -240,6 +240,15 @@ test("an invitation lets in as many as it says, and its code is told once", asyn
   expect((await accept(outside, link.code)).status).toBe(200);
 });
 
+test("the community's link is nobody's own, whoever was the first to need it", async () => {
+  const community = await newCommunity(service, ada, "Ruth");
+  const [ruth] = community.members as [Person];
+  await newRole(service, community, "Hosts", ["members.invite"], ruth);
+  const { invite: link } = await ask(service, ruth, `POST /v1/orgs/${community.orgId}/invites/standard`);
+  expect((await send(ruth, `DELETE /v1/invites/${link.id}`)).status).toBe(403);
+  await ask(service, ada, `DELETE /v1/invites/${link.id}`);
+});
+
 test("a community is handed over, left and ended by whom it belongs to", async () => {
   const community = await newCommunity(service, ada, "Sia", "Tom");
   const [sia, tom] = community.members as [Person, Person];

@@ -26,3 +26,17 @@ test("a deleted channel takes its files off the disk, saved ones too, and its we
   const address = `POST /v1/webhooks/${webhook.id}/${token}`;
   expect((await request(service.origin, address, { content: "Hello" })).status).toBe(404);
 });
+
+test("newcomers aren't sent to a channel that has gone, nor does it hold up other settings", async () => {
+  const ben = await newPerson(service, "Ben");
+  const { orgId, channels } = await newCommunity(service, ben);
+  const { general: startChannelId, introductions } = channels;
+  const settings = `/v1/orgs/${orgId}/settings`;
+  await ask(service, ben, `PUT ${settings}`, { startChannelId });
+  await ask(service, ben, `PATCH /v1/conversations/${startChannelId}`, { archived: true });
+  await ask(service, ben, `PUT ${settings}`, { startChannelId, onboardingRequired: true });
+  const other = { startChannelId: introductions, onboardingRequired: false };
+  await ask(service, ben, `PUT ${settings}`, other);
+  await ask(service, ben, `DELETE /v1/conversations/${introductions}`, { confirmName: "introductions" });
+  expect(await ask(service, ben, `GET ${settings}`)).toMatchObject({ ...other, startChannelId: null });
+});

@@ -133,7 +133,7 @@ export function describeCategories(service: Service, standing: Standing) {
   const { org } = standing;
   const channels = seenChannels(service, standing);
   return orgTables(service)
-    .categories.filter(({ orgId }) => orgId === org.id)
+    .categories.listBy("orgId", org.id)
     .sort((one, other) => one.position - other.position)
     .map(({ id, name, position, overwrites }) => {
       const rights = rightsWithin(standing.rights, standing, overwrites);

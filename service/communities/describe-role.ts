@@ -13,13 +13,16 @@ export const ROLE_LIMITS = { rolesPerMember: 50, nameMax: 40, descriptionMax: 20
 
 export function activeRoles(service: Service, org: OrgRecord): RoleRecord[] {
   return orgTables(service)
-    .roles.filter(({ orgId, archived }) => orgId === org.id && !archived)
+    .roles.listBy("orgId", org.id)
+    .filter(({ archived }) => !archived)
     .sort((one, other) => one.position - other.position);
 }
 
 export function describeRoles(service: Service, standing: Standing, withArchived: boolean) {
   const { org, rights } = standing;
-  const archived = orgTables(service).roles.filter((role) => role.orgId === org.id && role.archived);
+  const archived = orgTables(service)
+    .roles.listBy("orgId", org.id)
+    .filter((role) => role.archived);
   const shown = [...activeRoles(service, org), ...(withArchived ? archived : [])];
   return {
     catalog: CAPABILITY_LIST,

@@ -221,8 +221,8 @@ test("rules for roles that are gone take no room", async () => {
 });
 
 test("who is quiet for a while doesn't speak through a program, nor does anybody before agreeing to the rules", async () => {
-  const made = await newCommunity(service, owner, "Maker");
-  const [maker] = made.members as [Person];
+  const made = await newCommunity(service, owner, "Maker", "Herald");
+  const [maker, herald] = made.members as [Person, Person];
   const place = `/v1/orgs/${made.orgId}`;
   await newRole(service, made, "Hooks", ["webhooks.manage"], maker);
   const webhooks = `POST ${place}/channels/${made.channels.general}/webhooks`;
@@ -232,6 +232,7 @@ test("who is quiet for a while doesn't speak through a program, nor does anybody
   const me = `PUT ${place}/members/${maker.userId}`;
   const speak = async () => [
     await code(maker, `${me}/nickname`, { nickname: "Hello" }),
+    await code(maker, me.replace("PUT", "PATCH"), { title: "Hello" }),
     await code(maker, `${me}/profile`, { baseRev: 0, profile }),
     (await post(service, maker, made.channels.general ?? "", "Hello")).code,
     await code(maker, `${webhooks}/${webhook.id}/post`, { content: "Hello" }),
@@ -241,6 +242,11 @@ test("who is quiet for a while doesn't speak through a program, nor does anybody
   expect(new Set(await speak())).toEqual(new Set(["timed_out"]));
   await ask(service, owner, timeout, { until: null });
   expect(new Set(await speak())).toEqual(new Set([null]));
+
+  await newRole(service, made, "Heralds", ["workspace.edit"], herald);
+  const feed = await ask(service, herald, `POST ${place}/lobby/feed`);
+  await ask(service, owner, `PUT ${place}/members/${herald.userId}/timeout`, { until: Date.now() + 60_000 });
+  expect(await code(stranger, `POST /v1/lobby-feed/${feed.token}`, { text: "Hello" })).toBe("timed_out");
 
   const room = { name: "room", kind: "PUBLIC", voice: true, autoJoin: true };
   const { channel } = await ask(service, owner, `POST ${place}/channels`, room);

@@ -8,7 +8,7 @@ import { answerPicture } from "../pictures";
 import { log } from "../rights/activity-log";
 import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
 import { checkMayJoin, closed, lockAgainstRaid } from "../rights/newcomers";
-import { announceOrg } from "../rights/org-members";
+import { announceOrg, memberIdsWith } from "../rights/org-members";
 import type { BaseRole, OrgMemberRecord, OrgRecord, RoleRecord } from "../rights/records";
 import type { Rights } from "../rights/rights";
 import { isBanned } from "../rights/sanctions";
@@ -75,10 +75,7 @@ export function invitationRoutes(service: Service): Routes {
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       const seesAll = managesInvitations(rights);
       const known = invitationsOf.list({ orgId: org.id }, { descending: true, limit: 1000 });
-      // The standing invitation is the community's, whoever was the first to need it.
-      const shown = known.filter(({ sealedCode, createdBy }) => {
-        return seesAll || (sealedCode === null && createdBy === user.id);
-      });
+      const shown = known.filter((invitation) => seesAll || isMadeBy(invitation, user.id));
       return { invites: shown.map((invitation) => describe(service, invitation)) };
     },
 
@@ -110,14 +107,14 @@ export function invitationRoutes(service: Service): Routes {
       const invitation = invitations.get(call.param("invite"));
       const standing = invitation && new Standings(service, user.id).in(invitation.orgId);
       if (!standing) throw new ApiFailure(404, "not_found", "That invitation isn't there any more.");
-      if (invitation.createdBy !== user.id && !managesInvitations(standing.rights)) {
+      if (!isMadeBy(invitation, user.id) && !managesInvitations(standing.rights)) {
         throw new ApiFailure(403, "forbidden", "You can only revoke your own invitations.");
       }
       service.store.together(() => {
         invitations.update(invitation.id, { revokedAt: service.now() });
         log(service, standing.org.id, user.id, { action: "invite.revoke", detail: invitation.hint });
       });
-      announceToLeaders(service, standing.org);
+      announceToManagers(service, standing.org);
       return { ok: true };
     },
 
@@ -154,16 +151,20 @@ export function invitationRoutes(service: Service): Routes {
 }
 
 /** Whoever looks after the whole community also looks after who comes into it. */
+const MANAGING = ["members.invites.manage", "workspace.edit"] as const;
+
 function managesInvitations(rights: Rights): boolean {
-  return rights.has("members.invites.manage") || rights.has("workspace.edit");
+  return MANAGING.some((key) => rights.has(key));
+}
+
+/** The standing invitation is the community's, whoever was the first to need it. */
+function isMadeBy({ sealedCode, createdBy }: InvitationRecord, userId: string): boolean {
+  return sealedCode === null && createdBy === userId;
 }
 
 /** The list of invitations concerns nobody else. */
-function announceToLeaders(service: Service, { id: orgId }: OrgRecord): void {
-  const { membersOf } = orgTables(service);
-  const leaders = (["OWNER", "ADMIN"] as const).flatMap((role) => membersOf.list({ orgId, role }));
-  const userIds = leaders.map(({ userId }) => userId);
-  service.realtime.sendToUsers(userIds, { t: "org.updated" });
+function announceToManagers(service: Service, { id }: OrgRecord): void {
+  service.realtime.sendToUsers(memberIdsWith(service, id, MANAGING), { t: "org.updated" });
 }
 
 function grouped(code: string): string {
@@ -217,7 +218,7 @@ function make(service: Service, { org, userId }: Standing, terms: Terms | null) 
       revokedAt: null,
     });
   });
-  announceToLeaders(service, org);
+  announceToManagers(service, org);
   return { code, invitation };
 }
 

@@ -48,7 +48,7 @@ export function createCategory(
 ): CategoryRecord {
   demand(rights, "channels.create", "You can't create categories here.");
   const { categories } = orgTables(service);
-  const known = categories.filter(({ orgId }) => orgId === org.id);
+  const known = categories.listBy("orgId", org.id);
   if (known.length >= MOST_CATEGORIES) {
     throw new ApiFailure(403, "limit_reached", `A community has up to ${MOST_CATEGORIES} categories.`);
   }
@@ -119,13 +119,12 @@ export function layoutRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       const removed = arrange(service, standing, layout);
-      announceOrg(service, standing.org.id);
       return { ok: true, removed, categories: describeCategories(service, standing) };
     },
   };
 }
 
-export function managedCategory(service: Service, categoryId: string, userId: string) {
+function managedCategory(service: Service, categoryId: string, userId: string) {
   const category = orgTables(service).categories.get(categoryId);
   const standing = category && new Standings(service, userId).in(category.orgId);
   if (!standing) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
@@ -161,16 +160,19 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
   };
   const rulesOf = (id: string | null) => (id === null ? [] : categoryOf(id).overwrites);
   const channels = new Map(channelsIn(service, org.id).map((channel) => [channel.id, channel]));
-  return service.store.together(() => {
+  if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
+  const order = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
+  // Somebody else has moved or deleted some meanwhile: whoever sorts those around them doesn't bring them back.
+  const sorted = layout.channels.filter(({ id, categoryId, from }) => {
+    return from !== categoryId || channels.get(id)?.channel?.categoryId === categoryId;
+  });
+  if (order.length + sorted.length === 0) return 0;
+  const removed = service.store.together(() => {
     log(service, org.id, userId, { action: "channel.order" });
-    if (layout.categories.length > 0) demand(standing.rights, "channels.manage", MANAGE);
-    const order = layout.categories.filter((id) => categories.get(id)?.orgId === org.id);
     for (const [position, id] of order.entries()) categories.update(id, { position });
     const moved: string[] = [];
-    for (const { id, categoryId, from: seenIn, position } of layout.channels) {
+    for (const { id, categoryId, position } of sorted) {
       const conversation = channels.get(id);
-      // Somebody else has moved or deleted it meanwhile: whoever sorts those around it doesn't bring it back.
-      if (seenIn === categoryId && conversation?.channel?.categoryId !== categoryId) continue;
       if (!conversation?.channel)
         throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       demand(standings.at(conversation), "channels.manage", MANAGE);
@@ -187,4 +189,6 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
     const changed = channelsIn(service, org.id).filter(({ id }) => moved.includes(id));
     return syncChannels(service, org, undefined, changed).size;
   });
+  announceOrg(service, org.id);
+  return removed;
 }

@@ -6,6 +6,7 @@ import { describeMember } from "../conversations/describe";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { limitSearches } from "../list-queries";
 import { moment } from "../moment";
 import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
@@ -23,6 +24,7 @@ import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/rec
 import { timeoutOf } from "../rights/sanctions";
 import { demand, orgMemberId, type Standing, standingIn, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
+import { checkAccountStanding } from "../rights/warnings";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { type MemberSubject, mayChangeRole, mayEditNickname, mayEditTitle, mayRemove } from "./member-rules";
@@ -58,6 +60,7 @@ export function memberRoutes(service: Service): Routes {
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "members.view", "You can't browse this community's members.");
       const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
+      if (words !== "") limitSearches(service, "members", user.id);
       const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words);
       const seePerson = sightsOf(service, user.id);
       return { members: found.flatMap((member) => describe(service, member, seePerson) ?? []) };
@@ -68,6 +71,7 @@ export function memberRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const standing = standingIn(service, call.param("org"), user.id);
       demand(standing.rights, "members.invite", "You can't add people to this community.");
+      checkAccountStanding(service, user.id, "limited");
       dismissGuests(service);
       const obstacle = closed(service, standing.org.id);
       if (obstacle) throw obstacle;
@@ -86,7 +90,10 @@ export function memberRoutes(service: Service): Routes {
       const { standing, member, subject } = open(service, call);
       if (role && !mayChangeRole(standing, subject, role)) throw tooHigh();
       if (title !== undefined && !mayEditTitle(standing, subject)) throw tooHigh();
-      if (subject.isSelf) limitOwnChanges(service, standing.userId);
+      if (subject.isSelf) {
+        if (title !== undefined) checkMayBeHeard(service, standing.org.id, standing.userId);
+        limitOwnChanges(service, standing.userId);
+      }
       service.store.together(() => {
         if (title !== undefined) {
           changeMember(service, standing.org, member.userId, { title: title || null });

@@ -56,9 +56,8 @@ export function rolesGivenTo(
   service: Service,
   { orgId, joinedAt }: Pick<OrgMemberRecord, "orgId" | "joinedAt">,
 ): RoleRecord[] {
-  return orgTables(service).roles.filter((role) => {
-    return role.orgId === orgId && isGivenTo(role.autoAssign, joinedAt);
-  });
+  const known = orgTables(service).roles.listBy("orgId", orgId);
+  return known.filter(({ autoAssign }) => isGivenTo(autoAssign, joinedAt));
 }
 
 export function isGivenTo(

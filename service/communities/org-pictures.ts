@@ -2,7 +2,7 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } from "../pictures";
+import { answerPicture, keepPicture, nextRevision, receivePicture, removePicture } from "../pictures";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
 import type { OrgRecord } from "../rights/records";
@@ -15,7 +15,6 @@ const MB = 1024 * 1024;
 
 interface Kind {
   member: "photoRev" | "bannerRev";
-  /** Moving pictures come as they are, and take more room. */
   limits: { still: number; moving: number };
   idOf(org: OrgRecord): string;
 }
@@ -48,12 +47,7 @@ function show(service: Service, call: Call, { idOf }: Kind) {
 }
 
 async function put(service: Service, call: Call, kind: Kind) {
-  const { still, moving } = kind.limits;
-  const bytes = await call.bytes(moving);
-  const isMoving = ["image/gif", "image/webp"].includes(pictureType(bytes));
-  if (!isMoving && bytes.length > still) {
-    throw new ApiFailure(413, "too_large", "That picture is too large.", { limit: still });
-  }
+  const bytes = await receivePicture(call, kind.limits);
   return change(service, call, kind, (org) => {
     keepPicture(service, kind.idOf(org), bytes);
     return nextRevision(service, org[kind.member]);

@@ -233,7 +233,7 @@ export function removeOrg(service: Service, orgId: string): void {
   const { orgs, roles, categories, membersOf, activityOf, holdersOf } = orgTables(service);
   for (const { id } of channelsIn(service, orgId)) removeConversation(service, id);
   for (const index of [membersOf, activityOf]) index.removeAll({ orgId });
-  for (const { id } of roles.filter((role) => role.orgId === orgId)) {
+  for (const { id } of roles.listBy("orgId", orgId)) {
     holdersOf.removeAll({ roleId: id });
     roles.remove(id);
   }

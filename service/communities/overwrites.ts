@@ -10,8 +10,13 @@ import { log } from "../rights/activity-log";
 import { type Capability, CHANNEL_CAPABILITIES, capabilityEntry } from "../rights/capabilities";
 import { announceOrg, channelsIn } from "../rights/org-members";
 import { answersTo } from "../rights/rank";
-import type { ConversationRecord } from "../rights/records";
-import { BASE_ROLE_NAMES, type CategoryRecord, type Overwrite } from "../rights/records";
+import {
+  type ActivityRecord,
+  BASE_ROLE_NAMES,
+  type CategoryRecord,
+  type ConversationRecord,
+  type Overwrite,
+} from "../rights/records";
 import {
   communityRights,
   type Holder,
@@ -44,6 +49,8 @@ interface Target {
   /** Whether the right to see it is enough for somebody, or they have been added. */
   isSeenBy: (holder: Holder, rights: Rights) => boolean;
   save(overwrites: Overwrite[]): ConversationRecord[];
+  /** How the log names it. */
+  noted: Pick<ActivityRecord, "action" | "target">;
 }
 
 export function overwriteRoutes(service: Service): Routes {
@@ -91,6 +98,7 @@ function categoryTarget(service: Service, id: string, userId: string): Target {
       categories.update(id, { overwrites: changed });
       return channelsIn(service, category.orgId).filter(({ channel }) => channel?.categoryId === id);
     },
+    noted: { action: "category.access", target: null },
   };
 }
 
@@ -118,6 +126,7 @@ function channelTarget(service: Service, id: string, userId: string): Target {
       const settings = { ...channel, overwrites: changed };
       return [conversationTables(service).conversations.update(id, { channel: settings })];
     },
+    noted: { action: "channel.access", target: id },
   };
 }
 
@@ -143,8 +152,7 @@ function change(service: Service, target: Target, changed: Overwrite) {
     const place = target.levels.at(-1)?.label ?? null;
     const subject = describeSubject(service, target.standing, changed.subject);
     log(service, org.id, userId, {
-      action: "channel.access",
-      target: channels[0]?.id,
+      ...target.noted,
       ...(subject?.kind === "member"
         ? { detail: place, personId: changed.subject.slice("user:".length) }
         : { detail: `${place} · ${subject?.label}` }),

@@ -118,7 +118,7 @@ function requireOnboarding(service: Service, { id }: OrgRecord, isRequired: bool
 
 /** Whoever joins has to find something there. */
 function checkStart(service: Service, org: OrgRecord, channelId?: string | null): void {
-  if (!channelId) return;
+  if (!channelId || channelId === org.startChannelId) return;
   const conversation = conversationTables(service).conversations.get(channelId);
   const { kind, voice, format } = conversation?.channel ?? {};
   const isForTalk = !voice && format === "text" && kind !== "PRIVATE";

@@ -52,7 +52,7 @@ export function templateRoutes(service: Service): Routes {
     announceOrg(service, org.id);
     return result;
   };
-  const templateOf = ({ id }: OrgRecord) => templates.find(({ orgId }) => orgId === id);
+  const templateOf = ({ id }: OrgRecord) => templates.listBy("orgId", id)[0];
 
   return {
     "GET /v1/community-templates": (call) => {

@@ -5,7 +5,7 @@ import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, openDirect, post, say } from "../testing/talk";
+import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -103,6 +103,22 @@ test("whoever has to ask says little, and learns nothing until they are accepted
   await say(service, shy, id, "Yes?");
   expect(await described(ada)).toMatchObject({ canPost: true, request: null });
   for (const page of [asking, asked]) await page.close();
+});
+
+test("people of one community see each other there also in a conversation that one of them asks for", async () => {
+  const host = await newPerson(service, "Host");
+  const { members } = await newCommunity(service, host, "Mia");
+  const [mia = host] = members;
+  await ask(service, mia, "PUT /v1/users/me/messaging", { dmPolicy: "connections" });
+  const page = await listen(service, mia);
+  const id = await openDirect(service, host, mia);
+  await say(service, host, id, "Hello");
+  const { conversation } = await ask(service, host, `GET /v1/conversations/${id}`);
+  expect(conversation).toMatchObject({
+    request: { state: "pending" },
+    members: [{}, { id: mia.userId, online: true }],
+  });
+  await page.close();
 });
 
 test("nobody finds a conversation in which nobody has said anything to them", async () => {

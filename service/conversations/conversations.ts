@@ -56,7 +56,7 @@ export function conversationRoutes(service: Service): Routes {
       const view = new ConversationView(service, user.id, sightsOf(service, user.id));
       const orgRoleOf = orgRolesIn(service, conversation);
       const described = members.flatMap((member) => {
-        const person = view.person(conversation, member);
+        const person = view.person(member);
         return person ? [{ orgRole: orgRoleOf(member.userId), ...person }] : [];
       });
       return { members: described };

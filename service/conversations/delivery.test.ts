@@ -1,10 +1,11 @@
 import * as v from "valibot";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { QueueItem } from "../../src/application/records/messages";
+import { Store } from "../store/store";
 import { newPerson } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { listen } from "../testing/socket";
-import { ask, openDirect, say, secondDevice } from "../testing/talk";
+import { ask, openDirect, post, say, secondDevice } from "../testing/talk";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -83,6 +84,21 @@ test("a device that was away gets everything in pages and in order, without what
   back.send({ t: "ack", ids: items.map((item: Item) => item.id) });
   expect(saidIn((await back.next("queue")).items)).toEqual(["still there"]);
   await back.close();
+});
+
+test("a message that couldn't be queued wasn't taken, and goes out with the next attempt", async () => {
+  const pia = await newPerson(service, "Pia");
+  const talk = await openDirect(service, ada, pia);
+  const more = { messageId: "the-same-message" };
+  const numbers = vi.spyOn(Store.prototype, "nextNumber").mockImplementation(() => {
+    throw new Error("the disk is full");
+  });
+  expect((await post(service, ada, talk, "Hello", more)).status).toBe(500);
+  numbers.mockRestore();
+  await say(service, ada, talk, "Hello", more);
+  const page = await listen(service, pia);
+  expect(saidIn((await page.next("queue")).items)).toEqual(["Hello"]);
+  await page.close();
 });
 
 test("people who know each other hear who is there and who writes; strangers hear nothing", async () => {

@@ -20,7 +20,7 @@ import { conversationTables } from "./tables";
 const MOST_SHOWN = 20;
 
 /** How many messages may be sent before somebody accepts. */
-export const REQUEST_LIMIT = 3;
+const REQUEST_LIMIT = 3;
 
 /** Looks everything up once that many conversations have in common. */
 export class ConversationView {
@@ -70,19 +70,16 @@ export class ConversationView {
     };
   }
 
-  person({ request }: ConversationRecord, member: Pick<MemberRecord, "userId" | "role">) {
+  person(member: Pick<MemberRecord, "userId" | "role">) {
     const known = this.people.get(member.userId) ?? describeMember(this.service, member, this.seePerson);
     this.people.set(member.userId, known);
-    // Whoever asks to write to somebody learns nothing of them until they accept.
-    const isAsking = request?.from === this.userId && member.userId !== this.userId;
-    const hidden = isAsking && { online: false, presence: "offline" };
-    return known && { role: member.role, ...known, ...hidden };
+    return known && { role: member.role, ...known };
   }
 
   private peopleIn(conversation: ConversationRecord) {
     const { id, type } = conversation;
     const members = type === "DM" ? this.pair(id) : this.tables.membersOf.list({ conversationId: id });
-    return members.flatMap((member) => this.person(conversation, member) ?? []);
+    return members.flatMap((member) => this.person(member) ?? []);
   }
 
   /** Whom a direct conversation joins stands in its id. */

@@ -3,8 +3,8 @@ import { forgetCallsFor } from "../calls/keeping";
 import type { MemberRecord } from "../rights/records";
 import type { Service } from "../service";
 import { announceTo } from "./announce";
-import { clearMessage } from "./keep-message";
 import { leaveGroup, removeConversation } from "./membership";
+import { clearMessage } from "./messages/keep-message";
 import { conversationTables } from "./tables";
 
 export function leaveConversations(service: Service, userId: string): void {

@@ -5,8 +5,8 @@ import { directId } from "../rights/direct";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
+import { removeWordsOf } from "./messages/words";
 import { conversationTables } from "./tables";
-import { removeWordsOf } from "./words";
 
 type NewConversation = Pick<ConversationRecord, "id" | "type" | "name"> & Partial<ConversationRecord>;
 

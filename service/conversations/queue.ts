@@ -9,10 +9,10 @@ import { hasBlocked } from "../people/block-records";
 import { membershipOf } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { AnswerSize } from "./answer-size";
-import { describeEvent, publicId } from "./describe-event";
+import { AnswerSize } from "./messages/answer-size";
+import { describeEvent, publicId } from "./messages/describe-event";
+import { concernsAll } from "./messages/seen-messages";
 import type { EventRecord, QueueRecord } from "./records";
-import { concernsAll } from "./seen-messages";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const PAGE = 100;
@@ -41,13 +41,19 @@ function linesOf(service: Service): Map<string, Line> {
   return known;
 }
 
-/** Puts what somebody has sent into the queues of all devices of these people but the one that sent it. */
-export function deliver(service: Service, event: EventRecord, userIds: Iterable<string>): void {
+/**
+ * Puts what somebody has sent into the queues of all devices of these people but the one that sent it. It belongs together
+ * with the change that keeps it. What it answers is to be called afterwards, and tells those who are there.
+ */
+export function queueUp(service: Service, event: EventRecord, userIds: Iterable<string>): () => void {
   const receivers = new Set(userIds);
   const deviceIds = devicesOf(service, receivers).filter((id) => id !== event.senderDeviceId);
   const item = { kind: "message", messageId: event.id, senderUserId: event.senderUserId } as const;
-  enqueue(service, deviceIds, item, event);
-  for (const area of service.areas) area.hear?.(service, event, receivers);
+  const tellDevices = enqueue(service, deviceIds, item, event);
+  return () => {
+    tellDevices();
+    for (const area of service.areas) area.hear?.(service, event, receivers);
+  };
 }
 
 function devicesOf({ devices }: Service, userIds: Iterable<string>): string[] {
@@ -61,28 +67,32 @@ function enqueue(
   deviceIds: readonly string[],
   item: Pick<QueueRecord, "kind" | "messageId" | "senderUserId">,
   event: EventRecord,
-): void {
-  if (deviceIds.length === 0) return;
+): () => void {
+  if (deviceIds.length === 0) return () => {};
   const { queue } = conversationTables(service);
   const createdAt = service.now();
-  const number = service.store.together(() => {
-    const next = service.store.nextNumber("queue");
-    for (const deviceId of deviceIds) {
-      queue.put({ ...item, id: `${deviceId}:${next}`, deviceId, number: next, createdAt });
-    }
-    return next;
-  });
+  const number = service.store.nextNumber("queue");
+  for (const deviceId of deviceIds) {
+    queue.put({ ...item, id: `${deviceId}:${number}`, deviceId, number, createdAt });
+  }
+  return () => tellConnected(service, deviceIds, describeItem({ ...item, number, createdAt }, event));
+}
+
+function tellConnected(
+  service: Service,
+  deviceIds: readonly string[],
+  item: ReturnType<typeof describeItem>,
+): void {
   const live = new Set<string | null>();
   for (const deviceId of deviceIds) {
     const line = linesOf(service).get(deviceId);
     // The backlog is still on its way to the others, and brings this too.
     if (!line?.isLive) continue;
-    line.sentUpTo = number;
+    line.sentUpTo = item.id;
     live.add(deviceId);
   }
-  if (live.size === 0) return;
-  const frame = { t: "queue", items: [describeItem({ ...item, number, createdAt }, event)] };
-  service.realtime.send(frame, ({ deviceId }) => live.has(deviceId));
+  if (live.size > 0)
+    service.realtime.send({ t: "queue", items: [item] }, ({ deviceId }) => live.has(deviceId));
 }
 
 export function queueRoutes(service: Service): Routes {
@@ -212,9 +222,12 @@ function confirmDelivery(service: Service, messageId: string, userId: string): v
   const isSmall = conversation.type !== "CHANNEL" && membersOf.count({ conversationId }) <= MOST_RECEIPTS;
   const { deliveredTo } = message;
   if (isSmall ? deliveredTo.includes(userId) : deliveredTo.length > 0) return;
-  messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
   const receipt = { kind: "receipt", messageId, senderUserId: userId } as const;
-  enqueue(service, devicesOf(service, [message.senderUserId]), receipt, message);
+  const tellSender = service.store.together(() => {
+    messages.update(messageId, { deliveredTo: [...deliveredTo, userId] });
+    return enqueue(service, devicesOf(service, [message.senderUserId]), receipt, message);
+  });
+  tellSender();
 }
 
 /** A device leaves out of its acknowledgements what it couldn't deal with for now. */

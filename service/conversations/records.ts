@@ -13,6 +13,8 @@ export interface EventRecord {
   sentAt: number;
   serverTs: number;
   mentionAll: boolean;
+  /** Clients take them for mentioned by name; the payload has only those who are. */
+  calledByRole?: readonly string[];
   importedBy: string | null;
   /** The one person who sees it; null for everybody in the conversation. */
   onlyFor: string | null;

@@ -9,9 +9,9 @@ import type { MemberRecord } from "../rights/records";
 import { Standings } from "../rights/standing";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { describeEvent } from "./describe-event";
+import { describeEvent } from "./messages/describe-event";
+import { viewerOf } from "./messages/seen-messages";
 import type { MessageRecord } from "./records";
-import { viewerOf } from "./seen-messages";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const NOBODY: ReadonlySet<string> = new Set();

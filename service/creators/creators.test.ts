@@ -3,6 +3,7 @@ import { drawPng } from "../png";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
+import { listen } from "../testing/socket";
 import { ask } from "../testing/talk";
 
 const service = await serviceForFile({ administrators: ["staff@example.test"] });
@@ -92,7 +93,10 @@ test("verified creators join the programme, and send each link once", async () =
 
   const { body } = await send();
   expect((await send()).body).toEqual(body);
+  const page = await listen(service, ada);
   await decide(staff, `posts/${body.post.id}`, { counted: true, rewardNote: "A mug is on its way." });
+  await page.next("user.updated");
+  await page.close();
   expect(await programme(ada)).toMatchObject({
     steps: { approved: true },
     posts: [{ ...post, counted: true, rewardNote: "A mug is on its way." }],

@@ -5,6 +5,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { announcePerson } from "../people/announce";
 import { answerPicture, removePicture } from "../pictures";
+import { tellOwner } from "../points/wallets";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import type { LargeTable } from "../store/large-table";
@@ -78,11 +79,11 @@ export function reviewRoutes(service: Service): Routes {
     "PATCH /v1/admin/creators/posts/:id": async (call) => {
       const decision = await call.json(postBody);
       signedInAdministrator(service, call);
-      if (!posts.get(call.param("id")))
-        throw new ApiFailure(404, "not_found", "That link isn't there any more.");
-      return {
-        post: describePost(posts.update(call.param("id"), { ...decision, reviewedAt: service.now() })),
-      };
+      const post = posts.get(call.param("id"));
+      if (!post) throw new ApiFailure(404, "not_found", "That link isn't there any more.");
+      const reviewed = posts.update(post.id, { ...decision, reviewedAt: service.now() });
+      tellOwner(service, post.userId);
+      return { post: describePost(reviewed) };
     },
   };
 }

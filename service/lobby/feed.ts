@@ -1,6 +1,7 @@
 /** The address through which outside programs post to a community's front page. It is told once and never again. */
 import { ApiFailure } from "../failure";
 import { log } from "../rights/activity-log";
+import { checkMayBeHeard } from "../rights/holds";
 import { announceOrg } from "../rights/org-members";
 import { Standings } from "../rights/standing";
 import type { Routes } from "../router";
@@ -65,6 +66,7 @@ function checkMaySpeak(service: Service, { id, orgId, givenTo }: FeedRecord): vo
       "Whoever was given this address doesn't manage the community any more. Ask for a new one.";
     throw new ApiFailure(403, "forbidden", message);
   }
+  checkMayBeHeard(service, orgId, givenTo);
   service.limits.attempt(`lobby feed ${id}`, POSTS);
 }
 

@@ -14,13 +14,13 @@ import {
 } from "../../src/application/records/lobby";
 import { integer, list, lowerCaseColour } from "../../src/application/records/reading";
 import { ApiFailure } from "../failure";
+import { withKeptIds } from "../kept-ids";
 import { visibleName } from "../names";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
 import type { Standing } from "../rights/standing";
 import { placeTables } from "../rights/tables";
 import type { Routes } from "../router";
-import { newId } from "../secrets";
 import type { Service } from "../service";
 import { describeFeed } from "./feed";
 import { type LobbyRecord, lobbyOf, lobbyTables } from "./lobby-records";
@@ -161,9 +161,7 @@ function withChanges(
     if (known.includes(id) || conversations.get(id)?.orgId === orgId) continue;
     throw new ApiFailure(400, "invalid_request", "That channel isn't in this community.");
   }
-  if (!faq) return next;
-  const idOf = (given: string | undefined) => settings.faq.find(({ id }) => id === given)?.id ?? newId("faq");
-  return { ...next, faq: faq.map((entry) => ({ ...entry, id: idOf(entry.id) })) };
+  return faq ? { ...next, faq: withKeptIds(faq, settings.faq, "faq") } : next;
 }
 
 function channelsNamedIn({ mainChannelIds, buttons }: LobbySettings): string[] {

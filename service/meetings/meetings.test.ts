@@ -97,10 +97,10 @@ test("those invited answer, and answer again when the meeting moves", async () =
   expect(await listed(ben, community)).toMatchObject([{ cancelled: true }]);
   const { entries } = await ask(service, ada, `GET /v1/orgs/${community.orgId}/audit`);
   expect(entries.map(({ action }: { action: string }) => action).slice(0, 4)).toEqual([
-    "meeting.cancel",
-    "meeting.update",
-    "meeting.update",
-    "meeting.create",
+    "meeting.cancelled",
+    "meeting.updated",
+    "meeting.updated",
+    "meeting.created",
   ]);
   await page.close();
 });

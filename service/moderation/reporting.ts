@@ -2,9 +2,9 @@
 import * as v from "valibot";
 import { HOUR_MS } from "../../desktop/shared/durations";
 import { signedInUser } from "../accounts/sessions";
-import { messageGone } from "../conversations/message-gone";
+import { messageGone } from "../conversations/messages/message-gone";
+import { listSeen, seenMessage, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
 import type { MessageRecord } from "../conversations/records";
-import { listSeen, seenMessage, type Viewer, viewerOf } from "../conversations/seen-messages";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { memberAccess } from "../rights/access";
@@ -33,7 +33,8 @@ const messageReport = v.object({
   messageId: v.string(),
   content: reportContent,
 });
-const personReport = v.object({ ...about, orgId: v.nullish(v.string(), null) });
+/** Strict, so that a report of a message in which something is wrong doesn't pass for one. */
+const personReport = v.strictObject({ ...about, orgId: v.nullish(v.string(), null) });
 const reportBody = v.union([messageReport, personReport]);
 type MessageReport = v.InferOutput<typeof messageReport>;
 type PersonReport = v.InferOutput<typeof personReport>;

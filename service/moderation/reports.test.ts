@@ -77,6 +77,8 @@ test("nobody is reported for what somebody else has said, or where the reporter 
     (await request(service.origin, "POST /v1/reports", body, person.token)).code;
   const messageId = await say(service, ada, general, "Hello");
   expect(await refused(cleo, ofMessage(messageId))).toBe("message_not_found");
+  // It doesn't become a report of the person either, without a word of the message.
+  expect(await refused(cleo, ofMessage(messageId, { content: null }))).toBe("invalid_request");
   const stranger = await newPerson(service, "Stranger");
   const own = await say(service, ben, general, "Hi");
   expect(await refused(stranger, ofMessage(own))).toBe("not_found");

@@ -2,16 +2,16 @@
 import type { Area } from "../service";
 import { announcePerson } from "./announce";
 import { removeBlocksBy } from "./block-records";
-import { collectibleRoutes, removeInventory } from "./collectibles";
 import {
   communityProfileRoutes,
   removeCommunityProfiles,
   removeCommunityProfilesOf,
 } from "./community-profiles";
-import { decorationRoutes, removeDecorations } from "./decorations";
 import { findingRoutes } from "./finding";
 import { goneTable } from "./gone";
-import { lookRoutes } from "./look";
+import { collectibleRoutes, removeInventory } from "./look/collectibles";
+import { decorationRoutes, removeDecorations } from "./look/decorations";
+import { lookRoutes } from "./look/look";
 import { messagingPrivacyRoutes, removeMessagingPrivacy } from "./messaging-privacy";
 import { ownProfileRoutes } from "./own-profile";
 import { pictureRoutes, removePictures } from "./pictures";

@@ -4,6 +4,7 @@ import { HOUR_MS } from "../../desktop/shared/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { limitSearches } from "../list-queries";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { onlookersOf } from "./contacts";
@@ -22,6 +23,7 @@ export function findingRoutes(service: Service): Routes {
   return {
     "GET /v1/users/search": (call) => {
       const { user } = signedInUser(service, call);
+      limitSearches(service, "find people", user.id);
       const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
       if (words === "") return { users: [] };
       const found = findPeople(service, user.id, words, MOST_FOUND);

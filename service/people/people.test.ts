@@ -220,6 +220,17 @@ it("hides who wants to be invisible, and since when", async () => {
   await page.close();
 });
 
+it("counts nobody as there who hides it", async () => {
+  const { orgId } = await newCommunity(service, ben, "Nell");
+  const page = await listen(service, ben);
+  const online = async () => (await ask(service, ben, `GET /v1/orgs/${orgId}/lobby`)).community.onlineCount;
+  expect(await online()).toBe(1);
+  await ask(service, ben, "PUT /v1/users/me/privacy", { lastSeen: "nobody" });
+  expect(await online()).toBe(0);
+  await ask(service, ben, "PUT /v1/users/me/privacy", { lastSeen: "everyone" });
+  await page.close();
+});
+
 describe("the look", () => {
   it("sets the fields of a worn collectible, and takes it off when one is set by hand", async () => {
     const style = async (patch: object) => {

@@ -85,7 +85,10 @@ export function presenceOf(service: Service, userId: string) {
 
 /** Everybody who can be seen to be there. */
 export function onlineIds(service: Service): string[] {
-  return [...attendanceOf(service).keys()].filter((userId) => presenceOf(service, userId).online);
+  return [...attendanceOf(service).keys()].filter(
+    (userId) =>
+      profileOf(service, userId).privacy.lastSeen !== "nobody" && presenceOf(service, userId).online,
+  );
 }
 
 /** What the person sees of it themselves. */

@@ -3,11 +3,11 @@ import type { Area } from "../service";
 import { achievementArtRoutes } from "./achievement-art";
 import { achievementPins, removeAchievements } from "./achievements";
 import { removeDay } from "./days";
-import { creditInvitations, removeInvitations } from "./invitations";
+import { creditInvitations, removeInvitations, removeInvitationsIn } from "./invitations";
 import { leaderboardRoutes } from "./leaderboards";
 import { pointRoutes } from "./points";
 import { hearTalk } from "./talking";
-import { noteStays, removeStays } from "./voice-time";
+import { noteStays, removeStays, removeStaysIn } from "./voice-time";
 import { removeWallet, walletOf } from "./wallets";
 
 export const pointArea: Area = {
@@ -24,6 +24,8 @@ export const pointArea: Area = {
     removeDay(service, userId);
     removeWallet(service, userId);
   },
+  forgetConversation: removeStaysIn,
+  forgetOrg: removeInvitationsIn,
   hear: hearTalk,
   everySecond(service) {
     noteStays(service);

@@ -14,6 +14,7 @@ const MOST_LINES = 200;
 interface InviterRecord {
   /** The community's and the end of the invitation's code, by which its log names it. */
   id: string;
+  orgId: string;
   userId: string;
 }
 
@@ -22,6 +23,7 @@ interface InviteeRecord {
   id: string;
   inviterId: string;
   userId: string;
+  /** Where they have to stay; empty once they have. */
   orgId: string;
   dueAt: number;
   isWaiting: boolean;
@@ -35,9 +37,11 @@ function invitationTables({ store }: Pick<Service, "store">) {
     places: store.table<{ id: "log"; readUpTo: number }>("inviter_places"),
     inviters,
     invitersBy: inviters.index("userId"),
+    invitersIn: inviters.index("orgId"),
     invitees,
     inviteesOf: invitees.index("inviterId", "isWaiting"),
     inviteesBy: invitees.index("userId"),
+    inviteesIn: invitees.index("orgId"),
     waiting: invitees.index("isWaiting", "dueAt"),
   };
 }
@@ -67,7 +71,7 @@ function readLine(service: Service, { action, orgId, actorId, detail, at }: Acti
   if (detail === null) return;
   const { inviters, invitees } = invitationTables(service);
   const invitation = `${orgId} ${detail}`;
-  if (action === "invite.create") inviters.put({ id: invitation, userId: actorId });
+  if (action === "invite.create") inviters.put({ id: invitation, orgId, userId: actorId });
   const inviterId = action === "invite.accept" ? inviters.get(invitation)?.userId : undefined;
   if (inviterId === undefined || inviterId === actorId) return;
   const id = `${inviterId} ${actorId}`;
@@ -85,7 +89,7 @@ function credit(service: Service, { id, inviterId, userId, orgId }: InviteeRecor
     invitees.update(id, { dueAt: monthOf(now, 1) });
   } else {
     service.store.together(() => {
-      invitees.update(id, { isWaiting: false });
+      invitees.update(id, { isWaiting: false, orgId: "" });
       enter(service, inviterId, `invite ${userId}`, { kind: "invite", amount: EMBER_RATES.invite });
       changeWallet(service, inviterId, { invited: walletOf(service, inviterId).invited + 1 });
     });
@@ -119,4 +123,11 @@ export function removeInvitations(service: Service, userId: string): void {
   invitersBy.removeAll({ userId });
   inviteesOf.removeAll({ inviterId: userId });
   inviteesBy.removeAll({ userId });
+}
+
+/** For a community that ends. Whoever has stayed there long enough still counts once. */
+export function removeInvitationsIn(service: Service, orgId: string): void {
+  const { invitersIn, inviteesIn } = invitationTables(service);
+  invitersIn.removeAll({ orgId });
+  inviteesIn.removeAll({ orgId });
 }

@@ -61,6 +61,11 @@ export function minutesOf(
   return new Map([...covered].map(([userId, { time }]) => [userId, Math.floor(time / MINUTE_MS)]));
 }
 
+/** For a channel that ends. */
+export function removeStaysIn(service: Service, conversationId: string): void {
+  stayTable(service).staysIn.removeAll({ conversationId });
+}
+
 /** For an account that ends. */
 export function removeStays(service: Service, userId: string): void {
   stayTable(service).staysOf.removeAll({ userId });

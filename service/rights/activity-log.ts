@@ -9,14 +9,6 @@ export function log(service: Service, orgId: string, actorId: string, entry: Ent
   const id = service.store.nextNumber("activity");
   const [subject = ""] = entry.action.split(".");
   const at = service.now();
-  orgTables(service).activity.put({
-    target: null,
-    detail: null,
-    ...entry,
-    id,
-    orgId,
-    subject,
-    actorId,
-    at,
-  });
+  const { target = null, detail = null } = entry;
+  orgTables(service).activity.put({ ...entry, target, detail, id, orgId, subject, actorId, at });
 }

@@ -1,12 +1,12 @@
 /** Finds messages, people, channels, communities and groups: only what the searcher may see. */
 import { signedInUser } from "../accounts/sessions";
-import { AnswerSize } from "../conversations/answer-size";
 import { ConversationView } from "../conversations/describe";
-import { describeEvent } from "../conversations/describe-event";
+import { AnswerSize } from "../conversations/messages/answer-size";
+import { describeEvent } from "../conversations/messages/describe-event";
+import { sees, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
+import { wordFinder } from "../conversations/messages/words";
 import type { MessageRecord } from "../conversations/records";
-import { sees, type Viewer, viewerOf } from "../conversations/seen-messages";
 import { conversationTables } from "../conversations/tables";
-import { wordFinder } from "../conversations/words";
 import { ApiFailure, unlessRefused } from "../failure";
 import { cursorOf, limitSearches, wordsOf } from "../list-queries";
 import { describePerson } from "../people/describe";

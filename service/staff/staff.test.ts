@@ -54,26 +54,29 @@ test("a report that is sent twice is there once, and a confirmed one earns the b
 
 test("each running warning takes more away, and with its end all of it comes back", async () => {
   const { owner, orgId, members } = community;
-  const { invite } = await ask(service, owner, `POST /v1/orgs/${orgId}/invites/standard`, {});
+  const { invite: open } = await ask(service, owner, `POST /v1/orgs/${orgId}/invites/standard`, {});
   const userId = members[0]?.userId;
+  const own = await newCommunity(service, ada);
   const start = () => codeOf("POST /v1/orgs", { name: "Quinces", requestId: "quinces-quinces" });
+  const invite = () => codeOf(`POST /v1/orgs/${own.orgId}/members`, { userIds: [userId] });
   const meet = async () => [
     await codeOf("POST /v1/conversations/dm", { userId }),
     await codeOf("POST /v1/conversations/group", { name: "Us", memberIds: [userId] }),
-    await codeOf("POST /v1/invites/accept", { code: invite.code }),
+    await codeOf("POST /v1/invites/accept", { code: open.code }),
   ];
   const speak = async () => (await post(service, ada, talk, "Still here")).code;
+  const ring = () => codeOf("POST /v1/calls", { conversationId: talk });
   const standing = () => ask(service, ada, "GET /v2/account/standing");
   const warn = (days: number) =>
     ask(service, staff, "POST /v1/admin/warnings", { username: ada.username, reason: "Spam", days });
   const no = "account_limited";
 
   await warn(30);
-  expect([await start(), await speak()]).toEqual([no, null]);
+  expect([await start(), await invite(), await speak(), await ring()]).toEqual([no, no, null, null]);
   await warn(2);
   expect([await start(), ...(await meet()), await speak()]).toEqual([no, no, no, no, null]);
   await warn(1);
-  expect(await speak()).toBe(no);
+  expect([await speak(), await ring()]).toEqual([no, no]);
   const { level, warnings } = await standing();
   expect([level, warnings.length]).toEqual(["suspended", 3]);
   await ask(service, ada, `GET /v2/conversations/${talk}/messages?limit=60`);

@@ -7,7 +7,7 @@ import { join } from "node:path";
 import Libsql from "libsql";
 
 /** With this exit code the command says that another service has the data. */
-export const DATA_IN_USE = 75;
+const DATA_IN_USE = 75;
 
 /** A reason not to start that needs no stack trace. */
 export class StartFailure extends Error {

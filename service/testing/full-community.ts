@@ -117,6 +117,7 @@ export function changesOf({ channels, ids, guest, banned }: FullCommunity): [rou
     [`PUT ${place}/lock`, { duration: "1h" }],
     [`PUT ${place}/members/${user}/timeout`, { until: Date.now() + HOUR }],
     [`POST ${place}/voice-bans`, { userId: user }],
+    [`PUT ${place}/voice/members/${user}/mute`, { muted: true }],
     [`POST ${place}/bans`, { userId: user }],
     [`DELETE ${place}/bans/${banned.userId}`],
     [`PATCH /v1/reports/${ids.report}`, { status: "dismissed" }],

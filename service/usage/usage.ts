@@ -32,7 +32,7 @@ export function usageRoutes(service: Service): Routes {
       return {
         members: { total: membersOf.count({ orgId: org.id }), owners, admins, members, guests },
         structure: {
-          categories: categories.filter(({ orgId }) => orgId === org.id).length,
+          categories: categories.listBy("orgId", org.id).length,
           channels: channels.length - archivedChannels,
           archivedChannels,
         },

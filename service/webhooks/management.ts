@@ -6,7 +6,7 @@ import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { visibleName } from "../names";
 import { demandRoom } from "../org-limits";
-import { answerPicture, keepPicture, nextRevision, pictureType, removePicture } from "../pictures";
+import { answerPicture, keepPicture, nextRevision, receivePicture, removePicture } from "../pictures";
 import { idOfRequest, requestId } from "../request-ids";
 import { visibleConversation } from "../rights/access";
 import { log } from "../rights/activity-log";
@@ -29,8 +29,6 @@ const MOST_IN_A_CHANNEL = 10;
 const FIRST_NAME = "New webhook";
 
 const MB = 1024 * 1024;
-const LARGEST_STILL = MB / 2;
-const LARGEST_MOVING = 4 * MB;
 
 const newWebhookBody = v.object({ requestId: v.optional(requestId) });
 const nameBody = v.object({ name: v.pipe(visibleName, v.check(isShortName)) });
@@ -110,11 +108,7 @@ export function webhookRoutes(service: Service): Routes {
     },
 
     [`PUT ${place}/:webhook/avatar`]: async (call) => {
-      const bytes = await call.bytes(LARGEST_MOVING);
-      const isMoving = ["image/gif", "image/webp"].includes(pictureType(bytes));
-      if (!isMoving && bytes.length > LARGEST_STILL) {
-        throw new ApiFailure(413, "too_large", "That picture is too large.", { limit: LARGEST_STILL });
-      }
+      const bytes = await receivePicture(call, { still: MB / 2, moving: 4 * MB });
       return change(call, "update", ({ id, avatarRev }) => {
         keepPicture(service, id, bytes);
         return { avatarRev: nextRevision(service, avatarRev) };

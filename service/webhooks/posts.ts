@@ -3,8 +3,8 @@
  * the webhook's name alone and calls nobody.
  */
 import * as v from "valibot";
-import { messageGone } from "../conversations/message-gone";
-import { changeAs, postAs } from "../conversations/program-posts";
+import { messageGone } from "../conversations/messages/message-gone";
+import { changeAs, postAs } from "../conversations/messages/program-posts";
 import type { MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";

@@ -30,6 +30,8 @@ export class CallManager {
   wasMicrophoneOn = false;
   /** The user's changes to microphone and camera, one after another. */
   deviceChanges = new SerialChains();
+  /** What the service tells of the call that it is being asked for: its answer, with the call's id, can come later. */
+  earlyNews: (() => void)[] = [];
 
   private period = new AbortController();
   private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
@@ -62,6 +64,7 @@ export class CallManager {
     this.isOwn = false;
     this.isRejoining = false;
     this.deviceChanges = new SerialChains();
+    this.earlyNews = [];
     this.write(call);
     return this.turn;
   }

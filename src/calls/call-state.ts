@@ -44,6 +44,11 @@ export interface ScreenShareInfo {
   ready: boolean;
 }
 
+/** The identity of whoever shares: the key goes on with one share of theirs. */
+export function sharerOf(key: string | null): string | null {
+  return key?.slice(0, key.lastIndexOf("#")) ?? null;
+}
+
 export interface VideoStats {
   width: number;
   height: number;

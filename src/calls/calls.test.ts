@@ -9,10 +9,10 @@ import { makeEngine, type TestEngine } from "../testing/engine";
 import { byId, makeConversation, makeUser } from "../testing/records";
 import { CALL_ERROR_TEXTS } from "./call-errors";
 import { callManager } from "./call-manager";
-import type { SessionEvents } from "./call-session";
+import type { DeviceIssues, SessionEvents } from "./call-session";
 import { hangUp } from "./end-call";
 import { CALLS } from "./live-calls";
-import { pushToTalk, toggleDeafen, toggleMicrophone } from "./own-media";
+import { pushToTalk, toggleCamera, toggleDeafen, toggleMicrophone } from "./own-media";
 import { toggleScreenShare, watchShare } from "./screen-shares";
 import { acceptCall, joinCall, startCall } from "./start-call";
 import { mediaRoom, supportCalls, TestSession } from "./testing/media-room";
@@ -47,10 +47,11 @@ beforeEach(() => {
   };
 });
 
-async function makeCaller(answers: Record<string, unknown> = {}): Promise<TestEngine> {
+async function makeCaller(answers: Record<string, unknown> = {}, disk?: IDBFactory): Promise<TestEngine> {
   const anna = makeUser("anna");
   const engine = await makeEngine({
     areas: [CALLS],
+    disk,
     state: {
       users: byId(anna),
       conversations: byId(
@@ -191,6 +192,20 @@ test.each([
   expect(callOf(engine).phase).toBe("idle");
 });
 
+test.each([
+  ["rings", "alerted", {}, { phase: "outgoing", alerted: true }],
+  ["is busy", "declined", { reason: "busy" }, { phase: "ended", endReason: "busy", error: null }],
+])("the other side %s before the service has answered the caller", async (_, event, extra, expected) => {
+  let answer = (_: unknown) => {};
+  const engine = await makeCaller({ "POST /v1/calls": () => new Promise((done) => (answer = done)) });
+  const starting = startCall(engine, "dm", false);
+  await soon(() => expect(asked(engine, "POST /v1/calls")).toHaveLength(1));
+  await tell(engine, event, makeCall(), extra);
+  answer({ call: makeCall(), media: PASS });
+  await starting;
+  expect(callOf(engine)).toMatchObject(expected);
+});
+
 test("two who call each other at the same moment are in one call, and nobody is busy", async () => {
   let answer = (_: unknown) => {};
   const engine = await makeCaller({ "POST /v1/calls": () => new Promise((done) => (answer = done)) });
@@ -269,6 +284,20 @@ test.each([
   expect([session.wasHeard, session.isDeafened]).toEqual([true, false]);
 });
 
+test.each([
+  ["mutes", toggleMicrophone],
+  ["turns all sound off", toggleDeafen],
+])("who %s while the devices still open is not heard", async (_, turnOff) => {
+  let open = (_: DeviceIssues) => {};
+  mediaRoom.devices = new Promise((done) => (open = done));
+  const engine = await makeCaller();
+  void startCall(engine, "dm", false);
+  await turnOff(engine);
+  open({ microphone: null, camera: null });
+  await soon(() => expect(mediaRoom.last().room).toBe("call"));
+  expect([callOf(engine).micOn, mediaRoom.last().wasHeard]).toEqual([false, false]);
+});
+
 test("all sound off and on again restores the microphone, and a short press of the key to talk ends", async () => {
   const { engine } = await makeTalker();
   await toggleDeafen(engine);
@@ -301,6 +330,23 @@ test("a lost connection is sought again for a while, and then all is as it was",
   const { micOn, watching } = callOf(engine);
   expect([micOn, watching]).toEqual([false, expect.any(String)]);
   expect(mediaRoom.last()).toMatchObject({ room: "call", wasHeard: false, watched: watching });
+});
+
+test("what is turned off while the connection is away stays off", async () => {
+  const { engine, session } = await makeTalker();
+  await toggleCamera(engine);
+  session.lose(null);
+  await toggleMicrophone(engine);
+  expect(callOf(engine)).toMatchObject({ phase: "reconnecting", micOn: false });
+  let open = (_: DeviceIssues) => {};
+  mediaRoom.devices = new Promise((done) => (open = done));
+  await vi.advanceTimersByTimeAsync(1000);
+  await soon(() => expect(mediaRoom.last()).not.toBe(session));
+  await toggleCamera(engine);
+  open({ microphone: null, camera: null });
+  await soon(() => expect(mediaRoom.last().room).toBe("call"));
+  expect(mediaRoom.last()).toMatchObject({ wasHeard: false, camera: false });
+  expect(callOf(engine)).toMatchObject({ micOn: false, cameraOn: false });
 });
 
 test.each([
@@ -366,6 +412,30 @@ test("after an interruption a missed call rings, and a call that is over ends", 
   engine.answers["GET /v1/calls/*"] = { call: makeCall({ state: "ENDED" }) };
   await engine.receive({ t: "queue.drained" });
   await phase(engine, "idle");
+});
+
+test("who has begun a group's call comes back to it after a reload, and nothing is kept of one that is over", async () => {
+  const call = makeCall({ conversationId: "group", conversationType: "GROUP" });
+  const answers = {
+    "POST /v1/calls": { call, media: PASS },
+    "POST /v1/calls/*/join": { call, media: PASS },
+    "GET /v1/calls/*": { call },
+  };
+  const engine = await makeCaller(answers);
+  void startCall(engine, "group", false);
+  await phase(engine, "connected");
+  const { key } = mediaRoom.last();
+  await soon(async () => expect(await engine.store.getValue("callKey")).toBeDefined());
+  engine.stop();
+
+  const back = await makeCaller(answers, engine.disk);
+  CALLS.refreshed?.(back);
+  await soon(() => expect(callManager(back).keys.get("call")).not.toBeNull());
+  void joinCall(back, "group", "call", false);
+  await phase(back, "connected");
+  expect(mediaRoom.last().key).toBe(key);
+  await tell(back, "ended", { ...call, state: "ENDED" });
+  await soon(async () => expect(await back.store.getValue("callKey")).toBeUndefined());
 });
 
 test("with the account the call stops", async () => {

@@ -84,6 +84,7 @@ export async function connectSession(
   setOutput(session);
   session.watchShare(call.watching);
   if (!call.micOn) await session.setMicrophone(false);
+  if (!call.cameraOn) await session.setCamera(false);
   await session.connect(media, key);
   turn.throwIfAborted();
 

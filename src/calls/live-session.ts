@@ -2,7 +2,7 @@
 import { keepUnchanged } from "../application/state/unchanged";
 import type { CallManager } from "./call-manager";
 import type { CallSession, SessionEvents } from "./call-session";
-import type { CallPhase, CallState, ScreenShareInfo } from "./call-state";
+import { type CallPhase, type CallState, type ScreenShareInfo, sharerOf } from "./call-state";
 import { finishCall } from "./end-call";
 import { createCallMedia } from "./media/create-call-media";
 
@@ -116,7 +116,7 @@ function shownShare(
   const others = shares.filter(({ isLocal }) => !isLocal);
   const isDismissed = watchDismissed && others.length > 0;
   if (watching === null && isDismissed) return { watching, watchDismissed: isDismissed };
-  const sharer = watching?.slice(0, watching.lastIndexOf("#"));
+  const sharer = sharerOf(watching);
   const shown =
     others.find(({ key }) => key === watching) ??
     others.find(({ identity }) => identity === sharer) ??

@@ -53,10 +53,13 @@ export function setMicrophone(calls: CallManager, on: boolean): Promise<void> {
   return inTurn(calls, () => switchDevice(calls, "microphone", on));
 }
 
-/** Each change looks at what the one before has led to. */
+/**
+ * Each change looks at what the one before has led to. While a lost connection is sought again there is no session, and
+ * the next one begins as the user wants it by then.
+ */
 function inTurn(calls: CallManager, change: () => Promise<void>): Promise<void> {
   return calls.deviceChanges.run("devices", async () => {
-    if (calls.session) await change();
+    if (calls.session || calls.isRejoining) await change();
   });
 }
 
@@ -67,12 +70,13 @@ function applyDeafened(calls: CallManager, deafened: boolean): void {
 
 async function switchDevice(calls: CallManager, device: "microphone" | "camera", on: boolean): Promise<void> {
   const { session } = calls;
-  if (!session) return;
   const isCamera = device === "camera";
-  const issue = await (isCamera ? session.setCamera(on) : session.setMicrophone(on)).then(
-    () => null,
-    (error) => (error instanceof DeviceError ? error.issue : "failed"),
-  );
+  const issue =
+    session &&
+    (await (isCamera ? session.setCamera(on) : session.setMicrophone(on)).then(
+      () => null,
+      (error) => (error instanceof DeviceError ? error.issue : "failed"),
+    ));
   if (session !== calls.session) return;
   calls.patch({ devices: { ...calls.call.devices, [device]: issue } });
   if (issue === null) calls.patch(isCamera ? { cameraOn: on } : { micOn: on });

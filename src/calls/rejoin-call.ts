@@ -64,10 +64,8 @@ async function tryToRejoin(calls: CallManager, callId: string, key: string): Pro
   const { turn, engine } = calls;
   try {
     const { media } = await enterCall(calls, postJoin(engine, callId));
-    const { micOn, cameraOn } = calls.call;
     const session = openSession(calls, (reason) => connectionLost(calls, reason));
-    await prepareDevices(calls, session, cameraOn);
-    calls.patch({ micOn, cameraOn });
+    await prepareDevices(calls, session, calls.call.cameraOn);
     await connectSession(calls, session, media, key);
     return true;
   } catch (error) {

@@ -61,10 +61,18 @@ export function callEvent(engine: Engine, event: string, call: CallRecord, detai
     calls.patch({ voiceRoom: true, hands: call.hands });
   }
   if (Object.hasOwn(EVENTS, event)) EVENTS[event]?.(calls, call, details);
+  if (event !== "ring" && isBeingStarted(calls, call)) {
+    calls.earlyNews.push(() => callEvent(engine, event, call, details));
+  }
 }
 
 function isCurrent(calls: CallManager, { id }: CallRecord): boolean {
   return !calls.isFree && calls.call.callId === id;
+}
+
+/** Perhaps: the service hasn't answered yet which call it is. */
+function isBeingStarted({ isFree, call }: CallManager, { conversationId }: CallRecord): boolean {
+  return !isFree && call.callId === null && call.conversationId === conversationId;
 }
 
 function isRinging(calls: CallManager, call: CallRecord): boolean {
@@ -118,8 +126,8 @@ function ring(calls: CallManager, record: CallRecord, givenName: string | null):
 }
 
 function refuseWhileBusy(calls: CallManager, record: CallRecord): void {
-  const { engine, turn, call } = calls;
-  if (call.callId === null && call.conversationId === record.conversationId) {
+  const { engine, turn } = calls;
+  if (isBeingStarted(calls, record)) {
     // Both call each other at the same moment. The service lets this device's call join the other's; should the user
     // give up before that, the other's may ring.
     turn.addEventListener("abort", () => setTimeout(() => void recoverRinging(engine)), { once: true });

@@ -5,7 +5,7 @@ export const SHARE_QUALITIES = ["standard", "smooth", "sharp", "high", "max", "m
 export type ShareQuality = (typeof SHARE_QUALITIES)[number];
 export const DEFAULT_SHARE_QUALITY: ShareQuality = "standard";
 
-export interface ShareQualityPreset {
+interface ShareQualityPreset {
   width: number;
   height: number;
   frameRate: number;
@@ -113,7 +113,7 @@ export function normaliseShareQuality(value: unknown): ShareQuality {
 }
 
 /** The size and frame rate up to which a call takes screens, whichever way the screen is turned. */
-export interface ScreenLimits {
+interface ScreenLimits {
   width: number;
   height: number;
   fps: number;

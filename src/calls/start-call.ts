@@ -20,6 +20,7 @@ export async function startCall(engine: Engine, conversationId: string, video: b
   const place = describeConversation(engine, conversationId);
   const phase = place.voiceRoom ? "connecting" : "outgoing";
   await runCall(calls, { ...IDLE_CALL_STATE, ...place, phase, conversationId, video }, async (session) => {
+    const { turn } = calls;
     calls.isOwn = true;
     if (hasChangedKey(engine, conversationId)) throw new CallFailedError(CALL_ERROR_TEXTS.KEY_CHANGED);
     const { microphone } = await openDevices(calls, session, video);
@@ -34,6 +35,8 @@ export async function startCall(engine: Engine, conversationId: string, video: b
     calls.isOwn = !joinedExisting;
     const isGroup = place.isGroup || (call.conversationType ?? "DM") !== "DM";
     calls.patch({ callId: call.id, alerted: Boolean(call.alertedAt), isGroup });
+    for (const hear of calls.earlyNews) hear();
+    turn.throwIfAborted();
     const key = joinedExisting ? await waitForKey(calls, call.id) : distributeKey(calls, call);
     await connectCall(calls, session, join, key);
   });
@@ -90,8 +93,12 @@ async function runCall(
 async function openDevices(calls: CallManager, session: CallSession, camera: boolean) {
   calls.patch({ cameraOn: camera });
   const issues = await prepareDevices(calls, session, camera);
-  const micOn = !calls.call.listenOnly && issues.microphone === null;
-  calls.patch({ micOn, cameraOn: camera && issues.camera === null });
+  // The user may have turned them off before they were there.
+  const { micOn, cameraOn, listenOnly } = calls.call;
+  calls.patch({
+    micOn: micOn && !listenOnly && issues.microphone === null,
+    cameraOn: cameraOn && issues.camera === null,
+  });
   return issues;
 }
 

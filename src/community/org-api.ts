@@ -145,7 +145,7 @@ const OnboardingFinish = record({
   startChannelId: orNull(v.string()),
   mustFinishOnboarding: v.optional(v.boolean(), false),
 });
-export type OnboardingFinish = v.InferOutput<typeof OnboardingFinish>;
+type OnboardingFinish = v.InferOutput<typeof OnboardingFinish>;
 
 export async function finishOnboarding(engine: Engine, orgId: string): Promise<OnboardingFinish> {
   const place = path`/v1/orgs/${orgId}/onboarding/finish`;

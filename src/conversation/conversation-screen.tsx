@@ -21,7 +21,7 @@ import { RulesConversationStart } from "../discovery/rules/rules-conversation-st
 import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
 import { Composer } from "./composer/composer";
-import { DropHint, type FileDrop, useFileDrop } from "./composer/file-drop";
+import { DropHint, type FileDrop, useFileDrop } from "./composer/files/file-drop";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";

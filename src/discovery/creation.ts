@@ -1,5 +1,4 @@
 /** Making a community from what a dialog has asked for. */
-
 import { useState } from "react";
 import { newRequestId } from "../application/api/request-id";
 import { describeWith } from "../application/readable-error";
@@ -10,7 +9,7 @@ import { createOrg, type NewOrg } from "../community/org-api";
 
 const describe = describeWith("Couldn't create the community.");
 
-export interface Creation {
+interface Creation {
   action: Action;
   submit: (form: NewOrg) => void;
 }

@@ -1,7 +1,7 @@
 /** What somebody types as an invitation code, judged before the service is asked. */
 import { groupInviteCode, INVITE_CODE_ALPHABET } from "../application/navigation/links";
 
-export type InviteCodeCheck =
+type InviteCodeCheck =
   { kind: "incomplete" } | { kind: "invalid"; reason: string } | { kind: "ok"; code: string };
 
 export function checkInviteCode(text: string): InviteCodeCheck {

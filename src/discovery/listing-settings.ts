@@ -37,7 +37,7 @@ export function saveDiscoverySettings(
   return api.json("PUT", path`/v1/orgs/${orgId}/discovery`, DiscoverySettings, { body: changes });
 }
 
-export type ParsedTags = { tags: string[] } | { problem: string };
+type ParsedTags = { tags: string[] } | { problem: string };
 
 /** Reads what somebody types with commas between. */
 export function parseDiscoverTags(text: string): ParsedTags {

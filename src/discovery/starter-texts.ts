@@ -15,7 +15,7 @@ const TEXTS: Readonly<Record<string, { label: string; hint: string }>> = {
   club: { label: "Club", hint: "Introductions, an ideas forum and a meeting room" },
 };
 
-export interface StarterChoice {
+interface StarterChoice {
   id: string;
   label: string;
   hint: string;

@@ -122,6 +122,12 @@ export function formatDate(time: number, now = Date.now()): string {
   return (isSameYear(time, now) ? date : dateWithYear).format(time);
 }
 
+/** For what comes after "until": the clock time, and its day unless that is today. */
+export function formatEnd(time: number, now = Date.now()): string {
+  const clock = formatClockTime(time);
+  return isSameDay(time, now) ? clock : `${formatDate(time, now)}, ${clock}`;
+}
+
 /** The shortest text that places a moment, for rows of a list: the clock time today, else the day. */
 export function formatListTime(time: number, now = Date.now()): string {
   const days = calendarDaysBetween(time, now);

@@ -7,9 +7,9 @@ import type { StickerRef } from "../application/messages/message-payload";
 import { lenient, record, text } from "../application/records/reading";
 import catalogue from "./sticker-catalogue.json";
 
-export const STICKER_TONES = ["indigo", "violet", "rose", "amber", "green", "teal", "sky", "slate"] as const;
+const STICKER_TONES = ["indigo", "violet", "rose", "amber", "green", "teal", "sky", "slate"] as const;
 
-export const STICKER_MOTIONS = [
+const STICKER_MOTIONS = [
   "stamp",
   "rise",
   "bounce",

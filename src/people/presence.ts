@@ -39,7 +39,7 @@ export function effectivePresenceMode(
   return PRESENCE_MODES.find((known) => known === mode) ?? "auto";
 }
 
-export function dndPauseEnd(until: number | null, now: number): number {
+function dndPauseEnd(until: number | null, now: number): number {
   return until ?? now + DND_DEFAULT_PAUSE_MS;
 }
 

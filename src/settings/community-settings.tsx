@@ -1,5 +1,6 @@
 /** The settings of the selected community, as far as the user may change them. */
 import { ArrowLeft } from "lucide-react";
+import { useRef } from "react";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import type { ScreenProps } from "../application/navigation/screens";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
@@ -13,6 +14,7 @@ import { PHONE_LAYOUT_QUERY } from "../application/ui/viewport";
 import { useOrgDetail } from "../community/permissions/access";
 import { COMMUNITY_SETTINGS_PAGES, settingsPages } from "./community-pages";
 import { groupPages, isOffered, NavGroups, NavRow, type PageGroup } from "./settings-nav";
+import { usePageTop } from "./use-page-top";
 import "./settings-view.css";
 
 type PageKey = Route["workspacePage"];
@@ -25,6 +27,8 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   const features = useAppState(({ server }) => server?.features) ?? [];
   const hasCategories = useCommunityChannelsEnabled();
   const isPhone = useMediaQuery(PHONE_LAYOUT_QUERY);
+  const column = useRef<HTMLDivElement>(null);
+  usePageTop(column, route.workspacePage);
   if (!community) return <NoCommunity />;
   const { name } = community;
   const pages = settingsPages(hasCategories, features.includes("community-lobby")).filter(
@@ -43,7 +47,9 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
       return current ? <PageFrame title={current.label}>{state}</PageFrame> : state;
     }
     if (!current) return <EmptyState title="There is nothing here that you may change." />;
-    return <current.Page key={`${community.id} ${current.key}`} title={current.label} detail={detail} />;
+    // Whoever loses the right to a page has it begin anew, and is told so by the service.
+    const key = `${community.id} ${current.key} ${pages.includes(current)}`;
+    return <current.Page key={key} title={current.label} detail={detail} />;
   };
   return (
     <section
@@ -68,7 +74,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
         />
       </nav>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it, also where nothing in it can be pressed */}
-      <div className="settings-page scroll" tabIndex={0}>
+      <div ref={column} className="settings-page scroll" tabIndex={0}>
         <PageChoice name={name} groups={groups} current={current?.key} />
         {body()}
       </div>

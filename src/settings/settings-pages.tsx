@@ -24,7 +24,7 @@ import type { LabelKey } from "../i18n/catalog/keys";
 import type { Translate } from "../i18n/text";
 
 /** What only the service's staff reads is in English alone. */
-type PageLabel = LabelKey | { english: string };
+export type PageLabel = LabelKey | { english: string };
 
 export function pageText(text: Translate, label: PageLabel): string {
   return typeof label === "string" ? text(label) : label.english;

@@ -14,12 +14,14 @@ import { UserDisplayName } from "../people/look/user-name";
 import { useProfileMenu } from "../people/me/profile-menu";
 import { InstallButton } from "./install-button";
 import { useIsStaff } from "./platform/staff";
+import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./search/settings-index";
 import { SettingsScope } from "./search/settings-scope";
-import { type ListedSettings, matchesSettingsSearch, SETTINGS_SEARCH_INDEX } from "./search/settings-search";
+import { findSoughtLine, matchesSettingsSearch } from "./search/settings-search";
 import { SettingsSearchField } from "./search/settings-search-field";
 import { type SoughtLine, useSoughtLine } from "./search/use-sought-line";
 import { groupPages, isOffered, type ListedPage, NavGroups, NavRow } from "./settings-nav";
 import { pageText, USER_SETTINGS_PAGES } from "./settings-pages";
+import { usePageTop } from "./use-page-top";
 import "./settings-view.css";
 
 /** Old addresses, whose pages have become a part of the profile, and the list that stands beside it. */
@@ -34,6 +36,7 @@ export default function SettingsView({ route }: ScreenProps) {
   const isList = asked === "you";
   const column = useRef<HTMLDivElement>(null);
   const [sought, setSought] = useState<SoughtLine | null>(null);
+  usePageTop(column, page.key);
   useSoughtLine(column, sought);
   return (
     <section
@@ -75,10 +78,8 @@ function useListedSettings(query: string): ListedPage<ListedSettings>[] {
     Icon: Monitor,
   } as const;
   return [...pages, ...(window.vantroDesktop ? [desktop] : [])].flatMap((page) => {
-    const { description, lines = [] } = SETTINGS_SEARCH_INDEX[page.key] ?? {};
-    const words = [page.label, ...lines.map((line) => text(line))].join(" ");
-    if (!matchesSettingsSearch(page.key, words, query)) return [];
-    return [{ ...page, hint: query === "" ? undefined : description }];
+    if (!matchesSettingsSearch(page.key, page.label, query)) return [];
+    return [{ ...page, hint: query === "" ? undefined : SETTINGS_SEARCH_INDEX[page.key]?.description }];
   });
 }
 
@@ -96,7 +97,7 @@ function SettingsNav({ current, onFound }: SettingsNavProps) {
   const open = (key: ListedSettings) => {
     if (key === "desktop") return openDesktopSettings();
     navigateTo({ section: "settings", settingsPage: key });
-    onFound({ query });
+    onFound({ title: findSoughtLine(key, query) });
   };
   return (
     <nav className="settings-nav scroll" aria-label="Settings pages">

@@ -2,7 +2,8 @@ import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, it, vi } from "vitest";
 import { AccountActionsProvider } from "../application/account/account-actions";
-import { parseRoute } from "../application/navigation/routes";
+import { ApiError } from "../application/api/api";
+import { parseRoute, useRoute } from "../application/navigation/routes";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
 import CommunitySettings from "./community-settings";
@@ -23,6 +24,22 @@ it.each([
   await screen.findByRole("heading", { level: 1, name: title });
   const pages = within(screen.getByRole("navigation", { name: "Settings pages" }));
   expect(pages.queryByRole("button", { current: "page" })?.textContent).toBe(listed);
+});
+
+const OpenSettings = () => <SettingsView route={useRoute()} community={null} />;
+
+it("begins each page at its top", async () => {
+  window.history.replaceState(null, "", "/settings/advanced");
+  await renderSignedIn(
+    <AccountActionsProvider onSignedOut={async () => {}}>
+      <OpenSettings />
+    </AccountActionsProvider>,
+  );
+  const column = (await screen.findByRole("heading", { name: "Advanced" })).closest(".scroll") as HTMLElement;
+  column.scrollTop = 300;
+  await userEvent.click(screen.getByRole("button", { name: "Appearance" }));
+  await screen.findByRole("heading", { level: 1, name: "Appearance" });
+  expect(column.scrollTop).toBe(0);
 });
 
 it("narrows the list to what is looked for", async () => {
@@ -69,6 +86,31 @@ it("lists the pages that the user may change, and leads phones to them by a choi
   expect(choice.value).toBe("");
   await userEvent.selectOptions(choice, "expressions");
   expect(window.location.pathname).toBe("/workspace/expressions");
+});
+
+it("shows nothing more of a page to who has lost the right to it", async () => {
+  const club = makeOrg("club");
+  const bans = [{ userId: "u1", displayName: "Trudy", username: "trudy", bannedAt: 1 }];
+  const answers: Record<string, unknown> = {
+    "GET /v1/orgs/club": { org: club, permissions: { canBan: true } },
+    "GET /v1/orgs/club/bans": { bans },
+  };
+  const { state } = await renderSignedIn(
+    <CommunitySettings route={parseRoute("/workspace/bans")} community={club} />,
+    {
+      state: {
+        orgs: [club],
+        server: { features: ["community-channels", "community-moderation"] } as never,
+      },
+      answers,
+    },
+  );
+  await screen.findByText(/Trudy/);
+  answers["GET /v1/orgs/club"] = { org: club, permissions: { canBan: false } };
+  answers["GET /v1/orgs/club/bans"] = new ApiError(403, "forbidden", "You can't ban people here.");
+  state.update((current) => ({ ...current, communitiesRev: performance.now() }));
+  await screen.findByText("You can't ban people here.");
+  expect(screen.queryByText(/Trudy/)).toBeNull();
 });
 
 it("calls the pages of a team what older services do", async () => {

@@ -26,7 +26,7 @@ import { drawDialog, preloadSearch } from "./dialogs";
 import { CommunityWelcome } from "./frame/community-welcome";
 import { NewsLine } from "./frame/news-line";
 import { PhoneTabBar } from "./frame/phone-tab-bar";
-import { SettingsWindow } from "./frame/settings-window";
+import { SettingsFrame } from "./frame/settings-frame";
 import { TopBar } from "./frame/top-bar";
 import { WindowBadge } from "./frame/window-badge";
 import { usePendingDialogs } from "./pending-dialogs";
@@ -118,17 +118,18 @@ function Frame() {
           {!isPhone && inCall && <SidebarCallPanel />}
           {!isPhone && <UserPanel />}
         </aside>
-        <Place route={shown} community={community} />
+        {!(isSettings && isPhone) && <Place route={shown} community={community} />}
+        {isSettings && (
+          <SettingsFrame
+            isPage={isPhone}
+            label={route.section === "workspace" && community ? `${community.name} settings` : "Settings"}
+            onClose={() => navigatePath(routePath(background))}
+          >
+            <Screen route={route} community={community} />
+          </SettingsFrame>
+        )}
         {isPhone && hasTabBar(shown) && <PhoneTabBar section={shown.section} />}
       </div>
-      {isSettings && !isPhone && (
-        <SettingsWindow
-          label={route.section === "workspace" && community ? `${community.name} settings` : "Settings"}
-          onClose={() => navigatePath(routePath(background))}
-        >
-          <Screen route={route} community={community} />
-        </SettingsWindow>
-      )}
       {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
       {profile && <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />}
       <Call />

@@ -12,6 +12,7 @@ import {
 import {
   isSettingsSection,
   navigateTo,
+  parseRoute,
   type Route,
   routePath,
   useRoute,
@@ -21,14 +22,7 @@ import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";
 
-const START: Route = {
-  section: "home",
-  conversationId: null,
-  panel: null,
-  threadRoot: null,
-  settingsPage: "profile",
-  workspacePage: "overview",
-};
+const START = parseRoute("/home");
 
 /** Settings open above the place where the user was: that place, and whether they are open. */
 export function useBackgroundRoute(route: Route): Route {

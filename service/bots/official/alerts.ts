@@ -15,6 +15,7 @@ import { newId } from "../../secrets";
 import type { Service } from "../../service";
 import { mayCall, say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
+import { noteChange } from "./changing-bots";
 import { checkChannel } from "./channels";
 import { enterChannel, mayEdit } from "./setting-up";
 import { findVideoChannel, latestUploads, type Upload } from "./video-site";
@@ -97,9 +98,13 @@ export function alertRoutes(service: Service): Routes {
     },
 
     [`DELETE ${place}/:watch`]: (call) => {
-      const { org } = mayEdit(service, call);
+      const standing = mayEdit(service, call);
       const watch = watches.get(call.param("watch"));
-      if (watch?.orgId === org.id) watches.remove(watch.id);
+      if (watch?.orgId !== standing.org.id) return { ok: true };
+      service.store.together(() => {
+        watches.remove(watch.id);
+        noteChange(service, standing, "alerts", `no longer follows ${watch.creator}`);
+      });
       return { ok: true };
     },
   };
@@ -129,22 +134,25 @@ async function follow(
     const text = `A community follows up to ${LIMITS.alertWatches} channels.`;
     throw new ApiFailure(403, "watch_limit", text);
   }
-  enterChannel(service, standing, bot.userId, channelId);
   const now = service.now();
-  return watches.put({
-    id: newId("wat"),
-    orgId,
-    source,
-    youtubeChannelId: found.id,
-    creator: found.name,
-    uploads: found.uploads,
-    channelId,
-    roleId,
-    message: message || null,
-    createdAt: now,
-    checkedAt: null,
-    checksAt: now + PAUSE_MS,
-    postedUpTo: now,
+  return service.store.together(() => {
+    enterChannel(service, standing, bot.userId, channelId);
+    noteChange(service, standing, "alerts", `follows ${found.name}`);
+    return watches.put({
+      id: newId("wat"),
+      orgId,
+      source,
+      youtubeChannelId: found.id,
+      creator: found.name,
+      uploads: found.uploads,
+      channelId,
+      roleId,
+      message: message || null,
+      createdAt: now,
+      checkedAt: null,
+      checksAt: now + PAUSE_MS,
+      postedUpTo: now,
+    });
   });
 }
 

@@ -74,8 +74,7 @@ function givableRoles(
   const { roleRewards } = withBotDefaults("levels", settings);
   if (roleRewards.length === 0) return undefined;
   const entries = roleRewards.map(({ roleId }): [string, readonly Capability[]] => {
-    const known = before[roleId];
-    if (known) return [roleId, known];
+    if (Object.hasOwn(before, roleId)) return [roleId, before[roleId] ?? []];
     const role = orgTables(service).roles.get(roleId);
     const isGood =
       role?.orgId === org.id &&

@@ -7,7 +7,7 @@ import {
   officialBotTable,
 } from "../../bot-records/official-bots";
 import { joinOrg } from "../../communities/membership";
-import { ApiFailure } from "../../failure";
+import { ApiFailure, unlessRefused } from "../../failure";
 import { demandRoom } from "../../org-limits";
 import { announcePerson } from "../../people/announce";
 import { log } from "../../rights/activity-log";
@@ -76,7 +76,12 @@ function checkAvailable(service: Service, key: OfficialBot): void {
   throw new ApiFailure(409, "official_bot_unavailable", message);
 }
 
-function note(service: Service, { org, userId }: Standing, key: OfficialBot, what: string): void {
+export function noteChange(
+  service: Service,
+  { org, userId }: Standing,
+  key: OfficialBot,
+  what: string,
+): void {
   log(service, org.id, userId, { action: "org.bot", detail: `${CATALOGUE[key].name} · ${what}` });
 }
 
@@ -91,7 +96,7 @@ function saveSettings(service: Service, standing: Standing, key: OfficialBot, ch
   service.store.together(() => {
     const bot = keep(service, standing, key, kept);
     if (isOn(service, bot)) for (const id of named) enterChannel(service, standing, bot.userId, id);
-    note(service, standing, key, "new settings");
+    noteChange(service, standing, key, "new settings");
   });
   if (key === "tickets") announceOrg(service, standing.org.id);
 }
@@ -109,19 +114,12 @@ function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
     const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
     joinOrg(service, org, { userId });
     const { settings } = keep(service, standing, key, { userId });
-    for (const id of channelsOf(key, settings)) tryToEnter(service, standing, userId, id);
-    note(service, standing, key, "on");
+    // A channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it.
+    for (const id of channelsOf(key, settings))
+      unlessRefused(() => enterChannel(service, standing, userId, id));
+    noteChange(service, standing, key, "on");
   });
   announceOrg(service, org.id);
-}
-
-/** The channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it. */
-function tryToEnter(service: Service, standing: Standing, botId: string, channelId: string): void {
-  try {
-    enterChannel(service, standing, botId, channelId);
-  } catch (error) {
-    if (!(error instanceof ApiFailure)) throw error;
-  }
 }
 
 function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
@@ -130,7 +128,7 @@ function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
   if (!isOn(service, bot)) return;
   service.store.together(() => {
     leaveOrg(service, org.id, bot.userId);
-    note(service, standing, key, "off");
+    noteChange(service, standing, key, "off");
   });
   announceOrg(service, org.id);
 }
@@ -140,6 +138,7 @@ function rename(service: Service, standing: Standing, key: OfficialBot, name: st
   service.store.together(() => {
     keep(service, standing, key, { name });
     service.users.update(userId, { displayName: name ?? CATALOGUE[key].name });
+    noteChange(service, standing, key, "new name");
   });
   announcePerson(service, userId);
 }

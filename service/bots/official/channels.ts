@@ -1,5 +1,5 @@
 /** The channels that bots are set up to post in, and what keeps them from it. */
-import { checkPlace } from "../../conversations/may-post";
+import { checkPlace } from "../../conversations/messages/may-post";
 import { ApiFailure } from "../../failure";
 import { memberAccess, membershipOf } from "../../rights/access";
 import { channelsIn } from "../../rights/org-members";

@@ -96,6 +96,29 @@ test("a giveaway ends in time, draws among those who may win, and does so once",
   expect((await textsIn(service, ada, general())).at(-1)).toBe("Nobody has won: A bag of seeds");
 });
 
+test("a giveaway whose bot is off at its end is drawn once the bot is on again", async () => {
+  const keep = (enabled: boolean) =>
+    ask(service, ada, `PUT ${place()}/official-bots/giveaways`, {
+      enabled,
+      settings: { requiredRoleId: null },
+    });
+  await keep(true);
+  await say(service, ada, general(), "!giveaway 1m A watering can");
+  const texts = await textsIn(service, ada, general());
+  const { messages } = await ask(service, ada, `GET /v2/conversations/${general()}/messages?limit=60`);
+  const { id } = messages.find(
+    ({ payload }: { payload: { text?: string } }) => payload.text === "🎁 A watering can",
+  );
+  await say(service, ben, general(), { type: "reaction", target: id, emoji: "🎉", add: true });
+  await keep(false);
+  await pass(2 * MINUTE);
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  expect(await textsIn(service, ada, general())).toEqual(texts);
+  await keep(true);
+  const news = "🎉 @ben won: A watering can";
+  await vi.waitFor(async () => expect(await textsIn(service, ada, general())).toContain(news), 5000);
+});
+
 test.each([
   ["crane", "crane", "🟩🟩🟩🟩🟩"],
   // The word has one "e", and that stands elsewhere.
@@ -144,7 +167,7 @@ test("new videos are posted in their order, each once, and older ones never", as
   const follow = (changes = {}) =>
     request(service.origin, `POST ${watches}`, { ...body, ...changes }, ada.token);
   expect((await follow({ source: "@nobody" })).code).toBe("alerts_source_unknown");
-  const now = Date.now() + 4 * DAY + 11 * MINUTE;
+  const now = Date.now() + 4 * DAY + 13 * MINUTE;
   site.uploads.push({ title: "Old", at: now - DAY });
   expect((await follow()).body.watch).toMatchObject({ creator: "The Potting Shed", active: true });
   expect((await follow()).code).toBe("conflict");

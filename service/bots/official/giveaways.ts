@@ -127,12 +127,12 @@ function meantBy({ service }: BotAtWork, event: EventRecord, isRunning: boolean)
     .find((giveaway) => giveaway.isRunning === isRunning);
 }
 
+/** Where the bot is off, they wait until it is on again: people have been promised a draw. */
 export function endDueGiveaways(service: Service): void {
   const due = { after: { endsAt: 0 }, before: { endsAt: service.now() + 1 } };
   for (const giveaway of giveawayTables(service).giveawaysEnding.list({ isRunning: true }, due)) {
     const bot = botAtWork(service, giveaway.orgId, "giveaways");
     if (bot) end(bot, giveaway);
-    else giveawayTables(service).giveaways.update(giveaway.id, { isRunning: false });
   }
 }
 

@@ -113,8 +113,10 @@ test("levels are counted, cheered and rewarded, as far as whoever set that up co
   const keeper = await newRole(service, community, "Keeper", ["members.ban"]);
   const levels = `PUT ${place()}/official-bots/levels`;
   const reward = (roleId: string) => ({ settings: { boost: 2, roleRewards: [{ level: 1, roleId }] } });
-  const refused = await request(service.origin, levels, reward(keeper.id), ada.token);
-  expect(refused.code).toBe("bot_role_not_givable");
+  for (const id of [keeper.id, "constructor"]) {
+    const refused = await request(service.origin, levels, reward(id), ada.token);
+    expect(refused.code).toBe("bot_role_not_givable");
+  }
   await ask(service, ada, levels, reward(gardener.id));
   await ask(service, ada, levels, { enabled: true });
   for (let count = 0; count < 3; count++) {

@@ -21,7 +21,7 @@ import type { Routes } from "../../router";
 import type { Service } from "../../service";
 import { botAtWork } from "./at-work";
 import { CATALOGUE, describeCatalogue, unavailableReason } from "./catalogue";
-import { changeOfficialBot, isOff, keep, newBot, turnedOn } from "./changing-bots";
+import { changeOfficialBot, isOff, keep, newBot, noteChange, turnedOn } from "./changing-bots";
 import { mayEdit } from "./setting-up";
 import { greet } from "./welcomer";
 
@@ -42,10 +42,15 @@ export function officialBotRoutes(service: Service): Routes {
   const place = "/v1/orgs/:org/official-bots";
   const changePicture = (call: Call, change: (userId: string, before: number | null) => number | null) => {
     const standing = mayEdit(service, call);
-    const { userId } = turnedOn(service, standing, keyIn(call));
-    changeProfile(service, userId, { photoRev: change(userId, profileOf(service, userId).photoRev) });
+    const key = keyIn(call);
+    const { userId } = turnedOn(service, standing, key);
+    const changed = service.store.together(() => {
+      changeProfile(service, userId, { photoRev: change(userId, profileOf(service, userId).photoRev) });
+      noteChange(service, standing, key, "new picture");
+      return keep(service, standing, key, {});
+    });
     announcePerson(service, userId);
-    return { bot: describe(service, keep(service, standing, keyIn(call), {}), true) };
+    return { bot: describe(service, changed, true) };
   };
   return {
     "GET /v1/official-bots": (call) => {

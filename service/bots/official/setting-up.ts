@@ -3,7 +3,7 @@ import { signedInUser } from "../../accounts/sessions";
 import { addToChannel } from "../../communities/channel-people";
 import { announceConversation } from "../../conversations/announce";
 import { letIn } from "../../conversations/membership";
-import { ApiFailure } from "../../failure";
+import { ApiFailure, unlessRefused } from "../../failure";
 import type { Call } from "../../http";
 import { type Access, membershipOf, visibleConversation } from "../../rights/access";
 import { demand, type Standing, Standings, standingIn } from "../../rights/standing";
@@ -23,12 +23,8 @@ export function pickedChannel(
   { org, userId }: Standing,
   channelId: string,
 ): Omit<Access, "member"> {
-  const channel = textChannel(service, org.id, channelId);
-  try {
-    if (channel && !channel.archived) return visibleConversation(service, channelId, userId);
-  } catch (error) {
-    if (!(error instanceof ApiFailure)) throw error;
-  }
+  const access = unlessRefused(() => visibleConversation(service, channelId, userId));
+  if (access && textChannel(service, org.id, channelId)?.archived === false) return access;
   const message =
     "One of the channels can't be used: pick a text channel of this community that you can see.";
   throw new ApiFailure(400, "official_bot_channel_invalid", message);

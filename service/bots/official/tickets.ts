@@ -144,7 +144,7 @@ function categoryFor(service: Service, { id: orgId }: OrgRecord, panel: PanelRec
   const { categories } = orgTables(service);
   const chosen = categories.get(panel?.categoryId ?? "");
   if (chosen?.orgId === orgId) return chosen.id;
-  const known = categories.filter((category) => category.orgId === orgId);
+  const known = categories.listBy("orgId", orgId);
   const made = known.find(({ name }) => name === CATEGORY);
   if (made) return made.id;
   const position = Math.max(0, ...known.map((category) => category.position + 1));

@@ -1,5 +1,8 @@
 /** The people of one call, as far as their media go. */
 import {
+  ConnectionQuality,
+  ConnectionQualityInfo,
+  ConnectionQualityUpdate,
   type DataPacket,
   type DisconnectReason,
   ParticipantUpdate,
@@ -10,6 +13,7 @@ import {
 import type { Offered } from "./negotiation";
 import type { Company, Participant } from "./participant";
 import { newSid } from "./sid";
+import { Silence } from "./silence";
 
 const LOOK_EVERY_MS = 400;
 /** Of the way from silence to the loudest: about 50 decibels below it. */
@@ -19,17 +23,16 @@ const RETURN_MS = 15_000;
 /** A page that is still there says something over its other connection meanwhile. */
 const SILENCE_MS = 4000;
 
-interface Absence {
-  packetsHeard: number;
-  since: number;
-}
-
 export class Room implements Company {
   readonly sid = newSid("RM_");
   readonly participants = new Map<string, Participant>();
   private readonly createdAt = Date.now();
   private readonly speaking = new Set<Participant>();
-  private readonly absences = new Map<Participant, Absence>();
+  private readonly silences = new Map<Participant, Silence>();
+  /** Of whom nothing comes at the moment. */
+  private readonly unheard = new Set<Participant>();
+  /** Since their socket was lost. */
+  private readonly absences = new Map<Participant, Silence>();
   private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
   private knownSharers = "";
 
@@ -98,6 +101,8 @@ export class Room implements Company {
     if (this.has(participant)) {
       this.participants.delete(participant.guest.identity);
       this.speaking.delete(participant);
+      this.silences.delete(participant);
+      this.unheard.delete(participant);
       this.absences.delete(participant);
       this.tellTracks(participant);
       if (this.participants.size === 0) {
@@ -122,16 +127,31 @@ export class Room implements Company {
       participant.repeatMutes();
       this.lookFor(participant);
     }
+    this.tellConnections();
   }
 
   private lookFor(participant: Participant): void {
     const { lostAt, packetsHeard } = participant;
     if (lostAt === null) return void this.absences.delete(participant);
-    const now = Date.now();
-    const known = this.absences.get(participant);
-    if (known?.packetsHeard !== packetsHeard) this.absences.set(participant, { packetsHeard, since: now });
-    const isSilent = known?.packetsHeard === packetsHeard && now - known.since > SILENCE_MS;
-    if (isSilent || now - lostAt > RETURN_MS) this.leave(participant);
+    const isSilent = silenceIn(this.absences, participant).measure(packetsHeard) > SILENCE_MS;
+    if (isSilent || Date.now() - lostAt > RETURN_MS) this.leave(participant);
+  }
+
+  /** The others see why somebody's picture stands still. */
+  private tellConnections(): void {
+    const updates: ConnectionQualityInfo[] = [];
+    for (const participant of this.participants.values()) {
+      const isUnheard = silenceIn(this.silences, participant).measure(participant.packetsHeard) > SILENCE_MS;
+      if (isUnheard === this.unheard.has(participant)) continue;
+      if (isUnheard) this.unheard.add(participant);
+      else this.unheard.delete(participant);
+      const quality = isUnheard ? ConnectionQuality.LOST : ConnectionQuality.EXCELLENT;
+      updates.push(new ConnectionQualityInfo({ participantSid: participant.sid, quality }));
+    }
+    if (updates.length === 0) return;
+    const value = new ConnectionQualityUpdate({ updates });
+    for (const participant of this.participants.values())
+      participant.send({ case: "connectionQuality", value });
   }
 
   private tellSpeakers(): void {
@@ -152,4 +172,10 @@ export class Room implements Company {
     for (const participant of this.participants.values())
       participant.send({ case: "speakersChanged", value });
   }
+}
+
+function silenceIn(silences: Map<Participant, Silence>, participant: Participant): Silence {
+  const silence = silences.get(participant) ?? new Silence();
+  silences.set(participant, silence);
+  return silence;
 }

@@ -8,7 +8,7 @@ import type { Service } from "../../service";
 import type { OptionValues } from "./command-form";
 
 /** How long a bot has for its answer. */
-export const ANSWER_TIME_MS = 3 * 60_000;
+const ANSWER_TIME_MS = 3 * 60_000;
 /** A bot that works on something doesn't ask for more meanwhile, and is still there. */
 const ABSENT_AFTER_MS = 60_000;
 

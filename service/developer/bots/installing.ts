@@ -3,14 +3,14 @@ import * as v from "valibot";
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { isBot } from "../../bots/bot-users";
+import { mayEdit } from "../../bots/official/setting-up";
 import { joinOrg } from "../../communities/membership";
 import { ApiFailure } from "../../failure";
-import type { Call } from "../../http";
 import { demandRoom } from "../../org-limits";
 import { log } from "../../rights/activity-log";
 import { announceOrg, leaveOrg } from "../../rights/org-members";
 import { isBanned } from "../../rights/sanctions";
-import { demand, orgMemberId, type Standing, standingIn } from "../../rights/standing";
+import { orgMemberId } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
@@ -64,13 +64,6 @@ export function installingRoutes(service: Service): Routes {
       return { ok: true };
     },
   };
-}
-
-function mayEdit(service: Service, call: Call): Standing {
-  const { user } = signedInUser(service, call);
-  const standing = standingIn(service, call.param("org"), user.id);
-  demand(standing.rights, "workspace.edit", "Only people who can edit this community change its bots.");
-  return standing;
 }
 
 interface OfferedBot {

@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { signedInUser } from "../../accounts/sessions";
 import { say } from "../../bots/speaking";
-import { checkMessage } from "../../conversations/may-post";
+import { checkMessage } from "../../conversations/messages/may-post";
 import { ApiFailure } from "../../failure";
 import { memberAccess, visibleConversation } from "../../rights/access";
 import { orgMemberId } from "../../rights/standing";

@@ -103,7 +103,6 @@ function lost(): ApiFailure {
 
 /** The one that came over before, or that was there already. */
 function categoryNamed(service: Service, { org }: Standing, name: string): string | null {
-  const isMeant = (category: { orgId: string; name: string }) =>
-    category.orgId === org.id && category.name === nameHere("category", name);
-  return orgTables(service).categories.find(isMeant)?.id ?? null;
+  const known = orgTables(service).categories.listBy("orgId", org.id);
+  return known.find((category) => category.name === nameHere("category", name))?.id ?? null;
 }

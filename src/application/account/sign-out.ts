@@ -34,7 +34,7 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
   }
   engine.setSigningOut(true);
   try {
-    const removal = untilAnswered(() => removeDevice(engine, engine.device.deviceId));
+    const removal = askAgainWhenLost(() => removeDevice(engine, engine.device.deviceId));
     await Promise.race([removal, failAfter(LONGEST_WAIT_MS)]);
   } catch (error) {
     if (!force && !(await isUnknownToService(error, engine.session))) {
@@ -51,7 +51,7 @@ export async function signOutDevice(engine: SignedInEngine, force = false): Prom
 const ASK_AGAIN_AFTER_MS = [500, 2000];
 
 /** When only the answer was lost, the service says on the next try what it has done. */
-async function untilAnswered<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+async function askAgainWhenLost<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   for (const pause of ASK_AGAIN_AFTER_MS) {
     try {
       return await ask();
@@ -91,7 +91,7 @@ export async function deleteAccountAndErase(
   // The session ends with the account, and that may be heard of before the answer.
   engine.setSigningOut(true);
   try {
-    await untilAnswered(() => deleteAccount(engine, password, normalizeEmail(email)));
+    await askAgainWhenLost(() => deleteAccount(engine, password, normalizeEmail(email)));
   } catch (error) {
     engine.setSigningOut(false);
     throw error;

@@ -1,6 +1,5 @@
-import { pluralize } from "../../i18n/pluralize";
-
 /** What people may type into the account forms, checked before anything is sent. */
+import { pluralize } from "../../i18n/pluralize";
 
 const LONGEST_EMAIL = 254;
 export const SHORTEST_PASSWORD = 10;

@@ -6,7 +6,7 @@ import type { AppState } from "../state/app-state";
 import { addPeople } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
 import { announcedCalls } from "./connection/announced-calls";
-import { loadChannels } from "./connection/places";
+import { loadChannels, tellEntered } from "./connection/places";
 import { conversationChanges } from "./connection/record-changes";
 import { SharedLoad, SharedLoads, TOLD_TOGETHER_MS } from "./connection/shared-load";
 import { untilAnswered } from "./connection/until-answered";
@@ -36,9 +36,11 @@ export function fetchConversation(engine: Engine, id: string): Promise<Conversat
       // It has changed while the service was answering.
       if (conversationChanges(engine).hasSince(began, id)) continue;
       memory(engine).changed.delete(id);
+      const isKnown = Object.hasOwn(engine.state.get().conversations, id);
       engine.state.update((state) =>
         conversation ? withConversation(state, conversation) : withoutConversation(state, id),
       );
+      if (conversation?.joined && !isKnown) tellEntered(engine, [conversation]);
       return conversation;
     }
   });

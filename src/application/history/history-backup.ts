@@ -15,6 +15,7 @@ import { storeMessage } from "../messages/stored-message";
 import { ReadableError } from "../readable-error";
 import { integer, record } from "../records/reading";
 import type { HistoryState } from "../state/app-state";
+import { hasServerFeature } from "../state/server-features";
 import { type SealedItem, sealMessage } from "./history-items";
 import { knownBackup } from "./read-backup";
 
@@ -181,8 +182,8 @@ export class HistoryBackupUploader {
   }
 
   private noteFiles({ id, attachments, sortTs }: LocalMessage): void {
-    const { server } = this.engine.state.get();
-    if (!server?.features.includes("attachment-keep") || sortTs < Date.now() - FILES_KEPT) return;
+    const isOffered = hasServerFeature(this.engine.state.get(), "attachment-keep");
+    if (!isOffered || sortTs < Date.now() - FILES_KEPT) return;
     const files = attachments.flatMap(({ id, thumbnail }) => [id, ...(thumbnail ? [thumbnail.id] : [])]);
     const kept = files.filter(isReferenceId);
     if (kept.length > 0) this.files.set(id, kept);

@@ -2,8 +2,10 @@
  * Brings back what the account's devices have backed up, so that threads, files and searches know of more than what has
  * been opened since the start.
  */
+import { syncCalls } from "../engine/call-log";
 import type { Engine } from "../engine/engine";
 import {
+  conversationSummary,
   currentPreview,
   publishSummaries,
   storeSummaryChange,
@@ -64,4 +66,12 @@ async function refreshPreviews(engine: Engine, conversationIds: Iterable<string>
   const ids = [...conversationIds].filter((id) => engine.state.get().conversations[id]);
   for (const id of ids) await storeSummaryChange(engine, id, (summary) => currentPreview(engine, summary));
   await publishSummaries(engine, ids);
+  // How a call went, only the service can tell.
+  for (const id of ids) if (await endsWithCall(engine, id)) await syncCalls(engine, id);
+}
+
+async function endsWithCall(engine: Engine, id: string): Promise<boolean> {
+  const { lastMessageId } = await conversationSummary(engine, id);
+  if (lastMessageId === null) return false;
+  return (await engine.store.message(lastMessageId))?.kind === "call";
 }

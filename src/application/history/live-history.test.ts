@@ -3,6 +3,7 @@ import type { HistoryKeys } from "../../crypto/seed-keys";
 import { makeMessage } from "../../testing/local-message";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
+import { CALL_LOG } from "../engine/call-log";
 import { CONVERSATIONS, openDirectConversation } from "../engine/conversations";
 import type { Engine } from "../engine/engine";
 import { sendText } from "../engine/messages/compose";
@@ -15,6 +16,7 @@ import { openConversation, WINDOWS } from "../engine/messages/windows";
 import { SUMMARIES } from "../engine/reading/summary-sync";
 import { searchMessages } from "../lists/message-search";
 import type { LocalMessage } from "../messages/local-message";
+import { CallAnswer } from "../records/calls";
 import { HistoryBackupPage } from "../records/messages";
 import { findMessages } from "./backup-copies";
 import { sealMessage } from "./history-items";
@@ -31,7 +33,7 @@ const found = async (engine: Engine, text: string) =>
   (await searchMessages(engine, text)).messages.map((message) => message.text);
 
 async function someoneWriting(name: string, friend: string) {
-  const person = await liveAccount(page.service, name, [...TALKING, HISTORY]);
+  const person = await liveAccount(page.service, name, [...TALKING, CALL_LOG, HISTORY]);
   const other = await liveAccount(page.service, friend, TALKING);
   const id = await openDirectConversation(person.engine, other.userId);
   await openConversation(person.engine, id);
@@ -70,6 +72,19 @@ test("what was said is found again after a start and on another device, and the 
   // Nothing has changed, so nothing goes up again.
   await second.engine.handOver();
   expect((await backup(person)).next).toBe(3);
+});
+
+test("after a start the list still says that a call was missed", async () => {
+  const { person, other, id } = await someoneWriting("Ina", "Jon");
+  const { call } = await other.engine.api.json("POST", "/v1/calls", CallAnswer, {
+    body: { conversationId: id, video: false },
+  });
+  await other.engine.api.call("POST", `/v1/calls/${call.id}/end`);
+  const isToldOf = ({ state }: Engine) =>
+    soon(() => expect(state.get().local[id]?.lastPreview).toBe("📞 Missed voice call"));
+  await isToldOf(person.engine);
+  await person.engine.handOver();
+  await isToldOf(await person.restart());
 });
 
 test("a backup that is older than an edit and a deletion brings neither the old words nor the deleted ones back", async () => {

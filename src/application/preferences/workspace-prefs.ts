@@ -2,7 +2,6 @@
  * What the user has arranged in one workspace: a community, or the space of their own. The service keeps one
  * such document for each, so that every device shows the same.
  */
-
 import * as v from "valibot";
 import { entryOf } from "../entry-of";
 import type { Conversation } from "../records/conversations";

@@ -2,6 +2,7 @@
  * What people may call themselves and their places, and when they were born. Page and service ask here alike. Each answers
  * with the sentence for whoever typed it; null when there is nothing to say.
  */
+import { HOUR_MS } from "../../../desktop/shared/durations";
 
 /** Marks that change the direction of all that stands behind them, such as the rest of a notice. */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/;
@@ -41,7 +42,7 @@ export function usernameProblem(username: string): string | null {
 
 const FIRST_YEAR = 1900;
 /** Somewhere the next day has begun already. */
-const AHEAD_MS = 14 * 60 * 60_000;
+const AHEAD_MS = 14 * HOUR_MS;
 
 /** YYYY-MM-DD, or --MM-DD without the year. */
 export function birthdayProblem(text: string, now: number): string | null {

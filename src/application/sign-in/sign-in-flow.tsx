@@ -22,11 +22,11 @@ import { AccountSteps } from "./account-steps";
 import type { FlowContext, FlowStep } from "./flow-step";
 import { useFlowUnderWay } from "./flow-under-way";
 import { LandingLayout } from "./landing-layout";
-import type { SetupResults } from "./setup-steps";
+import type { SetupResults } from "./setup/setup-steps";
 import "./sign-in-flow.css";
 
 /** Keys and their ways to a new device are much code, which comes once somebody has signed in. */
-const SetupSteps = lazyPiece(() => import("./setup-steps"), {
+const SetupSteps = lazyPiece(() => import("./setup/setup-steps"), {
   loading: <div className="skeleton sign-in-flow-awaited" aria-busy />,
 });
 

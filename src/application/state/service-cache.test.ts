@@ -89,3 +89,16 @@ test("what is long is asked for once in its time, unless the user has changed it
   await vi.advanceTimersByTimeAsync(61_000);
   expect([load.mock.calls.length, shown().value]).toEqual([3, { text: "later" }]);
 });
+
+test("whoever comes back soon after a change gets it as soon as its time has come", async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
+  const { cache, change, follow, shown } = await serve({ freshMs: 60_000 });
+  const stop = follow();
+  await cache.fetch("constructor");
+  stop();
+  change("meanwhile");
+  follow();
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(shown().value).toEqual({ text: "meanwhile" });
+});

@@ -91,6 +91,7 @@ export class ServiceCache<Value> {
     const stop = this.listeners.subscribe(listener);
     entry.followers += 1;
     if (this.isOld(entry)) void ask(entry);
+    else this.renew(entry);
     return () => {
       stop();
       entry.followers -= 1;

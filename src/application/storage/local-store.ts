@@ -30,6 +30,7 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "waiting",
   "unsentTexts",
   "recoveryKey",
+  "callKey",
   "reminders.shown",
 ]);
 

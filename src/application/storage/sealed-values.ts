@@ -21,7 +21,7 @@ const SealedValue = record({
   data: storedBytes,
 });
 
-export type SealedName = "snapshot" | "waiting" | "unsentTexts" | "recoveryKey";
+export type SealedName = "snapshot" | "waiting" | "unsentTexts" | "recoveryKey" | "callKey";
 
 export class SealedValues {
   constructor(

@@ -1,10 +1,8 @@
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 
 /** Follows a media query. */
 export function useMediaQuery(query: string): boolean {
   const [matches, setMatches] = useState(() => window.matchMedia(query).matches);
-  const latest = useRef(query);
-  latest.current = query;
   useEffect(() => {
     const list = window.matchMedia(query);
     const follow = () => setMatches(list.matches);

@@ -6,6 +6,8 @@ import "./tabs.css";
 interface Tab<Id extends string> {
   id: Id;
   label: string;
+  /** Stands before the label, where there is room for both. */
+  icon?: ReactNode;
   /** Stands after the label, a count for example. */
   mark?: ReactNode;
 }
@@ -59,7 +61,7 @@ export function Tabs<Id extends string>({
   };
   return (
     <div ref={row} className="tabs" role="tablist" aria-label={label} onKeyDown={moveWithKey}>
-      {tabs.map(({ id, label, mark }) => (
+      {tabs.map(({ id, label, icon, mark }) => (
         <button
           key={id}
           type="button"
@@ -71,6 +73,7 @@ export function Tabs<Id extends string>({
           tabIndex={id === chosen ? 0 : -1}
           onClick={() => onChoose(id)}
         >
+          {icon && <span className="tabs-icon">{icon}</span>}
           {label}
           {mark}
         </button>

@@ -1,6 +1,7 @@
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { useAction } from "../../application/ui/data/action";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { validateRedirectUris } from "./redirect-uris";
 
@@ -19,8 +20,7 @@ export function AppForm({ label, app, submitLabel, onSubmit, onCancel }: AppForm
   const { busy, error, submit } = useAction();
   const [name, setName] = useState(app?.name ?? "");
   const [uris, setUris] = useState(app?.redirectUris.join("\n") ?? "");
-  const send = (event: FormEvent) => {
-    event.preventDefault();
+  const send = () => {
     const checked = validateRedirectUris(uris);
     const problem = name.trim() ? ("problem" in checked ? checked.problem : null) : "Give the app a name.";
     submit(problem, async () => {
@@ -28,9 +28,14 @@ export function AppForm({ label, app, submitLabel, onSubmit, onCancel }: AppForm
     });
   };
   return (
-    <form className="developer-form" aria-label={label} noValidate onSubmit={send}>
+    <form
+      className="developer-form"
+      aria-label={label}
+      noValidate
+      onSubmit={(event) => submitForm(event, send)}
+    >
       {!app && (
-        <TextField
+        <NameField
           label="App name"
           first
           dir="auto"

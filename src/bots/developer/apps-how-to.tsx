@@ -7,7 +7,7 @@ interface AppsHowToProps {
 
 export function AppsHowTo({ webOrigin, apiOrigin }: AppsHowToProps) {
   return (
-    <details className="developer-more">
+    <details>
       <summary>How “Log in with Vantro” works</summary>
       <ol className="developer-steps">
         <li>

@@ -41,7 +41,7 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
   const change = (changes: Parameters<typeof updateDeveloperBot>[2]) =>
     run(async () => {
       await updateDeveloperBot(engine, id, changes);
-      setRenaming(false);
+      if ("name" in changes) setRenaming(false);
       onChanged();
     });
   const replaceToken = () => {

@@ -13,7 +13,7 @@ import {
   type BotCategory,
   LONGEST_BOT_DESCRIPTION,
 } from "../directory/bot-categories";
-import { type BotListing, fetchBotListing, saveBotListing } from "./developer-api";
+import { fetchBotListing, saveBotListing } from "./developer-api";
 
 const CATEGORIES = BOT_CATEGORIES.map((value) => ({ value, label: BOT_CATEGORY_LABELS[value] }));
 
@@ -27,8 +27,7 @@ export function BotListingEditor({ botId, botName, isPublic }: BotListingEditorP
   const engine = useEngine();
   // Making the bot private takes it out of the directory.
   const loaded = useOnlineData(() => fetchBotListing(engine, botId), [engine, botId, isPublic]);
-  const [saved, setSaved] = useState<{ from: BotListing | null; listing: BotListing } | null>(null);
-  const listing = saved && saved.from === loaded.data ? saved.listing : loaded.data;
+  const listing = loaded.data;
   const { busy, error, run } = useAction();
   const [typed, setTyped] = useState<{ category?: BotCategory; description?: string }>({});
   const known = listing?.category;
@@ -36,12 +35,11 @@ export function BotListingEditor({ botId, botName, isPublic }: BotListingEditorP
   const description = typed.description ?? listing?.description ?? "";
   const isChanged = category !== known || description.trim() !== listing?.description;
   const save = (listed: boolean) =>
-    void run(async () => {
-      const answer = await saveBotListing(engine, botId, { listed, category, description });
-      setSaved({ from: loaded.data, listing: answer });
-    });
+    void run(async () =>
+      loaded.replace(await saveBotListing(engine, botId, { listed, category, description })),
+    );
   return (
-    <details className="developer-more">
+    <details>
       <summary>List in the directory{listing?.listed && " · listed"}</summary>
       <ErrorBanner text={loaded.error} />
       {listing && (

@@ -18,7 +18,7 @@ const REPLY = `{"content": "You rolled a 4.", "private": true}`;
 
 export function BotsHowTo({ apiOrigin }: { apiOrigin: string }) {
   return (
-    <details className="developer-more">
+    <details>
       <summary>How bots work</summary>
       <ol className="developer-steps">
         <li>Make a bot above and copy its token. Treat it like a password: whoever has it is the bot.</li>

@@ -1,10 +1,11 @@
 import { Plus } from "lucide-react";
-import { type FormEvent, useState } from "react";
+import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { Card } from "../../application/ui/settings/settings-card";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { BotItem, LONGEST_BOT_NAME } from "./bot-item";
@@ -21,8 +22,7 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
   /** Only the latest: an older one may have stopped working. */
   const [secret, setSecret] = useState<{ title: string; token: string } | null>(null);
   const { bots = [], limit = 0 } = own.data ?? {};
-  const make = (event: FormEvent) => {
-    event.preventDefault();
+  const make = () => {
     if (!name.trim()) return;
     void making.run(async () => {
       const { bot, token } = await createDeveloperBot(engine, name);
@@ -52,8 +52,13 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
         <OneTimeSecretBox title={secret.title} secret={secret.token} onDone={() => setSecret(null)} />
       )}
       {isMaking && (
-        <form className="developer-form" aria-label="New bot" noValidate onSubmit={make}>
-          <TextField
+        <form
+          className="developer-form"
+          aria-label="New bot"
+          noValidate
+          onSubmit={(event) => submitForm(event, make)}
+        >
+          <NameField
             label="Bot name"
             first
             dir="auto"

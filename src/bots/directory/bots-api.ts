@@ -39,7 +39,7 @@ export type BotDirectoryEntry = v.InferOutput<typeof BotDirectoryEntry>;
 
 const DirectoryPage = record({ bots: v.array(BotDirectoryEntry), nextCursor: orNull(v.number()) });
 
-export interface BotDirectoryQuery {
+interface BotDirectoryQuery {
   words: string;
   /** Null for all of them. */
   category: BotCategory | null;

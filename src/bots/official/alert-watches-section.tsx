@@ -1,13 +1,14 @@
 /** Whose new videos are posted, and where. */
 import { useState } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useServed } from "../../application/state/use-served";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { listCommunityChannelRows } from "../../community/channels/channel-tree";
-import { useKnownRoles } from "../../community/roles/known-roles";
+import { knownRoles } from "../../community/roles/known-roles";
 import {
   type AlertWatch,
   addAlertWatch,
@@ -26,10 +27,16 @@ export function AlertWatchesSection({ orgId }: { orgId: string }) {
   const engine = useEngine();
   const known = useServedData(alertWatches, orgId);
   const action = useAction(describeOfficialBotError);
+  const [added, setAdded] = useState(0);
   const change = (step: () => Promise<unknown>) => async () => {
     await step();
     await alertWatches(engine).reload(orgId);
   };
+  const add = (watch: NewWatch) =>
+    change(async () => {
+      await addAlertWatch(engine, orgId, watch);
+      setAdded(added + 1);
+    });
   return (
     <Loaded from={known}>
       {({ watches, limit, defaultMessage }) => (
@@ -56,11 +63,11 @@ export function AlertWatchesSection({ orgId }: { orgId: string }) {
           ) : (
             <NewWatchForm
               // An empty form follows each channel that was added.
-              key={watches.length}
+              key={added}
               orgId={orgId}
               defaultMessage={defaultMessage}
               action={action}
-              onAdd={(watch) => change(() => addAlertWatch(engine, orgId, watch))}
+              onAdd={add}
             />
           )}
           <ErrorBanner text={action.error} />
@@ -75,7 +82,7 @@ function Watch({ orgId, watch }: { orgId: string; watch: AlertWatch }) {
   const channel = useAppState(
     (state) => listCommunityChannelRows(state, orgId).find(({ id }) => id === channelId)?.name,
   );
-  const { value } = useKnownRoles(orgId);
+  const { value } = useServed(knownRoles, orgId);
   const role = value?.roles.find(({ id, archived }) => id === roleId && !archived)?.name ?? "a deleted role";
   const about = [`#${channel ?? "a deleted channel"}`, roleId && `pings @${role}`, message && "own line"];
   return (

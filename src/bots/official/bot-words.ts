@@ -1,5 +1,4 @@
 /** What is said of a bot's state, and of what went wrong with one. */
-
 import { ApiError } from "../../application/api/api";
 import { entryOf } from "../../application/entry-of";
 import { errorMessageOr } from "../../application/readable-error";

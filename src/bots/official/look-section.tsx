@@ -4,7 +4,8 @@ import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { prepareIconImage } from "../../community/look/pictures";
 import { BotTag } from "../../people/look/badges";
 import { OfficialBotIcon } from "./bot-picture";
@@ -77,14 +78,8 @@ function LookEditor({ orgId, name: standard, bot: { key, look }, onClose }: Look
   const choose = (file: File) =>
     run(async () => setOfficialBotAvatar(engine, orgId, key, await prepareIconImage(file)));
   return (
-    <form
-      className="look-section-editor"
-      onSubmit={(event) => {
-        event.preventDefault();
-        save();
-      }}
-    >
-      <TextField
+    <form className="look-section-editor" noValidate onSubmit={(event) => submitForm(event, save)}>
+      <NameField
         label="Name here"
         hint={`${length} of ${LONGEST}. Empty goes back to “${standard}”.`}
         dir="auto"

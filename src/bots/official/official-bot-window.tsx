@@ -1,4 +1,5 @@
 /** One of the service's bots: what it does at the start, what can be set at the end. */
+import { afterAsking } from "../../application/navigation/leaving";
 import { useServerFeature } from "../../application/state/engine-context";
 import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -24,15 +25,15 @@ interface WindowProps {
 }
 
 export function OfficialBotWindow(props: WindowProps) {
-  const { offered, onClose } = props;
-  const { entry } = offered;
+  const { entry } = props.offered;
+  const onClose = afterAsking(props.onClose);
   return (
     <ModalDialog
       title={entry.name}
       className="official-bot-window"
       vars={{ "--bot": entry.color }}
       width="min(980px, 100%)"
-      header={<Band {...props} />}
+      header={<Band {...props} onClose={onClose} />}
       onClose={onClose}
     >
       <About {...props} />
@@ -142,10 +143,9 @@ function Setup({ community, offered, canEdit }: WindowProps) {
     );
   }
   if (isLocked) return null;
-  const isOn = bot?.enabled ?? false;
   return (
     <div className="official-bot-window-settings">
-      {key === "tickets" && hasTickets && <TicketsCard key={String(isOn)} orgId={orgId} hasSwitch={false} />}
+      {key === "tickets" && hasTickets && <TicketsCard orgId={orgId} hasSwitch={false} />}
       {key === "alerts" && <AlertWatchesSection orgId={orgId} />}
     </div>
   );

@@ -1,4 +1,4 @@
-import { screen, waitFor, within } from "@testing-library/react";
+import { act, screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import * as v from "valibot";
 import { expect, test } from "vitest";
@@ -31,7 +31,7 @@ async function show(key: string, kept: Kept, { canEdit = true, reason = null as 
     };
   };
   return renderSignedIn(<OfficialBotsCard detail={detail} />, {
-    state: { server: serverWith("community-bots") },
+    state: { server: serverWith("community-bots", "community-tickets"), orgs: [detail.org] },
     answers: {
       "GET /v1/official-bots": { bots: [{ ...state, ...words }] },
       "GET /v1/orgs/o1/official-bots": () => ({ canEdit, bots: [bot()] }),
@@ -84,4 +84,35 @@ test("a bot that can't be had shows what it would offer, locked", async () => {
   const stars = dialog.getByRole("combobox", { name: "Stars needed" });
   expect(stars.closest("fieldset")?.disabled).toBe(true);
   expect(dialog.queryByRole("button", { name: "Save" })).toBeNull();
+});
+
+test("what was typed in a bot's window stays through the bot's switch, and isn't left without a question", async () => {
+  await show("tickets", { enabled: false, settings: { maxOpenPerPerson: 1, panels: [] } });
+  const dialog = await open("tickets");
+  await userEvent.click(await dialog.findByRole("button", { name: "Add a panel" }));
+  await userEvent.type(dialog.getByRole("textbox", { name: "Panel 1 name" }), "Help");
+  await userEvent.click(dialog.getByRole("switch", { name: "tickets on" }));
+  await dialog.findByText("On");
+  await userEvent.keyboard("{Escape}");
+  await userEvent.click(await screen.findByRole("button", { name: "Keep editing" }));
+  expect(dialog.getByRole<HTMLInputElement>("textbox", { name: "Panel 1 name" }).value).toBe("Help");
+});
+
+test("somebody else's change leaves what one is just writing", async () => {
+  const watch = {
+    ...{ id: "w1", source: "@ada", youtubeChannelId: "UC1", creator: "Ada", channelId: "c1" },
+    ...{ createdAt: 1, active: true },
+  };
+  const engine = await show("alerts", { enabled: true, settings: null });
+  const answer = (watches: object[]) => ({ watches, limit: 25, defaultMessage: "New!" });
+  const route = "GET /v1/orgs/o1/official-bots/alerts/watches";
+  engine.answers[route] = answer([watch]);
+  const dialog = await open("alerts");
+  const source = () =>
+    dialog.findByRole<HTMLInputElement>("textbox", { name: "YouTube channel link or @handle" });
+  await userEvent.type(await source(), "@ben");
+  engine.answers[route] = answer([]);
+  act(() => engine.state.update((state) => ({ ...state, communitiesRev: performance.now() + 1 })));
+  await dialog.findByText("YouTube channels · 0 of 25");
+  expect((await source()).value).toBe("@ben");
 });

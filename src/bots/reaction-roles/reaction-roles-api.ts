@@ -11,16 +11,16 @@ const ReactionRole = record({
   roleColor: orNull(v.string()),
 });
 
-export const ReactionRoleRecord = record({
+const ReactionRoleRecord = record({
   messageId: v.string(),
   channelId: v.string(),
   reactionRoles: v.array(ReactionRole),
   setBy: orNull(v.string()),
   setAt: orNull(v.number()),
 });
-export type ReactionRoleRecord = v.InferOutput<typeof ReactionRoleRecord>;
+type ReactionRoleRecord = v.InferOutput<typeof ReactionRoleRecord>;
 
-export interface ReactionRolePlace {
+interface ReactionRolePlace {
   orgId: string;
   channelId: string;
   messageId: string;

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
-import { useAsyncData } from "../../application/ui/data/async-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
@@ -12,7 +12,7 @@ import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import type { RoleRecord } from "../../community/roles/role-records";
 import { fetchCommunityRoles } from "../../community/roles/roles-api";
-import { EmojiMenu } from "../../conversation/message/emoji-menu";
+import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
 import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
 import {
@@ -34,7 +34,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
   const orgId = useAppState(({ conversations }) => conversations[channelId]?.orgId) ?? "";
   const action = useAction(describeFailure);
   const place = { orgId, channelId, messageId };
-  const loaded = useAsyncData(async () => {
+  const loaded = useOnlineData(async () => {
     const answers = Promise.all([fetchReactionRoles(engine, place), fetchCommunityRoles(engine, orgId)]);
     const [known, roles] = await answers.catch(failWith("Couldn't load the reaction roles."));
     const rows = known.reactionRoles.map(({ emoji, roleId }): ReactionRoleRow => ({ emoji, roleId }));
@@ -58,6 +58,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
       subtitle="React with the emoji, get the role. Take the reaction off, lose it."
       submit={{ label: "Save", busyLabel: "Saving…", disabled: !loaded.data || problem !== null }}
       action={action}
+      isWritten={changed !== null}
       onSubmit={save}
       onClose={onClose}
     >

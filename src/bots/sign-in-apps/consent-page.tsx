@@ -5,7 +5,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
-import { useAsyncData } from "../../application/ui/data/async-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
@@ -25,7 +25,10 @@ export default function ConsentPage() {
   // The request is the one that the page was opened with.
   const [asked] = useState(() => parseAuthorizeRequest(location.search));
   const request = "request" in asked ? asked.request : null;
-  const info = useAsyncData(async () => request && fetchOAuthRequestInfo(engine, request), [engine, request]);
+  const info = useOnlineData(
+    async () => request && fetchOAuthRequestInfo(engine, request),
+    [engine, request],
+  );
   // Until the service has said what it offers, it is asked all the same.
   const isOffered = features?.includes("oauth-apps") ?? true;
   const refusal = isOffered ? info.error : "This server doesn't offer “Log in with Vantro” yet.";

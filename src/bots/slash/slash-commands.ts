@@ -105,8 +105,7 @@ export function coerceCommandOption(
   }
 }
 
-export type ParsedCommand =
-  { command: SlashCommand; options: Record<string, OptionValue> } | { problem: string };
+type ParsedCommand = { command: SlashCommand; options: Record<string, OptionValue> } | { problem: string };
 
 /** Null for a text that is no command of these: it is sent as a message. */
 export function parseSlashCommand(

@@ -8,7 +8,7 @@ import type { Engine } from "../../application/engine/engine";
 import { integer, openRecord, orNull, record } from "../../application/records/reading";
 
 /** What another screen set on a panel goes back with it unchanged. */
-export const TicketPanel = openRecord({
+const TicketPanel = openRecord({
   id: v.string(),
   name: v.string(),
   postChannelId: orNull(v.string()),
@@ -16,15 +16,15 @@ export const TicketPanel = openRecord({
   logChannelId: orNull(v.string()),
   postedMessageId: orNull(v.string()),
 });
-export type TicketPanel = v.InferOutput<typeof TicketPanel>;
+type TicketPanel = v.InferOutput<typeof TicketPanel>;
 
-export const TicketConfig = record({
+const TicketConfig = record({
   enabled: v.boolean(),
   maxOpenPerPerson: integer,
   panels: v.array(TicketPanel),
   panelLimit: v.optional(integer, 2),
 });
-export type TicketConfig = v.InferOutput<typeof TicketConfig>;
+type TicketConfig = v.InferOutput<typeof TicketConfig>;
 
 const person = orNull(record({ id: v.string(), username: v.string(), displayName: v.string() }));
 
@@ -76,7 +76,7 @@ export function postTicketPanel(
   return api.json("POST", path`/v1/orgs/${orgId}/tickets/panels/${panelId}/post`, PostedPanel);
 }
 
-export interface NewTicket {
+interface NewTicket {
   panelId: string | null;
   about: string;
   notABugReport: boolean;

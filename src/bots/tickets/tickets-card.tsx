@@ -1,11 +1,11 @@
 /** Whether and how members of a community open tickets. */
-import { Plus } from "lucide-react";
 import { useState } from "react";
 import { ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { OptionStrip } from "../../application/ui/forms/option-strip";
 import { jsonEqual } from "../../application/ui/settings/draft";
@@ -158,14 +158,11 @@ function Panels({ orgId, settings, draft }: PanelsProps) {
         </TicketPanelEditor>
       ))}
       <div className="tickets-card-add">
-        <button
-          type="button"
-          className="button secondary small"
+        <AddButton
+          label={panels.length === 0 ? "Add a panel" : "Add another panel"}
           disabled={panels.length >= settings.panelLimit}
           onClick={() => draft.change({ panels: [...panels, NEW_PANEL] })}
-        >
-          <Plus size={14} aria-hidden /> {panels.length === 0 ? "Add a panel" : "Add another panel"}
-        </button>
+        />
         <span className="faint">
           {panels.length} of {settings.panelLimit} panels
         </span>

@@ -1,6 +1,7 @@
 /** The game with one word a day. Nobody else sees the guesses. */
 import { Delete } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { ApiError } from "../../application/api/api";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -61,7 +62,7 @@ function useWordyGame(orgId: string, firstGuess: string | null) {
   const engine = useEngine();
   const [game, setGame] = useState<WordyGame | null>(null);
   const [typed, setTyped] = useState("");
-  const { busy, error, run, submit } = useAction(describeOfficialBotError);
+  const { busy, error, run, submit } = useAction(describeGameFailure);
   const send = (guess: string) =>
     submit(validateWordyGuess(guess), async () => {
       setGame(await guessWordy(engine, orgId, guess.trim().toLowerCase()));
@@ -93,6 +94,12 @@ function useWordyGame(orgId: string, firstGuess: string | null) {
     else if (/^[a-z]$/i.test(key) && typed.length < WORDY_WORD_LENGTH) setTyped(typed + key.toLowerCase());
   };
   return { game, typed, error, isLocked, press };
+}
+
+/** Whoever only plays can't turn the bot on. */
+function describeGameFailure(failure: unknown): string {
+  const isOff = failure instanceof ApiError && failure.code === "official_bot_off";
+  return isOff ? "Wordy is off in this community." : describeOfficialBotError(failure);
 }
 
 function usePhysicalKeys(press: (key: Key) => void): void {

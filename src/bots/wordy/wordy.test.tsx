@@ -51,6 +51,13 @@ test("letters come from the keyboard and the screen, and a refused word stays to
   expect(guesses).toEqual(["crank", "crane"]);
 });
 
+test("whoever comes too late for the game is told so, not to turn it on", async () => {
+  await renderSignedIn(<WordyGameDialog orgId="o1" firstGuess={null} onClose={() => {}} />, {
+    answers: { [`GET /v1/orgs/${GAME}`]: new ApiError(409, "official_bot_off", "Turn the bot on first.") },
+  });
+  await screen.findByText("Wordy is off in this community.");
+});
+
 test.each([
   ["crane", {}, ["crane"]],
   ["abc", {}, []],

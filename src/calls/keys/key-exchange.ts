@@ -11,6 +11,7 @@ import { CALL_ERROR_TEXTS, CallFailedError } from "../call-errors";
 import { type CallManager, callManager, pause } from "../call-manager";
 import { failCall } from "../end-call";
 import { makeCallKey } from "./call-keys";
+import { keepCallKey } from "./kept-call-key";
 
 const KEY_WAIT_MS = 10_000;
 const POLL_MS = 50;
@@ -19,7 +20,10 @@ const POLL_MS = 50;
 export function distributeKey(calls: CallManager, { id, conversationId, video }: CallRecord): string {
   const { engine, turn } = calls;
   const key = makeCallKey();
-  calls.keys.accept({ callId: id, conversationId, fromUserId: engine.device.userId, key });
+  const made = { callId: id, conversationId, fromUserId: engine.device.userId, key };
+  calls.keys.accept(made);
+  // Others in a voice room may hand the key out too, and a call between two ends with the page.
+  if (calls.call.isGroup && !calls.call.voiceRoom) void keepCallKey(engine, made);
   sendKey(engine, id, conversationId, video, key).catch(() =>
     failCall(calls, turn, new CallFailedError(CALL_ERROR_TEXTS.KEY_NOT_SENT)),
   );

@@ -12,14 +12,14 @@ import {
 import type { CallJoin } from "../../application/records/calls";
 import { DeviceError, ScreenShareUnavailable } from "../call-errors";
 import type { CallSession, DeviceIssues, SessionEvents, ShareOptions } from "../call-session";
-import type { CallParticipant, ScreenShareInfo } from "../call-state";
+import { type CallParticipant, type ScreenShareInfo, sharerOf } from "../call-state";
 import { classifyDeviceError } from "../devices";
 import { screenShareAvailability } from "../share-availability";
 import type { ShareQuality } from "../share-quality";
 import { FlowSampler } from "./flow-sampler";
 import { CAMERA, OwnTracks } from "./own-tracks";
 import { RemoteSounds } from "./remote-sounds";
-import { callParticipants, mayShow, screenShares, shareKeyOf, sharerOf } from "./room-people";
+import { callParticipants, mayShow, screenShares, shareKeyOf } from "./room-people";
 import { ScreenShareSender } from "./share-sender";
 import { TrackGuard } from "./track-guard";
 

@@ -114,7 +114,12 @@ export class OwnTracks {
   }
 
   async setCamera(on: boolean, room?: Room): Promise<void> {
-    await this.change("camera", room, (own) => own.setCameraEnabled(on, CAMERA));
+    const waiting = this.prepared.find(({ kind }) => kind === Track.Kind.Video);
+    if (!waiting) await this.change("camera", room, (own) => own.setCameraEnabled(on, CAMERA));
+    else if (!on) {
+      waiting.stop();
+      this.prepared = this.prepared.filter((track) => track !== waiting);
+    }
   }
 
   private async change(

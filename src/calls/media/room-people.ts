@@ -8,7 +8,7 @@ import { type EncryptionProofTracker, trackKey } from "./encryption-proof";
 const Metadata = v.pipe(v.string(), v.parseJson(), record({ userId: v.string() }));
 
 /** One person may be there with several devices, and each has an identity of its own. */
-export function userIdOf({ metadata, identity }: Pick<Participant, "metadata" | "identity">): string {
+function userIdOf({ metadata, identity }: Pick<Participant, "metadata" | "identity">): string {
   const read = v.safeParse(Metadata, metadata);
   return read.success ? read.output.userId : (identity.split(".")[0] ?? identity);
 }
@@ -20,11 +20,6 @@ function everybody({ remoteParticipants, localParticipant }: Room): Participant[
 
 export function shareKeyOf({ identity }: Participant, { trackSid }: TrackPublication): string {
   return `${identity}#${trackSid}`;
-}
-
-/** The participant whose share it is. */
-export function sharerOf(key: string | null): string | null {
-  return key?.slice(0, key.lastIndexOf("#")) ?? null;
 }
 
 /** What arrives of others may be shown once it is proven to be encrypted. */

@@ -9,6 +9,7 @@ import { LocalStore } from "../../application/storage/local-store";
 import { AREAS } from "../../shell/areas";
 import { attachVideo } from "../call-view";
 import { hangUp } from "../end-call";
+import { toggleCamera } from "../own-media";
 import { acceptCall, startCall } from "../start-call";
 
 /** Every microphone and camera that the page has opened. */
@@ -27,6 +28,7 @@ const callPage = {
   openDirectConversation,
   openedTracks,
   startCall,
+  toggleCamera,
   async signIn(grant: SessionGrant, seed: number[], name: string): Promise<ClientEngine> {
     await initRuntimeConfig();
     const session = new SetupGrantSession("", grant);

@@ -15,7 +15,7 @@ export function supportCalls(): void {
 
 /** What the next sessions find. */
 export const mediaRoom = {
-  devices: { microphone: null, camera: null } as DeviceIssues,
+  devices: { microphone: null, camera: null } as DeviceIssues | Promise<DeviceIssues>,
   /** Null is a media server that answers. */
   refusal: null as Error | null,
   /** The oldest first, those that are over included. */
@@ -62,7 +62,7 @@ export class TestSession implements CallSession {
   }
 
   async prepare(wanted: { microphone: boolean; camera: boolean }): Promise<DeviceIssues> {
-    const { devices } = mediaRoom;
+    const devices = await mediaRoom.devices;
     this.microphone = wanted.microphone && devices.microphone === null;
     this.camera = wanted.camera && devices.camera === null;
     return devices;

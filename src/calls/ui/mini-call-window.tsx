@@ -1,6 +1,6 @@
 /** The call in a corner of its own while the user looks at something else. */
 import { GripVertical, Maximize2, PhoneOff } from "lucide-react";
-import { useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { setMinimized } from "../call-view";
 import { hangUp } from "../end-call";
@@ -15,6 +15,7 @@ export function MiniCallWindow() {
   const { style, nudge, dragging } = useMovableWindow(frame);
   const title = useAppState(({ call }) => callTitle(call));
   const isEnded = useAppState(({ call }) => call.phase === "ended");
+  useRoom(style === undefined);
   return (
     <section ref={frame} className="mini-call-window" style={style} aria-label={`Call with ${title}`}>
       <button
@@ -49,4 +50,12 @@ export function MiniCallWindow() {
       </button>
     </section>
   );
+}
+
+/** In its usual place it would hide the newest messages: they step back for it. */
+function useRoom(isInPlace: boolean): void {
+  useLayoutEffect(() => {
+    document.body.classList.toggle("with-mini-call", isInPlace);
+    return () => document.body.classList.remove("with-mini-call");
+  }, [isInPlace]);
 }

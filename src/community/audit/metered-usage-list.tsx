@@ -28,7 +28,7 @@ export function MeteredUsageList({ metered: { days, metrics } }: { metered: Mete
   );
 }
 
-export function UsageSparkBars({ values, label }: { values: readonly number[]; label: string }) {
+function UsageSparkBars({ values, label }: { values: readonly number[]; label: string }) {
   const slot = WIDTH / Math.max(1, values.length);
   const scale = Math.max(1, ...values);
   return (

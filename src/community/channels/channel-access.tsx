@@ -14,7 +14,7 @@ const PUBLIC: ChannelAccess = {
   help: "Anyone it's for can find and join it.",
 };
 
-export const CHANNEL_ACCESS_KINDS: readonly ChannelAccess[] = [
+const CHANNEL_ACCESS_KINDS: readonly ChannelAccess[] = [
   PUBLIC,
   { value: "PRIVATE", label: "Private", help: "Only the people added to it." },
   {

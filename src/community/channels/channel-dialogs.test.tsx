@@ -89,3 +89,24 @@ it("sends only what was changed, so that what somebody else has saved since stay
   const sent = engine.requests.find(({ route }) => route.startsWith("PATCH"));
   expect(sent?.body).toEqual({ name: "sheds", readOnly: true, posterRoleIds: [] });
 });
+
+it("doesn't take the channel of a lost answer for the one that is wanted now", async () => {
+  const channel = makeConversation("c1", { type: "CHANNEL", name: "shed", orgId: "o1" });
+  const answers = [DOWN, DOWN, { channel }];
+  const onClose = vi.fn();
+  const engine = await renderSignedIn(<CreateChannelDialog orgId="o1" onClose={onClose} />, {
+    state: { server: serverWith("community-channels"), orgs: [makeOrg("o1")] },
+    answers: { "POST /v1/orgs/o1/channels": () => answers.shift() },
+  });
+  await userEvent.type(screen.getByLabelText("Name"), "shed");
+  await press("Create channel");
+  await screen.findByRole("alert");
+  await press("Create channel");
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  await userEvent.click(screen.getByRole("switch", { name: "Private channel" }));
+  await press("Create channel");
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  const sent = engine.requests.filter(({ route }) => route === "POST /v1/orgs/o1/channels");
+  const [first, again, other] = sent.map(({ body }) => (body as { requestId: string }).requestId);
+  expect([again === first, other === first]).toEqual([true, false]);
+});

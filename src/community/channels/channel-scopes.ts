@@ -2,7 +2,7 @@
 import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
 
-export interface ScopeGroup {
+interface ScopeGroup {
   key: string;
   title: string;
   channels: Conversation[];

@@ -80,11 +80,11 @@ export interface ChannelGroup {
   channels: ChannelRow[];
 }
 
-export function categoryKey(categoryId: string | null): string {
+function categoryKey(categoryId: string | null): string {
   return `category:${categoryId || "none"}`;
 }
 
-export function lowerOrEmpty(text: string | null | undefined): string {
+function lowerOrEmpty(text: string | null | undefined): string {
   return (text ?? "").toLowerCase();
 }
 
@@ -101,7 +101,9 @@ export function buildChannelTree(
   if (keepEmpty) for (const { id } of categories) byCategory.set(id, []);
   for (const row of rows) {
     const id = row.categoryId || null;
-    byCategory.set(id, [...(byCategory.get(id) ?? []), row]);
+    const channels = byCategory.get(id);
+    if (channels) channels.push(row);
+    else byCategory.set(id, [row]);
   }
   const groups = [...byCategory].map(([categoryId, channels]): ChannelGroup => {
     const name = categories.find(({ id }) => id === categoryId)?.name ?? channels[0]?.categoryName ?? "";
@@ -185,7 +187,7 @@ export function filterChannelGroups(
     });
 }
 
-export function hasUnreadOrMentions({ unread, mentions }: Pick<ChannelRow, "unread" | "mentions">): boolean {
+function hasUnreadOrMentions({ unread, mentions }: Pick<ChannelRow, "unread" | "mentions">): boolean {
   return unread > 0 || mentions > 0;
 }
 

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { newRequestId } from "../../application/api/request-id";
 import { navigateTo } from "../../application/navigation/routes";
 import { describeWith, ReadableError } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
@@ -10,6 +9,7 @@ import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ChoiceCards } from "../../application/ui/forms/choice-cards";
 import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
+import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -52,7 +52,7 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
   const withRoles = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions);
   const withSlowMode = useServerFeature("slowmode");
   const roles = useActiveRoleChoices(withRoles ? orgId : null);
-  const [requestId] = useState(newRequestId);
+  const once = useSameRequest();
   useCommunityChannels(orgId);
   const categories = useAppState((state) => getCommunityCategories(state, orgId));
   const places = placesFor(categories, useOrgDetail(orgId).perms.canCreateTop);
@@ -72,18 +72,14 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
   const title = cleanChannelName(name);
 
   const make = async (): Promise<HalfMade> => {
-    const channel = await createCommunityChannel(
-      engine,
-      orgId,
-      {
-        name: title,
-        topic,
-        categoryId: categoryId || null,
-        ...channelKindFields(type, isPrivate),
-        options: withRoles ? chosenOptions(type, options, withSlowMode) : {},
-      },
-      requestId,
-    );
+    const form = {
+      name: title,
+      topic,
+      categoryId: categoryId || null,
+      ...channelKindFields(type, isPrivate),
+      options: withRoles ? chosenOptions(type, options, withSlowMode) : {},
+    };
+    const channel = await once(form, (requestId) => createCommunityChannel(engine, orgId, form, requestId));
     const letIn = viewers.map((roleId) => channelViewOverrideFor([], roleId, true));
     return { channel, missing: isForRoles ? [everyoneViewOverride([], true), ...letIn] : null };
   };

@@ -55,6 +55,7 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
   return (
     <ModalDialog
       title={`Edit #${name || "channel"}`}
+      className="dialog-steady"
       wide
       {...ways}
       footer={tab === "overview" && <FormButtons {...{ formId, submit, ...ways }} busy={action.busy} />}

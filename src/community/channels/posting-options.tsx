@@ -1,17 +1,13 @@
 /** What may be posted in a channel, and by whom. */
-import type { CSSProperties, ReactNode } from "react";
+import type { ReactNode } from "react";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
+import { RoleName } from "../pickers/role-choice";
 import type { RoleChoice } from "../roles/roles-api";
 import type { PostingOptions } from "./channels-api";
 import { SLOWMODE_OPTIONS } from "./waits";
 import "./posting-options.css";
-
-/** A role's colour, for styles that mix it with what is around it. */
-export function toneStyle(color: string | null): CSSProperties {
-  return color ? ({ "--tone": color } as CSSProperties) : {};
-}
 
 interface RoleChipsProps {
   /** The accessible name. */
@@ -29,17 +25,15 @@ export function RoleChips({ label, roles, picked, onChange }: RoleChipsProps) {
     onChange(picked.includes(id) ? picked.filter((other) => other !== id) : [...picked, id]);
   return (
     <fieldset className="posting-options-roles" aria-label={label}>
-      {roles.map(({ id, name, color }) => (
+      {roles.map((role) => (
         <button
-          key={id}
+          key={role.id}
           type="button"
           className="chip"
-          style={toneStyle(color)}
-          aria-pressed={picked.includes(id)}
-          onClick={() => toggle(id)}
+          aria-pressed={picked.includes(role.id)}
+          onClick={() => toggle(role.id)}
         >
-          <span className="posting-options-dot" />
-          <span dir="auto">@{name}</span>
+          <RoleName role={role} />
         </button>
       ))}
     </fieldset>

@@ -1,5 +1,4 @@
 /** The invitations of a community: making one, and the list of those that were made. */
-
 import { useState } from "react";
 import { entryOf } from "../../application/entry-of";
 import { buildInviteLink } from "../../application/navigation/links";
@@ -41,7 +40,7 @@ export default function InvitationsPage({ title, detail }: { title: string; deta
   return (
     <PageFrame title={title}>
       {canInvite ? (
-        <InviteForm detail={detail} onCreated={invites.reload} />
+        <InviteForm detail={detail} invites={invites} />
       ) : (
         <Card
           title="Invite people"
@@ -59,12 +58,12 @@ function managesInvites({ permissions }: OrgDetail): boolean {
   return permissions.canManageOrg || holdsPermission(permissions, "members.invites.manage");
 }
 
-interface InviteListProps {
+interface InvitesProps {
   detail: OrgDetail;
   invites: AsyncData<InviteRecord[]>;
 }
 
-function InviteList({ detail, invites }: InviteListProps) {
+function InviteList({ detail, invites }: InvitesProps) {
   const engine = useEngine();
   const action = useAction();
   const managesAll = managesInvites(detail);
@@ -136,12 +135,7 @@ function describeUse(invite: InviteRecord): string {
 const LONGEST_STAY = 365;
 const NO_ROLE = "";
 
-interface InviteFormProps {
-  detail: OrgDetail;
-  onCreated: () => void;
-}
-
-export function InviteForm({ detail, onCreated }: InviteFormProps) {
+function InviteForm({ detail, invites }: InvitesProps) {
   const engine = useEngine();
   const action = useAction();
   const { org, permissions } = detail;
@@ -149,7 +143,7 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
   const withGuestEnd = useServerFeature("guest-expiry");
   const targets = targetsOf(detail, withChannels);
   const [role, setRole] = useState("MEMBER");
-  const [target, setTarget] = useState(targets[0]?.value);
+  const [chosen, setTarget] = useState(targets[0]?.value);
   const [roleId, setRoleId] = useState(NO_ROLE);
   const [uses, setUses] = useState(1);
   const [hours, setHours] = useState(72);
@@ -159,9 +153,12 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
   const { value: known } = useServed(knownRoles, mayGiveRoles ? org.id : null);
   const given = known ? activeRolesOf(known).filter(({ canAssign }) => canAssign) : [];
 
+  // A branch may end, or be somebody else's meanwhile.
+  const { value: target } = targets.find(({ value }) => value === chosen) ?? targets[0] ?? {};
   const isGuest = role === "GUEST";
   const mostDays = org.guestMaxDays ?? LONGEST_STAY;
   const roles = inviteRoleChoices(permissions.canManageOrg ? org.myRole : null);
+  const hasEnded = invites.data?.some(({ id, status }) => id === invite?.id && status !== "active");
   const make = async () => {
     const [kind, id] = target?.split(":") ?? [];
     const terms: InviteTerms = {
@@ -174,7 +171,7 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
       ...(isGuest && Number(days) > 0 && { guestDays: Math.min(Math.trunc(Number(days)), mostDays) }),
     };
     setInvite(await createInvite(engine, org.id, terms));
-    onCreated();
+    invites.reload();
   };
   return (
     <Card
@@ -250,7 +247,7 @@ export function InviteForm({ detail, onCreated }: InviteFormProps) {
           {action.busy ? "Making…" : "Make invitation"}
         </button>
       </form>
-      {invite && <MadeInvite invite={invite} />}
+      {invite && !hasEnded && <MadeInvite invite={invite} />}
     </Card>
   );
 }

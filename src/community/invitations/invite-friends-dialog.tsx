@@ -1,5 +1,4 @@
 /** Brings people into a community: those whom the user knows directly, all others by a link. */
-
 import { useCallback, useMemo, useState } from "react";
 import { entryOf } from "../../application/entry-of";
 import { activeDirectConversations } from "../../application/lists/conversation-lists";
@@ -26,13 +25,11 @@ const SHORTEST_SEARCH = 2;
 interface InviteFriendsDialogProps {
   orgId: string;
   onClose: () => void;
-  /** Somebody is in the community now. */
-  onAdded?: () => void;
 }
 
 type Progress = AddOutcome | "adding";
 
-export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteFriendsDialogProps) {
+export default function InviteFriendsDialog({ orgId, onClose }: InviteFriendsDialogProps) {
   const engine = useEngine();
   const ownId = engine.device.userId;
   const name = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId)?.name ?? "");
@@ -54,9 +51,7 @@ export default function InviteFriendsDialog({ orgId, onClose, onAdded }: InviteF
     setOutcome(id, "adding");
     try {
       const [result] = await addMembersDirectly(engine, orgId, [id]);
-      const outcome = result?.outcome ?? "not_available";
-      setOutcome(id, outcome);
-      if (outcome === "added") onAdded?.();
+      setOutcome(id, result?.outcome ?? "not_available");
     } catch (failure) {
       setOutcome(id);
       setError(errorMessageOr(failure, `Couldn't add ${displayName}. Try again.`));

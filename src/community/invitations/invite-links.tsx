@@ -22,7 +22,7 @@ interface InviteLinkRowProps {
   placeholder?: string;
 }
 
-export function InviteLinkRow({ label, link, placeholder = "Making your link…" }: InviteLinkRowProps) {
+function InviteLinkRow({ label, link, placeholder = "Making your link…" }: InviteLinkRowProps) {
   const id = useId();
   const { copied, copy } = useCopied();
   return (

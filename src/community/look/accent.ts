@@ -1,5 +1,6 @@
 /** A community's colour, made so that words stay readable on it, and it as a colour of words. */
 import type { CSSProperties } from "react";
+import { hexToRgb, isHexColor, luminanceOf, rgbToHex, toLight } from "../../application/ui/colors";
 import "./accent.css";
 
 export const ACCENT_PALETTE: readonly { name: string; color: string }[] = [
@@ -22,45 +23,19 @@ const DARK_TEXT = "#0b1020";
 const LEAST_CONTRAST = 4.5;
 const MIX_STEPS = 20;
 
-type Rgb = readonly [number, number, number];
-
-export function isHexColor(value: unknown): value is string {
-  return typeof value === "string" && /^#[0-9a-f]{6}$/i.test(value);
-}
-
-export function hexToRgb(color: string): Rgb {
-  const value = Number.parseInt(color.slice(1), 16);
-  return [value >> 16, (value >> 8) & 255, value & 255];
-}
-
-export function relativeLuminance(color: string): number {
-  const [red, green, blue] = hexToRgb(color).map((channel) => {
-    const share = channel / 255;
-    return share <= 0.03928 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  }) as [number, number, number];
-  return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
-}
-
 export function contrastRatio(one: string, other: string): number {
-  const [darker = 0, lighter = 0] = [relativeLuminance(one), relativeLuminance(other)].sort((a, b) => a - b);
+  const luminances = [one, other].map((color) => luminanceOf(hexToRgb(color).map(toLight)));
+  const [darker = 0, lighter = 0] = luminances.sort((a, b) => a - b);
   return (lighter + 0.05) / (darker + 0.05);
 }
 
 export function mixColors(from: string, to: string, share: number): string {
   const target = hexToRgb(to);
-  const mixed = hexToRgb(from).map((channel, index) => {
-    return Math.round(channel + ((target[index] ?? 0) - channel) * share);
-  });
-  return `#${mixed.map((channel) => channel.toString(16).padStart(2, "0")).join("")}`;
+  return rgbToHex(hexToRgb(from).map((channel, at) => channel + ((target[at] ?? 0) - channel) * share));
 }
 
 /** The colour itself where it stands out enough, else the nearest step towards the other that does. */
-export function ensureContrast(
-  color: string,
-  against: string,
-  towards: string,
-  least = LEAST_CONTRAST,
-): string {
+function ensureContrast(color: string, against: string, towards: string, least = LEAST_CONTRAST): string {
   for (let step = 0; step < MIX_STEPS; step++) {
     const mixed = mixColors(color, towards, step / MIX_STEPS);
     if (contrastRatio(mixed, against) >= least) return mixed;
@@ -68,11 +43,11 @@ export function ensureContrast(
   return towards;
 }
 
-export function pickOnColor(color: string): string {
+function pickOnColor(color: string): string {
   return contrastRatio(color, WHITE) >= contrastRatio(color, DARK_TEXT) ? WHITE : DARK_TEXT;
 }
 
-export interface AccentColors {
+interface AccentColors {
   /** The accent as a surface. */
   fill: string;
   /** Words on it. */

@@ -1,6 +1,8 @@
 /** A colour for a community: one of a few that go well with the app, any other, or none. */
-import { type CSSProperties, useId, useState } from "react";
-import { ACCENT_PALETTE, isHexColor } from "./accent";
+import { useId, useState } from "react";
+import { isHexColor } from "../../application/ui/colors";
+import { AnyColor, ColorSwatch } from "../../application/ui/forms/color-swatches";
+import { ACCENT_PALETTE } from "./accent";
 import "./color-choice.css";
 
 /** Where the picker begins that any colour can be chosen with. */
@@ -25,24 +27,15 @@ export function ColorChoice({ label, words, text, onText }: ColorChoiceProps) {
       <span className="field-label">{label}</span>
       <div className="color-choice">
         {[{ name: words.none, color: "" }, ...ACCENT_PALETTE].map(({ name, color: value }) => (
-          <button
+          <ColorSwatch
             key={name}
-            type="button"
-            className="color-choice-swatch"
-            style={{ "--swatch": value } as CSSProperties}
-            aria-label={name}
-            title={name}
-            aria-pressed={isReadable && (color ?? "") === value}
-            onClick={() => onText(value)}
+            name={name}
+            color={value}
+            isChosen={isReadable && (color ?? "") === value}
+            onChoose={() => onText(value)}
           />
         ))}
-        <input
-          type="color"
-          aria-label={words.any}
-          title={words.any}
-          value={color ?? FIRST_SHOWN}
-          onChange={(event) => onText(event.target.value)}
-        />
+        <AnyColor label={words.any} value={color ?? FIRST_SHOWN} onColor={onText} />
         <input
           className="input"
           dir="ltr"

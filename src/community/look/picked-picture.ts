@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 
-export interface PickedPicture {
+interface PickedPicture {
   /** The picture's address while it isn't saved yet. */
   show: (bytes: Uint8Array, type: string) => string;
   /** Null for every address but the last. */

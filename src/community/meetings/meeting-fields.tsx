@@ -33,7 +33,7 @@ interface FieldsProps {
   meeting?: MeetingRecord;
 }
 
-export interface RoomChoice {
+interface RoomChoice {
   id: string;
   name: string | null;
 }

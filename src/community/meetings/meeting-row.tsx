@@ -1,5 +1,4 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
-
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
 import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
 import {

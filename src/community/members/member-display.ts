@@ -14,7 +14,7 @@ export interface MemberDisplayInfo {
 
 const NOTHING_KNOWN: MemberDisplayInfo = { roles: new Map(), nicknames: new Map(), bots: [] };
 
-export function memberDisplayInfo(members: readonly MemberRecord[]): MemberDisplayInfo {
+function memberDisplayInfo(members: readonly MemberRecord[]): MemberDisplayInfo {
   const named = members.filter(({ nickname }) => nickname?.trim());
   return {
     roles: new Map(members.map(({ id, customRoles }) => [id, customRoles])),

@@ -68,6 +68,13 @@ test.each<[string, string, MemberRecord, object, string]>([
   ],
   ["the only owner about themselves", "OWNER", me("OWNER"), { canBan: true, canLeave: false }, "Edit title…"],
   ["a moderator without rank", "MEMBER", member("MEMBER"), ADMIN, `${MODERATING}, Ban…`],
+  [
+    "a member with a role that removes people",
+    "MEMBER",
+    member("MEMBER"),
+    { effective: ["members.remove"] },
+    "Report…, Remove from community…",
+  ],
   ["a member about another", "MEMBER", member("MEMBER"), {}, "Report…"],
   ["a member about themselves", "MEMBER", me("MEMBER"), {}, "Edit title…"],
 ])("%s", (_, myRole, about, permissions, labels) => {

@@ -110,16 +110,19 @@ function subjectOf(powers: MemberPowers, member: MemberRecord, { show, act }: Me
   const myRole = org.myRole ?? "MEMBER";
   const role = member.orgRole ?? "MEMBER";
   const isMe = member.id === engine.device.userId;
+  const isLower = !isMe && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER");
   // An owner who meets another is one of two at least.
   const owners = isMe && !permissions.canLeave ? 1 : 2;
   return {
     ...powers,
     member,
     isMe,
-    isLower: !isMe && role !== "OWNER" && (role !== "ADMIN" || myRole === "OWNER"),
+    isLower,
     roles: roleChoicesFor(myRole, { role, isMe }, owners),
     mayRename: canEditMemberTitle(myRole, { role, isMe }),
-    mayRemove: !isMe && canRemoveMember(myRole, role, owners),
+    mayRemove:
+      !isMe &&
+      (canRemoveMember(myRole, role, owners) || (isLower && holdsPermission(permissions, "members.remove"))),
     show,
     ask: (about) => () =>
       show((onClose) => <MemberDialog about={about} orgId={org.id} member={member} onClose={onClose} />),

@@ -4,11 +4,9 @@ import { describeWith } from "../../application/readable-error";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { NameField } from "../../application/ui/forms/name-field";
-import { checkNickname, setMemberNickname, trimToNull } from "../moderation/safety";
+import { checkNickname, LONGEST_NICKNAME, setMemberNickname, trimToNull } from "../moderation/safety";
 import { memberLists } from "./member-lists";
 import { useMemberChange } from "./use-member-change";
-
-const LONGEST_NICKNAME = 32;
 
 const describeFailure = describeWith("Couldn't save the nickname.");
 
@@ -35,11 +33,13 @@ export default function NicknameDialog({ orgId, userId, name, nickname, onClose 
     <FormDialog
       title={isSelf ? "Change nickname" : `Nickname for ${name ?? "this member"}`}
       submit={{ label: "Save", busyLabel: "Saving…" }}
-      action={action}
+      action={{ busy: action.busy, error: action.error ?? known.error }}
       onClose={onClose}
       onSubmit={() => {
         const problem = checkNickname(text);
-        if (problem) action.setError(problem);
+        // It may be unknown still.
+        if (typed === null) onClose();
+        else if (problem) action.setError(problem);
         else save(() => setMemberNickname(engine, orgId, userId, trimToNull(text)));
       }}
     >

@@ -3,8 +3,8 @@ import { UserPlus } from "lucide-react";
 import { useCallback, useMemo } from "react";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { useEngine } from "../../application/state/engine-context";
-import { useServed } from "../../application/state/use-served";
-import { FailedState } from "../../application/ui/empty-state";
+import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { useSearch } from "../../application/ui/lists/list-data";
@@ -63,16 +63,14 @@ export default function PeoplePage({ title, detail }: { title: string; detail: O
 
 function Directory({ orgId }: { orgId: string }) {
   const engine = useEngine();
-  const everybody = useServed(memberLists, orgId);
+  const everybody = useServedData(memberLists, orgId);
   // What was found is looked for again whenever somebody in the community has changed.
   const search = useSearch(
     async (words) => (words ? fetchCommunityMembers(engine, orgId, words) : []),
-    [engine, orgId, everybody.value],
+    [engine, orgId, everybody.data],
   );
   const isSearching = search.typed.trim() !== "";
-  const shown = isSearching ? search.data : everybody.value;
-  const error = isSearching ? search.error : everybody.error;
-  const reload = isSearching ? search.reload : () => void memberLists(engine).refresh(orgId);
+  const shown = isSearching ? search : everybody;
   return (
     <>
       <SearchField
@@ -82,17 +80,10 @@ function Directory({ orgId }: { orgId: string }) {
         value={search.typed}
         onValue={search.setTyped}
       />
-
-      {shown ? (
-        <>
-          <ErrorBanner text={error} />
-          <People orgId={orgId} members={shown} isCurrent={!isSearching || search.isCurrent} />
-        </>
-      ) : error ? (
-        <FailedState title={error} onRetry={reload} />
-      ) : (
-        <SkeletonRows of="people" count={8} />
-      )}
+      <ErrorBanner text={shown.data && shown.error} />
+      <Loaded from={shown} shape={<SkeletonRows of="people" count={8} />}>
+        {(members) => <People orgId={orgId} members={members} isCurrent={!isSearching || search.isCurrent} />}
+      </Loaded>
     </>
   );
 }

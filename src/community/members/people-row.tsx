@@ -6,7 +6,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { offeredEntries } from "../../application/ui/menus/menu";
 import { MenuButton } from "../../application/ui/menus/menu-button";
 import { useRedrawAt } from "../../application/ui/redraw-at";
-import { formatTimeUntil, getDateFormatters } from "../../i18n/dates";
+import { formatEnd, getDateFormatters } from "../../i18n/dates";
 import { BotTag } from "../../people/look/badges";
 import { PersonAvatar } from "../../people/person-summary";
 import { isActiveUntil, nicknameOrName } from "../moderation/safety";
@@ -36,7 +36,7 @@ export function PeopleRow({ powers, member }: PeopleRowProps) {
         <small dir="auto">{describeMember(member)}</small>
       </span>
       {isActiveUntil(timeoutUntil, Date.now()) && (
-        <span className="tag people-row-timeout" title={`Until ${formatTimeUntil(timeoutUntil)}`}>
+        <span className="tag people-row-timeout" title={`Until ${formatEnd(timeoutUntil)}`}>
           Timed out
         </span>
       )}

@@ -1,9 +1,7 @@
 /** People who have answered a community's questions to come in: those who wait, and what became of the others. */
-
 import { useState } from "react";
 import { entryOf } from "../../application/entry-of";
 import { useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
@@ -11,12 +9,16 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import type { OrgDetail } from "../org-records";
+import { Decision } from "./decision";
 import { type ApplicationRecord, fetchApplications, handleApplication } from "./moderation-api";
-import { NoteField } from "./note-field";
 import { useModerationList } from "./use-moderation-list";
 import "./case-card.css";
 
-const LONGEST_NOTE = 300;
+const NOTE_FIELD = { label: "Note for the other moderators (optional)", maxLength: 300 };
+const ANSWERS = [
+  { outcome: "approved", label: "Let in" },
+  { outcome: "denied", label: "Decline" },
+] as const;
 
 export default function ApplicationsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
@@ -57,7 +59,12 @@ interface ApplicationCardProps {
 }
 
 function ApplicationCard({ application, onAnswered }: ApplicationCardProps) {
-  const { user, questions, answers, createdAt, status } = application;
+  const engine = useEngine();
+  const { id, user, questions, answers, createdAt, status } = application;
+  const answer = async (outcome: "approved" | "denied", note: string) => {
+    await handleApplication(engine, id, outcome, note);
+    onAnswered();
+  };
   return (
     <Card
       title={user.displayName || "Someone"}
@@ -73,53 +80,13 @@ function ApplicationCard({ application, onAnswered }: ApplicationCardProps) {
         ))}
       </dl>
       {status === "pending" ? (
-        <Decision application={application} onAnswered={onAnswered} />
+        <Decision noteField={NOTE_FIELD} outcomes={ANSWERS} onDecide={answer} />
       ) : (
         <p className="faint" dir="auto">
           {describeAnswer(application)}
         </p>
       )}
     </Card>
-  );
-}
-
-function Decision({ application, onAnswered }: ApplicationCardProps) {
-  const engine = useEngine();
-  const action = useAction();
-  const [note, setNote] = useState("");
-  const answer = (status: "approved" | "denied") =>
-    void action.run(async () => {
-      await handleApplication(engine, application.id, status, note);
-      onAnswered();
-    });
-  return (
-    <>
-      <NoteField
-        label="Note for the other moderators (optional)"
-        maxLength={LONGEST_NOTE}
-        value={note}
-        onValue={setNote}
-      />
-      <ErrorBanner text={action.error} />
-      <div className="case-card-buttons">
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={action.busy}
-          onClick={() => answer("approved")}
-        >
-          Let in
-        </button>
-        <button
-          type="button"
-          className="button secondary small"
-          disabled={action.busy}
-          onClick={() => answer("denied")}
-        >
-          Decline
-        </button>
-      </div>
-    </>
   );
 }
 

@@ -1,8 +1,8 @@
 /** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
-import { Plus } from "lucide-react";
 import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
@@ -76,14 +76,7 @@ function QuestionsForm({ org }: { org: Org }) {
         />
       ))}
       {questions.length < MOST_QUESTIONS && (
-        <button
-          type="button"
-          className="button secondary small join-questions-card-add"
-          onClick={() => change([...questions, ""])}
-        >
-          <Plus size={14} aria-hidden />
-          Add a question
-        </button>
+        <AddButton label="Add a question" onClick={() => change([...questions, ""])} />
       )}
     </DraftForm>
   );

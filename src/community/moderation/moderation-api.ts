@@ -124,9 +124,9 @@ export async function saveJoinQuestions(
 }
 
 const AuditPage = record({ entries: v.array(OrgActivityEntry), nextBefore: orNull(v.number()) });
-export type AuditPage = v.InferOutput<typeof AuditPage>;
+type AuditPage = v.InferOutput<typeof AuditPage>;
 
-export interface AuditQuery {
+interface AuditQuery {
   /** The page before's `nextBefore`. */
   before?: number | null;
   /** A kind of change, such as "role". */

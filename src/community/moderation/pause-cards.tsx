@@ -6,7 +6,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeUntil } from "../../i18n/dates";
+import { formatEnd } from "../../i18n/dates";
 import { isActiveUntil, PAUSE_DURATIONS, type SecuritySettings, updateOrgSecurity } from "./safety";
 import "./case-card.css";
 
@@ -62,7 +62,7 @@ function PauseCard({ org, field, title, sub }: PauseCardProps) {
       <div className="case-card-buttons">
         {isActiveUntil(until, Date.now()) ? (
           <>
-            <span className="tag">Paused until {formatTimeUntil(until)}</span>
+            <span className="tag">Paused until {formatEnd(until)}</span>
             <button
               type="button"
               className="button secondary small"

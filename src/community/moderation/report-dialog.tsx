@@ -42,7 +42,7 @@ interface ReportedMessage {
   orgName: string | null;
 }
 
-export type ReportTarget = ReportedPerson | ReportedMessage;
+type ReportTarget = ReportedPerson | ReportedMessage;
 
 interface ReportDialogProps {
   target: ReportTarget;

@@ -1,10 +1,8 @@
 /** What members have reported to the moderators of a community, and what these make of it. */
-
 import { Check, Paperclip } from "lucide-react";
 import { useState } from "react";
 import { entryOf } from "../../application/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
@@ -13,7 +11,7 @@ import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
 import type { OrgDetail } from "../org-records";
-import { NoteField } from "./note-field";
+import { Decision } from "./decision";
 import {
   fetchReports,
   handleReport,
@@ -25,6 +23,13 @@ import {
 } from "./reports-api";
 import { useModerationList } from "./use-moderation-list";
 import "./case-card.css";
+
+const NOTE_FIELD = { label: "Note for other moderators (optional)", maxLength: LONGEST_NOTE };
+const WAYS_TO_CLOSE = [
+  { outcome: "actioned", label: "Mark as handled", icon: <Check size={14} aria-hidden /> },
+  { outcome: "dismissed", label: "Dismiss" },
+] as const;
+const REOPEN = [{ outcome: "open", label: "Reopen" }] as const;
 
 export default function ReportsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
@@ -70,9 +75,13 @@ interface ReportCardProps {
 }
 
 function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
-  const ownId = useEngine().device.userId;
+  const engine = useEngine();
   const { reason, content, note, status, target } = report;
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label ?? reason;
+  const decide = async (outcome: "open" | "actioned" | "dismissed", written: string) => {
+    await handleReport(engine, report.id, outcome, written);
+    onHandled();
+  };
   return (
     <article className="settings-card titled">
       <header>
@@ -92,10 +101,12 @@ function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
           {describeOutcome(report)}
         </p>
       )}
-      {target?.id === ownId && !isOwner ? (
+      {target?.id === engine.device.userId && !isOwner ? (
         <InfoBanner text="This report is about you, so another moderator handles it." />
+      ) : status === "open" ? (
+        <Decision noteField={NOTE_FIELD} outcomes={WAYS_TO_CLOSE} onDecide={decide} />
       ) : (
-        <Decision report={report} onHandled={onHandled} />
+        <Decision outcomes={REOPEN} onDecide={decide} />
       )}
     </article>
   );
@@ -121,8 +132,9 @@ function Content({ content: { text, attachments, context } }: { content: ReportC
       {context && (
         <div className="case-card-context">
           <h3>Before it</h3>
-          {context.map(({ senderUserId, text: said, sentAt }) => (
-            <p key={`${senderUserId} ${sentAt}`} dir="auto">
+          {context.map(({ senderUserId, text: said }, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a report doesn't change any more
+            <p key={place} dir="auto">
               <Speaker userId={senderUserId} /> {said}
             </p>
           ))}
@@ -133,8 +145,9 @@ function Content({ content: { text, attachments, context } }: { content: ReportC
           {text}
         </blockquote>
       )}
-      {attachments?.map(({ name, size }) => (
-        <p key={name} className="case-card-file">
+      {attachments?.map(({ name, size }, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two files may have the same name
+        <p key={place} className="case-card-file">
           <Paperclip size={14} aria-hidden />
           <span dir="auto">{size === null ? name : `${name} · ${formatByteSize(size)}`}</span>
         </p>
@@ -147,49 +160,5 @@ function Speaker({ userId }: { userId: string }) {
   const user = useAppState(({ users }) => users[userId]);
   return (
     <strong className={user && nameToneClass(user.avatarColor)}>{user?.displayName ?? "Someone"}:</strong>
-  );
-}
-
-function Decision({ report, onHandled }: Pick<ReportCardProps, "report" | "onHandled">) {
-  const engine = useEngine();
-  const action = useAction();
-  const [note, setNote] = useState("");
-  const decide = (status: "open" | "actioned" | "dismissed") => () =>
-    void action.run(async () => {
-      await handleReport(engine, report.id, status, note);
-      onHandled();
-    });
-  const button = { type: "button", className: "button secondary small", disabled: action.busy } as const;
-  if (report.status !== "open") {
-    return (
-      <>
-        <ErrorBanner text={action.error} />
-        <div className="case-card-buttons">
-          <button {...button} onClick={decide("open")}>
-            Reopen
-          </button>
-        </div>
-      </>
-    );
-  }
-  return (
-    <>
-      <NoteField
-        label="Note for other moderators (optional)"
-        maxLength={LONGEST_NOTE}
-        value={note}
-        onValue={setNote}
-      />
-      <ErrorBanner text={action.error} />
-      <div className="case-card-buttons">
-        <button {...button} onClick={decide("actioned")}>
-          <Check size={14} aria-hidden />
-          Mark as handled
-        </button>
-        <button {...button} onClick={decide("dismissed")}>
-          Dismiss
-        </button>
-      </div>
-    </>
   );
 }

@@ -12,17 +12,21 @@ import {
   isActiveUntil,
   NEW_ACCOUNT_GATES,
   pauseOrLockCommunity,
-  saveSafety,
   VERIFICATION_LEVELS,
 } from "./safety";
 import "./case-card.css";
 
 interface SafetyCardProps {
-  org: Org;
   safety: OrgSafety;
+  save: (changes: Partial<OrgSafety>) => Promise<void>;
 }
 
-export function RaidProtectionCard({ org, safety, canEdit }: SafetyCardProps & { canEdit: boolean }) {
+interface RaidProtectionCardProps extends SafetyCardProps {
+  org: Org;
+  canEdit: boolean;
+}
+
+export function RaidProtectionCard({ org, safety, save, canEdit }: RaidProtectionCardProps) {
   const engine = useEngine();
   const action = useAction();
   const { lockedUntil } = org;
@@ -68,16 +72,14 @@ export function RaidProtectionCard({ org, safety, canEdit }: SafetyCardProps & {
         hint="Locks for 15 minutes after 60 joins in a minute, and slows a channel to one message every 5 seconds when 6 people send 30 messages in 10 seconds."
         on={safety.raidProtection}
         disabled={!canEdit || action.busy}
-        onChange={(raidProtection) => void action.run(() => saveSafety(engine, org.id, { raidProtection }))}
+        onChange={(raidProtection) => void action.run(() => save({ raidProtection }))}
       />
     </Card>
   );
 }
 
-export function WhoCanPostCard({ org, safety }: SafetyCardProps) {
-  const engine = useEngine();
+export function WhoCanPostCard({ safety, save }: SafetyCardProps) {
   const action = useAction();
-  const save = (changes: Partial<OrgSafety>) => void action.run(() => saveSafety(engine, org.id, changes));
   const { verificationLevel, newAccountGate } = safety;
   return (
     <Card title="Who can post" sub="Moderators, people with a role and bots skip these checks.">
@@ -88,7 +90,7 @@ export function WhoCanPostCard({ org, safety }: SafetyCardProps) {
         value={verificationLevel}
         options={VERIFICATION_LEVELS.map(({ level, label }) => ({ value: level, label }))}
         disabled={action.busy}
-        onChange={(level) => save({ verificationLevel: level })}
+        onChange={(level) => void action.run(() => save({ verificationLevel: level }))}
       />
       <SelectSetting
         title="New accounts"
@@ -96,7 +98,7 @@ export function WhoCanPostCard({ org, safety }: SafetyCardProps) {
         value={newAccountGate}
         options={NEW_ACCOUNT_GATES.map(({ gate, label }) => ({ value: gate, label }))}
         disabled={action.busy}
-        onChange={(gate) => save({ newAccountGate: gate })}
+        onChange={(gate) => void action.run(() => save({ newAccountGate: gate }))}
       />
     </Card>
   );

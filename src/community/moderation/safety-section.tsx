@@ -1,5 +1,5 @@
 /** How a community protects itself. What moderators may do in a hurry comes first. */
-import type { Org } from "../../application/records/conversations";
+import type { Org, OrgSafety } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -7,7 +7,7 @@ import { PageSection } from "../../application/ui/settings/page-frame";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import type { OrgDetail } from "../org-records";
 import { PauseCards } from "./pause-cards";
-import { COMMUNITY_ADMIN_FEATURES, fetchSafety } from "./safety";
+import { COMMUNITY_ADMIN_FEATURES, fetchSafety, saveSafety } from "./safety";
 import { RaidProtectionCard, WhoCanPostCard } from "./safety-cards";
 
 interface SafetySectionProps {
@@ -38,10 +38,12 @@ function SafetyCards({ org, canEdit }: { org: Org; canEdit: boolean }) {
   );
   const safety = org.safety ?? loaded.data;
   if (!safety) return loaded.error ? <ErrorBanner text={loaded.error} /> : <SkeletonRows count={3} />;
+  const save = async (changes: Partial<OrgSafety>) =>
+    loaded.replace(await saveSafety(engine, org.id, changes));
   return (
     <>
-      <RaidProtectionCard org={org} safety={safety} canEdit={canEdit} />
-      {canEdit && <WhoCanPostCard org={org} safety={safety} />}
+      <RaidProtectionCard org={org} safety={safety} save={save} canEdit={canEdit} />
+      {canEdit && <WhoCanPostCard safety={safety} save={save} />}
     </>
   );
 }

@@ -144,7 +144,7 @@ export async function saveGuestPolicy(
   await refreshCommunities(engine);
 }
 
-const LONGEST_NICKNAME = 32;
+export const LONGEST_NICKNAME = 32;
 
 export function trimToNull(text: string): string | null {
   return text.trim() || null;

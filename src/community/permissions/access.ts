@@ -12,7 +12,7 @@ import type { OrgDetail, OrgPermissions } from "../org-records";
 
 const details = serviceCache({ load: fetchOrgDetail, follows: "communitiesRev" });
 
-export interface OrgDetailView {
+interface OrgDetailView {
   detail: OrgDetail | null;
   /** Why there is no newer one. */
   error: string | null;
@@ -74,7 +74,7 @@ export function orgPermissionSummary(detail: OrgDetail | null): OrgPermissionSum
   };
 }
 
-export interface CommunityAccess extends Pick<OrgPermissions, "isOwner" | "effective"> {
+interface CommunityAccess extends Pick<OrgPermissions, "isOwner" | "effective"> {
   myRoleIds: readonly string[];
 }
 

@@ -74,7 +74,7 @@ const GROUPS = [
 
 const LISTED: ReadonlySet<string> = new Set(GROUPS.flatMap(({ keys }): readonly string[] => keys));
 
-export interface CapabilityGroup<Entry> {
+interface CapabilityGroup<Entry> {
   key: string;
   label: string;
   items: Entry[];

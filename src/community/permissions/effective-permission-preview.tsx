@@ -1,7 +1,7 @@
 /** What a role or a member may really do here, as the service works it out, and how that comes about. */
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/data/async-data";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceField } from "../../application/ui/lists/choice-field";
 import { type Subject, subjectKind, useSubjects } from "../pickers/subject-choice";
@@ -33,7 +33,7 @@ export function EffectivePermissionPreview(props: EffectivePermissionPreviewProp
   const [chosen, setChosen] = useState<Subject | null>(null);
   const { from } = useSubjects({ orgId, roles, without: [memberSubject(engine.device.userId)] });
   const { type, id } = target;
-  const preview = useAsyncData(() => {
+  const preview = useOnlineData(() => {
     if (!chosen) return fetchPermissionPreview(engine, { type, id }, {});
     const subject = "role" in chosen ? { roleId: chosen.role.id } : { userId: chosen.person.id };
     return fetchPermissionPreview(engine, { type, id }, subject);

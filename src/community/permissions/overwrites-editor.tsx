@@ -170,7 +170,7 @@ interface PermissionsDialogProps extends OverwritesEditorProps {
 
 export function PermissionsDialog({ title, onClose, ...editor }: PermissionsDialogProps) {
   return (
-    <ModalDialog title={`Permissions · ${title}`} wide onClose={onClose}>
+    <ModalDialog title={`Permissions · ${title}`} className="dialog-steady" wide onClose={onClose}>
       <OverwritesEditor {...editor} />
     </ModalDialog>
   );

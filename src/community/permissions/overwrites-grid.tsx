@@ -6,8 +6,7 @@ import { ChoiceButton } from "../../application/ui/lists/choice-field";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { Setting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { toneStyle } from "../channels/posting-options";
-import { ROLE } from "../pickers/role-choice";
+import { ROLE, rolesGroup, toneStyle } from "../pickers/role-choice";
 import { groupCapabilities, searchCapabilities } from "./capabilities";
 import {
   EVERYONE,
@@ -77,7 +76,7 @@ export function OverwritesGrid({ answer, chosen, onChosen, busy, write }: Overwr
               <ChoiceList
                 {...ROLE}
                 label="Roles"
-                from={[{ key: "roles", title: null, items: others }]}
+                from={rolesGroup(others)}
                 onPick={(role) => {
                   choose(roleSubject(role));
                   close();
@@ -142,7 +141,7 @@ interface PermissionTriStateRowProps {
   onState: (state: OverrideState) => void;
 }
 
-export function PermissionTriStateRow({ capability, state, disabled, onState }: PermissionTriStateRowProps) {
+function PermissionTriStateRow({ capability, state, disabled, onState }: PermissionTriStateRowProps) {
   const { key, label, description } = capability;
   return (
     <Setting title={label} hint={description ?? undefined}>

@@ -2,7 +2,7 @@
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { toneStyle } from "../channels/posting-options";
+import { toneStyle } from "../pickers/role-choice";
 import { subjectId, subjectKind, useSubjects } from "../pickers/subject-choice";
 import {
   channelViewGrantees,
@@ -88,7 +88,7 @@ function accessText(isClosed: boolean, isForAdded: boolean): string {
   return isForAdded ? "The people who were added to it." : "Everyone in the community (it isn't private).";
 }
 
-export function subjectLabel({ kind, label }: Pick<PermissionOverwrite, "kind" | "label">): string {
+function subjectLabel({ kind, label }: Pick<PermissionOverwrite, "kind" | "label">): string {
   return kind === "role" ? `@${label}` : label;
 }
 

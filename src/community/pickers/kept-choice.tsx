@@ -3,7 +3,6 @@ import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-
 
 interface KeptChoiceProps<Item> {
   label: string;
-  disabled?: boolean;
   kind: ChosenKind<Item>;
   from: readonly ChoiceGroup<Item>[];
   /** What is kept of the thing that was chosen. */

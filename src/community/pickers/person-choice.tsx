@@ -1,11 +1,10 @@
-/** People to choose from: those of a community and everybody else are looked up, friends are known. */
-import { useCallback, useMemo } from "react";
+/** People to choose from: those of a community, or everybody. */
+import { useCallback } from "react";
 import { searchUsers } from "../../application/api/people-api";
 import { failWith } from "../../application/readable-error";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
-import { useConnections } from "../../people/friends/known-connections";
 import { PersonAvatar, PersonSummary } from "../../people/person-summary";
 import { fetchCommunityMembers } from "../members/members-api";
 
@@ -47,9 +46,4 @@ export function useEverybody(): (words: string) => Promise<ChoiceGroup<Person>[]
     async (words) => peopleGroup(await searchUsers(engine, words).catch(noSearch)),
     [engine],
   );
-}
-
-export function useFriends(): ChoiceGroup<Person>[] {
-  const { value } = useConnections();
-  return useMemo(() => peopleGroup(value?.connected ?? []), [value]);
 }

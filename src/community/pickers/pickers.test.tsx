@@ -2,16 +2,13 @@ import { screen, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { ChoiceField, ChoicesField } from "../../application/ui/lists/choice-field";
+import { ChoiceField } from "../../application/ui/lists/choice-field";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { byId, makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import type { ChannelRow } from "../channels/channel-tree";
-import type { RoleChoice } from "../roles/roles-api";
-import { serverWith } from "../testing/server";
 import { CHANNEL, useChannels } from "./channel-choice";
-import { PERSON, type Person, useFriends, useMembers } from "./person-choice";
-import { ROLE, rolesGroup } from "./role-choice";
+import { PERSON, type Person, useMembers } from "./person-choice";
 
 const options = () => screen.queryAllByRole("option").map((option) => option.textContent);
 const field = () => screen.getByRole("combobox");
@@ -36,22 +33,6 @@ test("Enter takes who was found for the words that stand there, never who stood 
   await vi.waitFor(() => expect(options()).toEqual([expect.stringContaining("Ben")]));
   await userEvent.type(field(), "{Enter}");
   expect(onPick.mock.calls).toEqual([[expect.objectContaining({ id: "ben" })]]);
-});
-
-function Friends() {
-  return <ChoiceList {...PERSON} label="Friends" from={useFriends()} onPick={() => {}} />;
-}
-
-test("friends are known: looking for one of them asks nobody", async () => {
-  const connected = [makeUser("ada"), makeUser("ben")];
-  const engine = await renderSignedIn(<Friends />, {
-    state: { server: serverWith("connections") },
-    answers: { "GET /v1/connections": { connected, incoming: [], outgoing: [] } },
-  });
-  await vi.waitFor(() => expect(options()).toHaveLength(2));
-  await userEvent.type(field(), "be");
-  expect(options()).toEqual([expect.stringContaining("Ben")]);
-  expect(engine.requests).toHaveLength(1);
 });
 
 const isText = ({ voice }: ChannelRow) => !voice;
@@ -87,39 +68,9 @@ test("a channel is chosen by keys from its category, and given up again", async 
   await userEvent.keyboard("{End}{Enter}");
   expect(button().getAttribute("aria-label")).toBe("Log channel: #plans (private)");
   await userEvent.click(button());
+  await userEvent.type(field(), "plan");
+  expect(options()).toEqual(["plans (private)"]);
+  await userEvent.clear(field());
   await userEvent.keyboard("{Home}{Enter}");
   expect(button().getAttribute("aria-label")).toBe("Log channel: Pick the log channel");
-});
-
-const ROLES = ["Cooks", "Gardeners", "Singers"].map((name): RoleChoice => ({ id: name, name, color: null }));
-
-function Helpers() {
-  const [chosen, setChosen] = useState(ROLES.slice(0, 1));
-  return (
-    <ChoicesField
-      label="Helpers"
-      kind={ROLE}
-      from={rolesGroup(ROLES)}
-      chosen={chosen}
-      add="Add a role"
-      most={2}
-      onChange={(next) => setChosen([...next])}
-    />
-  );
-}
-
-test("several roles stand as chips, no more than may be, and each can be taken out", async () => {
-  await renderSignedIn(<Helpers />);
-  const chips = () => within(screen.getByRole("list", { name: "Helpers" })).getAllByRole("button");
-  await userEvent.click(screen.getByRole("button", { name: "Helpers" }));
-  await userEvent.type(field(), "sing{Enter}");
-  expect(chips().map((chip) => chip.getAttribute("aria-label"))).toEqual([
-    "Remove @Cooks",
-    "Remove @Singers",
-  ]);
-  await userEvent.clear(field());
-  await userEvent.click(screen.getByRole("option", { name: "@Gardeners" }));
-  expect(chips()).toHaveLength(2);
-  await userEvent.click(screen.getByRole("option", { name: "@Cooks" }));
-  expect(chips().map((chip) => chip.getAttribute("aria-label"))).toEqual(["Remove @Singers"]);
 });

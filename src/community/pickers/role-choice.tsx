@@ -1,6 +1,6 @@
 /** Roles to choose from, each in its colour. */
+import type { CSSProperties } from "react";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
-import { toneStyle } from "../channels/posting-options";
 import type { RoleChoice } from "../roles/roles-api";
 import "./role-choice.css";
 
@@ -19,6 +19,11 @@ export function rolesGroup(
   title: string | null = null,
 ): ChoiceGroup<RoleChoice>[] {
   return [{ key: "roles", title, items }];
+}
+
+/** A role's colour, for styles that mix it with what is around it. */
+export function toneStyle(color: string | null): CSSProperties {
+  return color ? ({ "--tone": color } as CSSProperties) : {};
 }
 
 interface RoleNameProps {

@@ -49,7 +49,8 @@ export function useSubjects({ orgId, roles, without, mostMembers }: SubjectsWant
   const engine = useEngine();
   const skipped = without.join(" ");
   return useMemo(() => {
-    const isOffered = (subject: Subject) => !skipped.split(" ").includes(subjectId(subject));
+    const skippedIds = new Set(skipped.split(" "));
+    const isOffered = (subject: Subject) => !skippedIds.has(subjectId(subject));
     const findRoles = (words: string): ChoiceGroup<Subject> => {
       const found = roles.filter(({ name }) => name.toLowerCase().includes(words.toLowerCase()));
       return { key: "roles", title: "Roles", items: found.map((role) => ({ role })).filter(isOffered) };

@@ -6,6 +6,7 @@ import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { FileButton } from "../../application/ui/forms/file-button";
 import { TextField } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { checkPinImage, PIN_IMAGE_RULES } from "./pin-file";
 import { createCommunityPin } from "./pins-api";
 import "./make-pin-dialog.css";
@@ -22,6 +23,7 @@ interface MakePinDialogProps {
 export function MakePinDialog({ orgId, onClose, onMade }: MakePinDialogProps) {
   const engine = useEngine();
   const action = useAction();
+  const checking = useAction();
   const [file, setFile] = useState<File | null>(null);
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
@@ -50,8 +52,8 @@ export function MakePinDialog({ orgId, onClose, onMade }: MakePinDialogProps) {
         <div>
           <FileButton
             accept={PIN_IMAGE_RULES.types.join()}
-            disabled={action.busy}
-            onFile={(picked) => void pick(picked)}
+            disabled={action.busy || checking.busy}
+            onFile={(picked) => void checking.run(() => pick(picked))}
           >
             {file ? "Choose another image" : "Choose an image"}
           </FileButton>
@@ -60,7 +62,7 @@ export function MakePinDialog({ orgId, onClose, onMade }: MakePinDialogProps) {
           </p>
         </div>
       </div>
-      <TextField
+      <NameField
         label="Name"
         dir="auto"
         maxLength={32}

@@ -34,7 +34,7 @@ export type PinHolder = v.InferOutput<typeof PinHolder>;
 const PinAnswer = record({ pin: CommunityPin });
 const HoldersAnswer = record({ holders: v.array(PinHolder) });
 
-export function fetchCommunityPins({ api }: ApiOwner, orgId: string): Promise<PinsAnswer> {
+function fetchCommunityPins({ api }: ApiOwner, orgId: string): Promise<PinsAnswer> {
   return api.json("GET", path`/v2/orgs/${orgId}/pins`, PinsAnswer);
 }
 

@@ -1,9 +1,9 @@
 /** The pins of a community, and how many of its members wear each. */
 import { Trash2 } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
-import { useServed } from "../../application/state/use-served";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -23,19 +23,17 @@ const FOR_MEMBERS = "As this community is private, only its members see them.";
 const USUAL: PinsAnswer = { pins: [], canManage: false, limit: 30 };
 
 export default function PinsPage({ title, detail }: { title: string; detail: OrgDetail }) {
-  const engine = useEngine();
   const { id: orgId, visibility } = detail.org;
-  const { value: answer, error } = useServed(knownPins, orgId);
+  const known = useServedData(knownPins, orgId);
   const { show, ui } = useOwnDialog();
-  const { pins, canManage, limit } = answer ?? USUAL;
-  const reload = () => void knownPins(engine).reload(orgId);
+  const { pins, canManage, limit } = known.data ?? USUAL;
   const make = () =>
     show((close) => (
       <MakePinDialog
         orgId={orgId}
         onClose={close}
         onMade={() => {
-          reload();
+          known.reload();
           close();
         }}
       />
@@ -53,9 +51,9 @@ export default function PinsPage({ title, detail }: { title: string; detail: Org
           )
         }
       >
-        <ErrorBanner text={answer && error} />
-        <Loaded from={{ data: answer, error, loading: error === null, reload }}>
-          {(known) => <PinRows {...known} orgId={orgId} show={show} reload={reload} />}
+        <ErrorBanner text={known.data && known.error} />
+        <Loaded from={known}>
+          {(answer) => <PinRows {...answer} orgId={orgId} show={show} reload={known.reload} />}
         </Loaded>
       </Card>
       {ui}

@@ -16,11 +16,11 @@ export function getRoleLabel(role: string | null): string {
   return entryOf(LABELS, role ?? "") ?? "Member";
 }
 
-export function isBasicRole(role: string | null): boolean {
+function isBasicRole(role: string | null): boolean {
   return role === "MEMBER" || role === "GUEST";
 }
 
-export interface RoleHolder {
+interface RoleHolder {
   role: string | null;
   isMe: boolean;
 }
@@ -30,7 +30,7 @@ function isLastOwner(role: string | null, owners: number): boolean {
   return role === "OWNER" && owners <= 1;
 }
 
-export function canChangeRole(
+function canChangeRole(
   myRole: string | null,
   { role, isMe }: RoleHolder,
   target: BaseRole,

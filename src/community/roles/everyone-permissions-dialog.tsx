@@ -2,11 +2,12 @@
 import { useState } from "react";
 import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
+import { useServed } from "../../application/state/use-served";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useDraft } from "../../application/ui/settings/use-draft";
-import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";
+import { knownRoles, reloadRoles } from "./known-roles";
 import { PermissionChooser } from "./permission-chooser";
 import { changedAlike, type Powers, powersFrom, powersIn } from "./role-draft";
 import { RoleNews } from "./role-news";
@@ -20,7 +21,7 @@ interface EveryonePermissionsDialogProps {
 }
 
 export function EveryonePermissionsDialog(props: EveryonePermissionsDialogProps) {
-  const { value: answer } = useKnownRoles(props.orgId);
+  const { value: answer } = useServed(knownRoles, props.orgId);
   return answer?.everyone && <Editor {...props} answer={answer} everyone={answer.everyone} />;
 }
 

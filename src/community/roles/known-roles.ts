@@ -12,10 +12,6 @@ export const knownRoles = serviceCache({
   follows: "communitiesRev",
 });
 
-export function useKnownRoles(orgId: string) {
-  return useServed(knownRoles, orgId);
-}
-
 /** After a change: names wear the colours of their roles everywhere. Never fails, for the change has been made. */
 export async function reloadRoles(engine: Engine, orgId: string): Promise<void> {
   invalidateMemberDisplay(engine, orgId);
@@ -33,7 +29,7 @@ function choiceOf({ id, name, color = null }: RoleRecord): RoleChoice {
 }
 
 /** The highest first. A role that says nothing of its place stands where the service has it. */
-export function sortRolesByPosition(roles: readonly RoleRecord[]): RoleRecord[] {
+function sortRolesByPosition(roles: readonly RoleRecord[]): RoleRecord[] {
   const places = new Map(roles.map((role, index) => [role, role.position ?? index]));
   return roles.toSorted((one, other) => (places.get(one) ?? 0) - (places.get(other) ?? 0));
 }
@@ -42,9 +38,14 @@ export function activeRolesOf({ roles }: Pick<RolesAnswer, "roles">): RoleRecord
   return sortRolesByPosition(roles.filter(({ archived }) => !archived));
 }
 
-/** Whoever is missing, or is to stand before themselves, changes nothing. */
-export function moveItemBefore<Item>(items: readonly Item[], moving: Item, target: Item): Item[] {
+/** Whoever is missing, or is to stand beside themselves, changes nothing. */
+export function moveItemBeside<Item>(
+  items: readonly Item[],
+  moving: Item,
+  target: Item,
+  place: "before" | "after",
+): Item[] {
   if (moving === target || !items.includes(moving) || !items.includes(target)) return [...items];
   const others = items.filter((item) => item !== moving);
-  return others.toSpliced(others.indexOf(target), 0, moving);
+  return others.toSpliced(others.indexOf(target) + (place === "after" ? 1 : 0), 0, moving);
 }

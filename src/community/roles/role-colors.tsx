@@ -1,14 +1,11 @@
 /** Colours for the name of a role: the usual ones, and any other. */
 import type { CSSProperties } from "react";
+import { AnyColor, ColorSwatch } from "../../application/ui/forms/color-swatches";
 import { ROLE_COLORS } from "./role-draft";
 import type { RoleRecord } from "./role-records";
 import "./role-colors.css";
 
 const NEUTRAL = "#8c8fa3";
-
-function filled(fill: string | null | undefined): CSSProperties | undefined {
-  return fill ? ({ "--role": fill } as CSSProperties) : undefined;
-}
 
 interface RoleColorSwatchesProps {
   label: string;
@@ -23,21 +20,18 @@ export function RoleColorSwatches({ label, clearLabel, value, onChange }: RoleCo
     <fieldset className="role-colors">
       <legend className="field-label">{label}</legend>
       {ROLE_COLORS.map((color) => (
-        <button
+        <ColorSwatch
           key={color}
-          type="button"
-          className="role-colors-swatch"
-          style={filled(color)}
-          aria-label={color}
-          aria-pressed={color === value?.toUpperCase()}
-          onClick={() => onChange(color)}
+          name={color}
+          color={color}
+          isChosen={color === value?.toUpperCase()}
+          onChoose={() => onChange(color)}
         />
       ))}
-      <input
-        type="color"
-        aria-label={`${label}: any colour`}
+      <AnyColor
+        label={`${label}: any colour`}
         value={value?.toLowerCase() ?? NEUTRAL}
-        onChange={(event) => onChange(event.target.value.toUpperCase())}
+        onColor={(color) => onChange(color.toUpperCase())}
       />
       <span className="role-colors-value">{value ?? "—"}</span>
       {value !== null && (
@@ -53,5 +47,5 @@ export function RoleColorSwatches({ label, clearLabel, value, onChange }: RoleCo
 export function RoleDot({ color, extras }: Pick<RoleRecord, "color" | "extras">) {
   const second = extras?.color2;
   const fill = color && second ? `linear-gradient(135deg, ${color}, ${second})` : color;
-  return <span className="role-dot" style={filled(fill)} />;
+  return <span className="role-dot" style={fill ? ({ "--role": fill } as CSSProperties) : undefined} />;
 }

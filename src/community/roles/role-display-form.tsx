@@ -1,10 +1,12 @@
 /** How a role is called and looks, and who gets it by themselves. */
+import { useAppState } from "../../application/state/engine-context";
 import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { StyledName } from "../../people/look/user-name";
+import { OwnAvatar } from "../../people/me/profile-menu";
 import { RoleColorSwatches } from "./role-colors";
 import { autoAssignConflictText, powersIn, type RoleDraft, type RoleParts } from "./role-draft";
 import type { RolesAnswer } from "./role-records";
@@ -30,6 +32,7 @@ interface RoleDisplayFormProps {
 export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: RoleDisplayFormProps) {
   const { nameMax = LONGEST_NAME, descriptionMax = LONGEST_DESCRIPTION } = limits;
   const { name, description, color, color2 } = draft;
+  const me = useAppState((state) => state.me);
   return (
     <fieldset className="role-display-form" disabled={isLocked}>
       <NameField
@@ -56,6 +59,7 @@ export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: Role
         />
       )}
       <p className="role-display-form-preview">
+        {me && <OwnAvatar me={me} size={36} />}
         <StyledName name={name.trim() || "New role"} roleColor={color} roleColor2={color2} hideBadge />
       </p>
       <TextArea

@@ -89,7 +89,7 @@ export function changedAlike(latest: Powers, before: Powers, after: Powers): Pow
 }
 
 /** Null when they are as they were. */
-export function changedRoleExtras(
+function changedRoleExtras(
   draft: Pick<RoleDraft, "color" | "color2" | "mentionable" | "autoMode" | "autoBefore">,
   role: Pick<RoleRecord, "extras">,
 ): Partial<RoleExtras> | null {
@@ -111,7 +111,7 @@ export function autoAssignConflictText(mode: AutoMode, grants: number, denies: n
   return "A role given automatically can't carry permissions or restrictions. Clear them on Permissions, or give it to Nobody.";
 }
 
-export interface NewRole {
+interface NewRole {
   orgId: string;
   template?: string;
   requestId: string;

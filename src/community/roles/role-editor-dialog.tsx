@@ -4,20 +4,21 @@
  */
 import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
-import { newRequestId } from "../../application/api/request-id";
 import { afterAsking } from "../../application/navigation/leaving";
 import { nameProblem } from "../../application/records/name-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useServed } from "../../application/state/use-served";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
 import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { useSameRequest } from "../../application/ui/forms/same-request";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { Tabs } from "../../application/ui/tabs";
 import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import { canGrantPermission } from "../permissions/capabilities";
-import { knownRoles, reloadRoles, useKnownRoles } from "./known-roles";
+import { knownRoles, reloadRoles } from "./known-roles";
 import { PermissionChooser } from "./permission-chooser";
 import { conflictOf, RoleDisplayForm } from "./role-display-form";
 import { powersFrom, type RoleDraft, type RoleParts, roleDraftFrom, saveRole } from "./role-draft";
@@ -36,11 +37,16 @@ interface RoleEditorDialogProps {
 }
 
 export function RoleEditorDialog(props: RoleEditorDialogProps) {
-  const { value: answer } = useKnownRoles(props.orgId);
+  const { value: answer } = useServed(knownRoles, props.orgId);
   return answer && <Editor {...props} answer={answer} />;
 }
 
 type Tab = "display" | "permissions" | "members";
+
+/** A tab that has just been chosen doesn't begin where the last one was left. */
+function beginAtTop(shown: HTMLElement | null): void {
+  shown?.closest(".dialog-body")?.scrollTo(0, 0);
+}
 
 function Editor({
   orgId,
@@ -107,7 +113,7 @@ function Editor({
         )
       }
     >
-      <div className="forms-step">
+      <div key={tab} ref={beginAtTop} className="forms-step">
         {isLocked && (
           <p className="banner" role="status">
             This role carries powers beyond yours, so you can see it but not change it.
@@ -213,7 +219,7 @@ interface Drafted extends Pick<RoleEditorDialogProps, "orgId" | "roleId" | "temp
 
 function useRoleDraft({ orgId, roleId, template, parts, answer, onSaved }: Drafted) {
   const engine = useEngine();
-  const [requestId] = useState(newRequestId);
+  const once = useSameRequest();
   // When the rest of a new role's first save fails, the next one goes on from the role that was made. And one that
   // somebody else deletes meanwhile doesn't turn into a new one.
   const known = useRef(answer.roles.find(({ id }) => id === roleId) ?? null);
@@ -229,7 +235,9 @@ function useRoleDraft({ orgId, roleId, template, parts, answer, onSaved }: Draft
       const onMade = (saved: RoleRecord) => {
         known.current = saved;
       };
-      const saved = await saveRole(engine, base ?? { orgId, template, requestId, onMade }, value, parts);
+      const saved = await once(value, (requestId) =>
+        saveRole(engine, base ?? { orgId, template, requestId, onMade }, value, parts),
+      );
       await reloadRoles(engine, orgId);
       onSaved();
       return saved;

@@ -1,6 +1,7 @@
 /** Who has a role, and giving it to others. */
 import { useCallback, useMemo } from "react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useServed } from "../../application/state/use-served";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -10,7 +11,7 @@ import { LoadedList } from "../../application/ui/lists/loaded-list";
 import { NamedMember } from "../members/named-member";
 import { PERSON, useMembers } from "../pickers/person-choice";
 import { getRoleLabel } from "./base-roles";
-import { reloadRoles, useKnownRoles } from "./known-roles";
+import { knownRoles, reloadRoles } from "./known-roles";
 import type { RoleMemberEntry, RoleRecord } from "./role-records";
 import { addRoleMember, fetchRoleMembers, removeRoleMember } from "./roles-api";
 import "./role-members-panel.css";
@@ -109,7 +110,7 @@ interface RoleHoldersDialogProps {
 }
 
 export function RoleHoldersDialog({ orgId, roleId, onClose }: RoleHoldersDialogProps) {
-  const { value: answer } = useKnownRoles(orgId);
+  const { value: answer } = useServed(knownRoles, orgId);
   const role = answer?.roles.find(({ id }) => id === roleId);
   if (!answer || !role) return null;
   const footer = (

@@ -21,7 +21,7 @@ export const CapabilityEntry = record({
 });
 export type CapabilityEntry = v.InferOutput<typeof CapabilityEntry>;
 
-export const RoleTemplate = record({
+const RoleTemplate = record({
   key: v.string(),
   name: v.string(),
   description: v.nullish(v.string()),
@@ -29,7 +29,6 @@ export const RoleTemplate = record({
   permissions: keys,
   denies: noKeys,
 });
-export type RoleTemplate = v.InferOutput<typeof RoleTemplate>;
 
 const AutoAssign = record({
   mode: lenient(v.picklist(["none", "everyone", "joined_before"]), "none"),

@@ -1,14 +1,10 @@
 /** A role in the list of a community's roles: it opens its editor, and can be moved, given and archived. */
 import { Archive, ArrowDown, ArrowUp, GripVertical, Users } from "lucide-react";
-import { type DragEvent, useState } from "react";
 import { pluralize } from "../../i18n/pluralize";
 import { StyledName } from "../../people/look/user-name";
 import { RoleDot } from "./role-colors";
 import type { RoleRecord } from "./role-records";
 import "./role-row.css";
-
-/** What is dragged shows only its type until it is dropped. */
-const DRAGGED = "application/x-vantro-role";
 
 interface RoleRowProps {
   role: RoleRecord;
@@ -24,14 +20,13 @@ export interface RoleOrder {
   first: string | undefined;
   last: string | undefined;
   move: (roleId: string, offset: number) => void;
-  moveBefore: (roleId: string, targetId: string) => void;
+  moveBeside: (roleId: string, targetId: string, place: "before" | "after") => void;
 }
 
 export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: RoleRowProps) {
   const { id, name, color, extras, canEdit } = role;
-  const drop = useDrop(id, order);
   return (
-    <div className={drop.isOver ? "role-row over" : "role-row"} draggable={order !== null} {...drop.handlers}>
+    <div className="role-row" data-drag={order ? id : undefined}>
       {order && <GripVertical className="role-row-grip" size={14} aria-hidden />}
       <RoleDot color={color} extras={extras} />
       <button type="button" className="role-row-open two-lines" onClick={() => onEdit(role)}>
@@ -46,7 +41,7 @@ export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: Role
         </strong>
         <small>{describeRole(role)}</small>
       </button>
-      <span className="role-row-tools">
+      <span className="role-row-tools" data-no-drag>
         {order && (
           <>
             <button
@@ -101,26 +96,4 @@ function describeRole({ memberCount, permissions, denies, extras }: RoleRecord):
     ...(denies.length > 0 ? [`${denies.length} restricted`] : []),
     ...(isAutomatic ? ["given automatically"] : []),
   ].join(" · ");
-}
-
-function useDrop(roleId: string, order: RoleOrder | null) {
-  const [isOver, setOver] = useState(false);
-  const handlers = {
-    onDragStart: ({ dataTransfer }: DragEvent) => {
-      dataTransfer.setData(DRAGGED, roleId);
-      dataTransfer.effectAllowed = "move";
-    },
-    onDragOver: (event: DragEvent) => {
-      if (!event.dataTransfer.types.includes(DRAGGED)) return;
-      event.preventDefault();
-      setOver(true);
-    },
-    onDragLeave: () => setOver(false),
-    onDrop: (event: DragEvent) => {
-      event.preventDefault();
-      setOver(false);
-      order?.moveBefore(event.dataTransfer.getData(DRAGGED), roleId);
-    },
-  };
-  return { isOver, handlers: order ? handlers : {} };
 }

@@ -23,7 +23,7 @@ export function fetchCommunityRoles(
   return api.json("GET", withQuery(path`/v1/orgs/${orgId}/roles`, query), RolesAnswer);
 }
 
-export interface RoleFields {
+interface RoleFields {
   name: string;
   description: string | null;
   color: string | null;

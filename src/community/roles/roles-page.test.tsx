@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
+import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { servePage } from "../../application/account/testing/served-page";
@@ -98,6 +98,20 @@ test("a new role whose first save breaks off is finished by the next, and made o
   expect(await rolesNow()).toMatchObject([{ name: "Crew", extras: { mentionable: true } }]);
 });
 
+test("what is changed after a lost answer isn't lost with it", async () => {
+  await openPage();
+  await press("Create role");
+  await userEvent.click(screen.getByRole("menuitem", { name: "Blank role" }));
+  const name = screen.getByRole("textbox", { name: "Role name" });
+  await userEvent.type(name, "Crew");
+  page.service.trouble({ kind: "cut", method: "POST", path: `/v1/orgs/${orgId}/roles` });
+  await press("Save");
+  await screen.findByRole("alert");
+  await userEvent.type(name, " two{Enter}");
+  await isClosed();
+  expect((await rolesNow()).map((role) => role.name)).toContain("Crew two");
+});
+
 test("a role that people got by themselves takes powers in the save that ends this", async () => {
   const [crew] = await openPage("Crew");
   if (!crew) throw new Error("There is no role");
@@ -136,6 +150,27 @@ test("a move is made in the order that others have left", async () => {
   await vi.waitFor(async () => {
     const names = (await rolesNow()).map(({ name }) => name);
     expect(names).toEqual(["Three", "Two", "One"]);
+  });
+});
+
+test("a finger takes a role below the last one", async () => {
+  await openPage("One", "Two", "Three");
+  const rowOf = (name: string) => screen.getByText(name).closest<HTMLElement>("[data-drag]");
+  const [one, three] = await vi.waitFor(() => {
+    const [first, last] = [rowOf("One"), rowOf("Three")];
+    if (!first || !last) throw new Error("The roles can't be moved yet");
+    return [first, last] as const;
+  });
+  three.getBoundingClientRect = () => new DOMRect(0, 100, 300, 50);
+  document.elementFromPoint = () => three;
+  const finger = { pointerId: 1, pointerType: "touch", button: 0, buttons: 1, clientX: 9 };
+  fireEvent.pointerDown(one, { ...finger, clientY: 9 });
+  await waitFor(() => expect(document.querySelector(".drag-ghost")).not.toBeNull());
+  fireEvent.pointerMove(one, { ...finger, clientY: 140 });
+  fireEvent.pointerUp(one, { ...finger, clientY: 140 });
+  await vi.waitFor(async () => {
+    const names = (await rolesNow()).map(({ name }) => name);
+    expect(names).toEqual(["Two", "Three", "One"]);
   });
 });
 

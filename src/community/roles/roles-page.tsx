@@ -1,11 +1,13 @@
 /** The roles of a community: what everyone may do, what each role adds, and the order that gives names their colour. */
 import { ChevronRight, Plus, Trash2, Users } from "lucide-react";
-import { useCallback, useMemo } from "react";
+import { useCallback, useMemo, useRef } from "react";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
+import { useServedData } from "../../application/ui/data/served-data";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import { LongList } from "../../application/ui/lists/long-list";
 import { moveByOffset } from "../../application/ui/lists/moving";
 import { MenuButton } from "../../application/ui/menus/menu-button";
@@ -16,7 +18,7 @@ import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
 import type { OrgDetail } from "../org-records";
 import { EveryonePermissionsDialog } from "./everyone-permissions-dialog";
-import { activeRolesOf, knownRoles, moveItemBefore, reloadRoles, useKnownRoles } from "./known-roles";
+import { activeRolesOf, knownRoles, moveItemBeside, reloadRoles } from "./known-roles";
 import { RoleEditorDialog } from "./role-editor-dialog";
 import { RoleHoldersDialog } from "./role-members-panel";
 import { ArchiveRoleDialog, DeleteRoleDialog } from "./role-questions";
@@ -26,22 +28,21 @@ import { saveRoleOrder, updateRole } from "./roles-api";
 import "./roles-page.css";
 
 export default function RolesPage({ title, detail }: { title: string; detail: OrgDetail }) {
-  const engine = useEngine();
   const orgId = detail.org.id;
-  const { value: answer, error } = useKnownRoles(orgId);
+  const roles = useServedData(knownRoles, orgId);
   const dialog = useOwnDialog();
   const action = useAction();
-  const withOrder = useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions) && answer?.me.canManage === true;
+  const withOrder =
+    useServerFeature(COMMUNITY_ADMIN_FEATURES.permissions) && roles.data?.me.canManage === true;
   const order = withOrder ? "; drag roles or use the arrows to change the order" : "";
-  const reload = () => void knownRoles(engine).reload(orgId);
   const parts = { orgId, show: dialog.show, action };
   return (
     <PageFrame
       title={title}
       lead={`Roles group people and give them powers. Members use the colour of their highest role${order}.`}
     >
-      <ErrorBanner text={action.error ?? (answer && error)} />
-      <Loaded from={{ data: answer, error, loading: error === null, reload }}>
+      <ErrorBanner text={action.error ?? (roles.data && roles.error)} />
+      <Loaded from={roles}>
         {(known) => (
           <>
             {known.everyone && (
@@ -85,7 +86,13 @@ const nameOf = ({ name }: RoleRecord) => name;
 
 function ActiveRoles({ orgId, show, action, answer, withOrder }: ActiveRolesProps) {
   const roles = useMemo(() => activeRolesOf(answer), [answer]);
+  const list = useRef<HTMLDivElement>(null);
   const order = useRoleOrder(orgId, withOrder ? roles : null, action);
+  useDragReorder(
+    list,
+    (moved, target, place) => place !== "into" && order?.moveBeside(moved.id, target.id, place),
+    order !== null && roles.length > 0,
+  );
   const edit = useCallback(
     (roleId: string | null, template?: string) =>
       show((close) => <RoleEditorDialog orgId={orgId} roleId={roleId} template={template} onClose={close} />),
@@ -138,7 +145,7 @@ function ActiveRoles({ orgId, show, action, answer, withOrder }: ActiveRolesProp
       }
     >
       {roles.length > 0 && (
-        <div className="roles-page-list">
+        <div ref={list} className="roles-page-list">
           <LongList label="Roles" items={roles} keyOf={keyOf} nameOf={nameOf} row={row} rowHeight="52px" />
         </div>
       )}
@@ -165,7 +172,7 @@ function useRoleOrder(orgId: string, roles: readonly RoleRecord[] | null, { run 
       first: roles[0]?.id,
       last: roles.at(-1)?.id,
       move: (roleId, offset) => change((ids) => moveByOffset(ids, roleId, offset)),
-      moveBefore: (roleId, targetId) => change((ids) => moveItemBefore(ids, roleId, targetId)),
+      moveBeside: (roleId, targetId, place) => change((ids) => moveItemBeside(ids, roleId, targetId, place)),
     };
   }, [engine, orgId, roles, run]);
 }

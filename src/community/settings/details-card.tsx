@@ -28,7 +28,7 @@ const LONGEST_DESCRIPTION = 500;
 export function AboutCard({ description }: Org) {
   return (
     <Card title="About" sub="Only owners and admins can change the community's name, description and photo.">
-      <p className="community-details-about" dir="auto">
+      <p className="details-card-about" dir="auto">
         {description ?? "No description."}
       </p>
     </Card>
@@ -57,7 +57,7 @@ function Photo({ org: { id, name, photoRev } }: { org: Org }) {
   };
   return (
     <>
-      <div className="community-details-photo">
+      <div className="details-card-photo">
         <CommunityAvatar orgId={id} name={name} photoRev={photoRev} size={56} />
         <FileButton
           accept="image/*"

@@ -1,5 +1,5 @@
 /** The links of a community: the one that leads into it, and those that it shows on its profile. */
-import { Copy, Plus } from "lucide-react";
+import { Copy } from "lucide-react";
 import { useId } from "react";
 import { buildInviteLink } from "../../application/navigation/links";
 import type { OrgLink } from "../../application/records/conversations";
@@ -8,6 +8,7 @@ import { copyAndTell } from "../../application/ui/clipboard";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
@@ -136,14 +137,7 @@ function ProfileLinksCard(props: CommunitySettingsProps) {
           />
         ))}
         {links.length < COMMUNITY_SETTINGS_LIMITS.links && (
-          <button
-            type="button"
-            className="button secondary small links-section-add"
-            onClick={() => change([...links, { label: "", url: "" }])}
-          >
-            <Plus size={14} aria-hidden />
-            Add link
-          </button>
+          <AddButton label="Add link" onClick={() => change([...links, { label: "", url: "" }])} />
         )}
       </DraftForm>
     </Card>

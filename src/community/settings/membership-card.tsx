@@ -1,5 +1,4 @@
 /** Leaving a community, and for its owner ending it for everybody. */
-
 import { useState } from "react";
 import { newRequestId } from "../../application/api/request-id";
 import { useEngine } from "../../application/state/engine-context";

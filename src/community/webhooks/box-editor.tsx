@@ -29,7 +29,7 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
   const name = `Box ${index + 1}`;
   const lower = `box ${index + 1}`;
   const { color, title, description } = box;
-  const [isMore, setMore] = useState(() => hasMore(box));
+  const [isMore, setMore] = useState(() => MORE_FIELDS.some(({ field }) => box[field] !== ""));
   const shownColour = embedColorHex(parseBoxColor(color)) ?? USUAL_COLOUR;
   const change = (changes: Partial<PostBoxDraft>) => onChange({ ...box, ...changes });
   return (
@@ -94,9 +94,13 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
   );
 }
 
-function hasMore({ url, author, image, thumbnail, footer }: PostBoxDraft): boolean {
-  return [url, author, image, thumbnail, footer].some((text) => text !== "");
-}
+const MORE_FIELDS = [
+  { ...ADDRESS_INPUT, field: "url", label: "Title link" },
+  { field: "author", label: "Author line", dir: "auto", maxLength: POST_BUILDER_LIMITS.author },
+  { ...ADDRESS_INPUT, field: "image", label: "Big picture", placeholder: "https://… (under the text)" },
+  { ...ADDRESS_INPUT, field: "thumbnail", label: "Small picture", placeholder: "https://… (top right)" },
+  { field: "footer", label: "Footer", dir: "auto", maxLength: POST_BUILDER_LIMITS.footer },
+] as const;
 
 interface MoreFieldsProps {
   box: PostBoxDraft;
@@ -104,43 +108,7 @@ interface MoreFieldsProps {
 }
 
 function MoreFields({ box, onChange }: MoreFieldsProps) {
-  const { url, author, image, thumbnail, footer } = box;
-  return (
-    <>
-      <TextField
-        {...ADDRESS_INPUT}
-        label="Title link"
-        value={url}
-        onValue={(next) => onChange({ url: next })}
-      />
-      <TextField
-        label="Author line"
-        dir="auto"
-        maxLength={POST_BUILDER_LIMITS.author}
-        value={author}
-        onValue={(next) => onChange({ author: next })}
-      />
-      <TextField
-        {...ADDRESS_INPUT}
-        label="Big picture"
-        placeholder="https://… (under the text)"
-        value={image}
-        onValue={(next) => onChange({ image: next })}
-      />
-      <TextField
-        {...ADDRESS_INPUT}
-        label="Small picture"
-        placeholder="https://… (top right)"
-        value={thumbnail}
-        onValue={(next) => onChange({ thumbnail: next })}
-      />
-      <TextField
-        label="Footer"
-        dir="auto"
-        maxLength={POST_BUILDER_LIMITS.footer}
-        value={footer}
-        onValue={(next) => onChange({ footer: next })}
-      />
-    </>
-  );
+  return MORE_FIELDS.map(({ field, ...input }) => (
+    <TextField key={field} {...input} value={box[field]} onValue={(text) => onChange({ [field]: text })} />
+  ));
 }

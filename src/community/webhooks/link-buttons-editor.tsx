@@ -1,4 +1,4 @@
-import { Plus } from "lucide-react";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { ADDRESS_INPUT, newPostButton, POST_BUILDER_LIMITS, type PostButtonDraft } from "./post-draft";
 import "./link-buttons-editor.css";
@@ -20,7 +20,7 @@ export function LinkButtonsEditor({ buttons, onChange }: LinkButtonsEditorProps)
         return (
           <div key={button.key} className="link-buttons-editor-row">
             <input
-              className="input"
+              className="input emoji"
               aria-label={`${name} emoji`}
               placeholder="🙂"
               maxLength={POST_BUILDER_LIMITS.emoji}
@@ -50,15 +50,11 @@ export function LinkButtonsEditor({ buttons, onChange }: LinkButtonsEditorProps)
           </div>
         );
       })}
-      <button
-        type="button"
-        className="button secondary small link-buttons-editor-add"
+      <AddButton
+        label="Add button"
         disabled={buttons.length >= POST_BUILDER_LIMITS.buttons}
         onClick={() => onChange([...buttons, newPostButton()])}
-      >
-        <Plus size={16} aria-hidden />
-        Add button
-      </button>
+      />
     </section>
   );
 }

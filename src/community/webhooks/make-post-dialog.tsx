@@ -1,21 +1,22 @@
 /** Puts a rich post together, with a look at what it will be, and posts it through a webhook of the channel. */
-import { Check, Copy, FileJson, Plus, SmilePlus } from "lucide-react";
+import { Check, Copy, FileJson, SmilePlus } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { copyText } from "../../application/ui/clipboard";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
-import { EmojiMenu } from "../../conversation/message/emoji-menu";
+import { useCopied } from "../../application/ui/use-copied";
+import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
 import { useCommunityExpressions } from "../../expressions/library/expression-lists";
 import { ofKind } from "../../expressions/library/expression-records";
 import { extractCustomEmoji, toExpressionRef } from "../../media/expression-rules";
@@ -177,10 +178,11 @@ function Tools({ draft, orgId, onEmoji, onImport, children }: ToolsProps) {
   const engine = useEngine();
   const emojiMenu = useMenuAnchor();
   const [isImporting, setImporting] = useState(false);
-  const [isCopied, setCopied] = useState(false);
-  const copy = async () => {
-    if (await copyText(postDraftToJson(draft))) setCopied(true);
-    else engine.notice("error", "Couldn't copy the JSON.");
+  const { copied, copy } = useCopied(null);
+  const json = postDraftToJson(draft);
+  const isCopied = copied === json;
+  const copyJson = async () => {
+    if (!(await copy(json))) engine.notice("error", "Couldn't copy the JSON.");
   };
   const CopyIcon = isCopied ? Check : Copy;
   return (
@@ -200,7 +202,7 @@ function Tools({ draft, orgId, onEmoji, onImport, children }: ToolsProps) {
         <FileJson size={16} aria-hidden />
         Import JSON
       </button>
-      <button type="button" className="button secondary small" onClick={() => void copy()}>
+      <button type="button" className="button secondary small" onClick={() => void copyJson()}>
         <CopyIcon size={16} aria-hidden />
         {isCopied ? "Copied" : "Copy JSON"}
       </button>
@@ -239,15 +241,11 @@ function Boxes({ boxes, onChange }: BoxesProps) {
           onRemove={() => onChange(boxes.filter((other) => other !== box))}
         />
       ))}
-      <button
-        type="button"
-        className="button secondary small make-post-dialog-add"
+      <AddButton
+        label="Add box"
         disabled={boxes.length >= POST_BUILDER_LIMITS.boxes}
         onClick={() => onChange([...boxes, newPostBox(USUAL_COLOUR)])}
-      >
-        <Plus size={16} aria-hidden />
-        Add box
-      </button>
+      />
     </section>
   );
 }

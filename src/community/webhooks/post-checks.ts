@@ -20,7 +20,7 @@ function problems(...checks: readonly (readonly [isBroken: boolean, text: string
 const isOver = (text: string, longest: number) => codePointLength(text) > longest;
 const isUnsafe = (address: string) => safeHttpsUrl(address.trim()) === undefined;
 
-export function validatePostButton({ label, emoji, url }: PostButtonDraft, number: number): string[] {
+function validatePostButton({ label, emoji, url }: PostButtonDraft, number: number): string[] {
   const max = LIMITS.buttonLabel;
   return problems(
     [!label.trim() && !emoji.trim(), `Button ${number}: give it a label or an emoji.`],
@@ -29,7 +29,7 @@ export function validatePostButton({ label, emoji, url }: PostButtonDraft, numbe
   );
 }
 
-export function validatePostBox(box: PostBoxDraft, number: number): string[] {
+function validatePostBox(box: PostBoxDraft, number: number): string[] {
   const { title, description, author, footer, color } = box;
   const tooLong = (text: string, max: number, what: string) =>
     [isOver(text, max), `Box ${number}: the ${what} is over ${max} characters.`] as const;

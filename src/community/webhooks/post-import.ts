@@ -14,7 +14,7 @@ import {
 /** In other tools' messages, the kind of button that opens a page. */
 const LINK_STYLE = 5;
 
-export type ImportedPost = { draft: PostDraft } | { problem: string };
+type ImportedPost = { draft: PostDraft } | { problem: string };
 
 export function importPostJson(text: string): ImportedPost {
   if (text.length > POST_BUILDER_LIMITS.json) return { problem: "That JSON is too long." };
@@ -56,7 +56,7 @@ export function importedColorText(value: unknown): string {
   return (typeof color === "number" && embedColorHex(color)) || "";
 }
 
-export function readImportedButtons(payload: Record<string, unknown>): PostButtonDraft[] {
+function readImportedButtons(payload: Record<string, unknown>): PostButtonDraft[] {
   const inRows = listOf(payload.components)
     .flatMap((row) => listOf(memberOf(row, "components")))
     .filter((component) => memberOf(component, "style") === LINK_STYLE);

@@ -73,7 +73,7 @@ export function WebhookRow(props: WebhookRowProps) {
         <WebhookAvatar {...identity} size={PICTURE_SIZE} />
       </PictureButton>
       <div className="webhooks-panel-text">
-        <NameField
+        <NameInput
           key={name}
           name={name}
           disabled={busy}
@@ -152,14 +152,14 @@ function PictureButton({ label, disabled, onFile, children }: PictureButtonProps
   );
 }
 
-interface NameFieldProps {
+interface NameInputProps {
   name: string;
   disabled: boolean;
   onName: (name: string) => void;
 }
 
 /** Whoever leaves the field has named it. What couldn't be saved stays in it. */
-function NameField({ name, disabled, onName }: NameFieldProps) {
+function NameInput({ name, disabled, onName }: NameInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const finish = () => {
     const next = typed?.trim() ?? "";

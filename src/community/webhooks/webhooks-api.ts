@@ -17,7 +17,7 @@ const PostAnswer = record({ id: v.string(), channelId: v.string(), serverTs: v.n
 /** With the last part of its address, which the service tells only once. */
 export type NewAddress = v.InferOutput<typeof AddressAnswer>;
 
-export interface WebhookPlace {
+interface WebhookPlace {
   orgId: string;
   channelId: string;
 }
@@ -80,7 +80,7 @@ export async function deleteWebhook({ api }: ApiOwner, orgId: string, webhook: W
   await api.call("DELETE", addressOf(orgId, webhook)).catch(acceptGone);
 }
 
-export interface WebhookPost extends PostPayload {
+interface WebhookPost extends PostPayload {
   /** Those that the text names. */
   customEmoji?: readonly CustomExpressionRef[];
 }

@@ -3,7 +3,7 @@ import type { PostingHold } from "../../application/messages/posting-rules";
 import type { Conversation } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
 import { OnboardingBar } from "../../discovery/onboarding/onboarding-bar";
-import { formatTimeUntil } from "../../i18n/dates";
+import { formatEnd, formatTimeUntil } from "../../i18n/dates";
 import { type Translate, useText } from "../../i18n/text";
 import { ClosedNote } from "./closed-note";
 import { useNowUntil } from "./use-now";
@@ -37,7 +37,7 @@ function lockedText(
 ): string {
   if (archived) return "This channel is archived. You can read it, but nobody can post.";
   if (timedOutUntil !== null && timedOutUntil > now) {
-    const end = formatTimeUntil(timedOutUntil, now);
+    const end = formatEnd(timedOutUntil, now);
     return `You're timed out in this community until ${end}. You can read, but not post.`;
   }
   if (isRulesChannel) return text("rules_channel_locked");

@@ -1,7 +1,7 @@
 /** The text field of a message. It grows with its text, and takes files that are pasted into it. */
 import type { ClipboardEvent, KeyboardEvent, RefObject } from "react";
 import type { Commands } from "./commands";
-import type { Mentions } from "./mention-suggestions";
+import type { Mentions } from "./mentions/mention-suggestions";
 import { optionId } from "./suggestion-list";
 
 interface MessageFieldProps {

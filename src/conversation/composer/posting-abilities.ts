@@ -12,8 +12,8 @@ import type { Conversation, Org } from "../../application/records/conversations"
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { useCommunityAccess } from "../../community/permissions/access";
-import { fetchMentionableRoles } from "./mentionable-roles";
-import type { MentionableRole } from "./mentions";
+import { fetchMentionableRoles } from "./mentions/mentionable-roles";
+import type { MentionableRole } from "./mentions/mentions";
 import { useNowUntil } from "./use-now";
 
 export interface PostingAbilities {

@@ -10,8 +10,8 @@ import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
 import { keepUnsentText } from "../../media/transfers/unsent-texts";
 import type { Commands } from "./commands";
-import type { PickedFiles } from "./picked-files";
-import type { FilePreparation } from "./use-file-preparation";
+import type { PickedFiles } from "./files/picked-files";
+import type { FilePreparation } from "./files/use-file-preparation";
 import type { Outgoing } from "./use-outgoing";
 import { namedIn, type Writing, writingIn } from "./writing";
 

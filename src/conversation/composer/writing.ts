@@ -12,7 +12,7 @@ import { onRouteChange } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
 import { extractCustomEmoji } from "../../media/expression-rules";
-import { collectRoleMentions, type MentionableRole } from "./mentions";
+import { collectRoleMentions, type MentionableRole } from "./mentions/mentions";
 
 /** However fast somebody types, no more than this is lost when the computer dies. */
 const KEEP_DRAFT_AFTER = 200;

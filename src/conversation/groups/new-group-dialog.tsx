@@ -1,13 +1,13 @@
 /** Brings a few people together in a conversation with a name. */
 
 import { useState } from "react";
-import { newRequestId } from "../../application/api/request-id";
 import { navigateTo } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { NameField } from "../../application/ui/forms/name-field";
+import { useSameRequest } from "../../application/ui/forms/same-request";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
 import { createGroup } from "../../community/channels/groups-api";
@@ -28,7 +28,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
   const engine = useEngine();
   const action = useAction();
   const everybody = useEverybody();
-  const [requestId] = useState(newRequestId);
+  const once = useSameRequest();
   const [name, setName] = useState("");
   const [picked, setPicked] = useState(initial);
   const isPicked = (person: Person) => picked.some(({ id }) => id === person.id);
@@ -40,7 +40,8 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
   };
   const create = async () => {
     const ids = picked.map(({ id }) => id);
-    const conversationId = await createGroup(engine, name, ids, requestId).catch((error) => {
+    const made = once({ name, ids }, (requestId) => createGroup(engine, name, ids, requestId));
+    const conversationId = await made.catch((error) => {
       const refusal = groupAddRefusal(error, (id) => picked.find((person) => person.id === id)?.displayName);
       const text = refusal ? `${refusal} Take them out to make the group.` : "Couldn't create the group.";
       throw new ReadableError(refusal ? text : errorMessageOr(error, text));

@@ -5,8 +5,8 @@ import { useEngine } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { useText } from "../../i18n/text";
 import { useMessagePlace } from "../message/message-place";
-import { QuickReactions } from "../message/quick-reaction-row";
-import { ReactionsDialog } from "../message/reactions-dialog";
+import { QuickReactions } from "../message/reactions/quick-reaction-row";
+import { ReactionsDialog } from "../message/reactions/reactions-dialog";
 import { isTextMessage } from "../message/text-message";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 

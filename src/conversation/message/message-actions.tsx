@@ -25,7 +25,7 @@ import { detectContextTarget } from "../message-menu/context-target";
 import { type MenuRequest, MessageMenu } from "../message-menu/message-menu";
 import { type MessagePlace, MessagePlaceProvider } from "./message-place";
 import { MessageTools } from "./message-tools";
-import { ReactionPicker } from "./reaction-picker";
+import { ReactionPicker } from "./reactions/reaction-picker";
 import { isTextMessage } from "./text-message";
 import { useLongPress } from "./use-long-press";
 import { useRowGestures } from "./use-row-gestures";

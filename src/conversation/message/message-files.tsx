@@ -7,7 +7,7 @@ import { ConversationViewer } from "../panels/gallery/conversation-viewer";
 import type { Speaker } from "../timeline/speakers";
 import { useMessagePlace } from "./message-place";
 import { MessageStatus } from "./message-status";
-import { QUICK_REACTIONS } from "./quick-reactions";
+import { QUICK_REACTIONS } from "./reactions/quick-reactions";
 
 const NONE: readonly string[] = [];
 

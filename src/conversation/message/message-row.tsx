@@ -14,7 +14,7 @@ import type { TimelineRow } from "../timeline/timeline-rows";
 import { InlineEdit } from "./inline-edit";
 import { MessageBody } from "./message-body";
 import { useMessagePlace } from "./message-place";
-import { ReactionChips } from "./reactions";
+import { ReactionChips } from "./reactions/reactions";
 import { WebhookAvatar, WebhookName } from "./webhook-identity";
 import "./message-row.css";
 

@@ -9,7 +9,7 @@ import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 import { ForwardDialog } from "../message-menu/handing-on";
 import { ForwardArrow, ReplyArrow } from "./arrows";
 import { useMessagePlace } from "./message-place";
-import { QUICK_REACTIONS } from "./quick-reactions";
+import { QUICK_REACTIONS } from "./reactions/quick-reactions";
 import { hasOwnWords } from "./text-message";
 import "./message-tools.css";
 

@@ -37,7 +37,7 @@ export function RichPostContent({ rich, conversationId = "" }: RichPostProps) {
   );
 }
 
-export function EmbedBox({ embed }: { embed: Embed }) {
+function EmbedBox({ embed }: { embed: Embed }) {
   const { title, url, description, author, footer, image, thumbnail, color } = embed;
   const edge = embedColorHex(color);
   const style = edge ? ({ "--edge": edge } as CSSProperties) : undefined;

@@ -48,7 +48,7 @@ function typingNames(
     .map(([id]) => users[id]?.displayName || someone);
 }
 
-export function TypingLine({ names }: { names: readonly string[] }) {
+function TypingLine({ names }: { names: readonly string[] }) {
   const text = useText();
   const sentence = typingSentence(text, names);
   const [first, second] = names;
@@ -75,7 +75,7 @@ export function TypingLine({ names }: { names: readonly string[] }) {
   );
 }
 
-export function typingSentence(text: Translate, names: readonly string[]): string {
+function typingSentence(text: Translate, names: readonly string[]): string {
   const [a, b] = names;
   if (a === undefined) return "";
   if (b === undefined) return text("typing_one", { a });

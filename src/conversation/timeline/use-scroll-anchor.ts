@@ -8,7 +8,7 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { useReducedMotion } from "../../people/look/motion";
 
 /** Whoever is this near to the end follows it. */
-export const STICK_TO_BOTTOM_PX = 120;
+const STICK_TO_BOTTOM_PX = 120;
 const READER_EVENTS = ["wheel", "touchstart", "pointerdown", "keydown"] as const;
 
 interface ScrollEntry {

@@ -15,7 +15,7 @@ const GRADIENTS = [
 ] as const;
 
 /** For who has chosen neither a picture nor a colour; always the same one. */
-export function communityCardGradient(orgId: string): string {
+function communityCardGradient(orgId: string): string {
   const [from, to] = GRADIENTS[stringHash(orgId) % GRADIENTS.length] ?? GRADIENTS[0];
   return `linear-gradient(120deg, ${from}, ${to})`;
 }

@@ -1,4 +1,4 @@
-import { Plus } from "lucide-react";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
 import type { ChannelRow } from "../../community/channels/channel-tree";
@@ -55,14 +55,10 @@ export function GuideRows({ kind, placeholder, rows, channels, onRows }: GuideRo
         <p className="field-hint">{`A ${kind} is saved once it has a title and a channel.`}</p>
       )}
       {rows.length < GUIDE_LIMITS.items && (
-        <button
-          type="button"
-          className="button secondary small guide-rows-editor-add"
+        <AddButton
+          label={`Add a ${kind}`}
           onClick={() => onRows([...rows, { title: "", channelId: null }])}
-        >
-          <Plus size={14} aria-hidden />
-          {`Add a ${kind}`}
-        </button>
+        />
       )}
     </>
   );

@@ -7,7 +7,7 @@ type GuideItem = CommunityGuide["tasks"][number] | CommunityGuide["resources"][n
 /** With whatever else the guide holds of it. What was never saved has no id. */
 export type GuideRow = Omit<GuideItem, "id"> & { id?: string };
 
-export interface GuideDraft {
+interface GuideDraft {
   welcome: string;
   tasks: readonly GuideRow[];
   resources: readonly GuideRow[];
@@ -17,7 +17,7 @@ export function guideDraft(guide: CommunityGuide | null): GuideDraft {
   return { welcome: guide?.welcome ?? "", tasks: guide?.tasks ?? [], resources: guide?.resources ?? [] };
 }
 
-export function guideRowState({ title, channelId }: GuideRow): RowState {
+function guideRowState({ title, channelId }: GuideRow): RowState {
   const isNamed = title.trim() !== "";
   if (isNamed && channelId !== null) return "whole";
   return isNamed || channelId !== null ? "unfinished" : "blank";

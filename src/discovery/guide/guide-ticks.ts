@@ -10,7 +10,7 @@ const HIDDEN_KEY = "guide.hidden";
 export const GUIDE_CHANGED = "vantro:guide-changed";
 
 /** By community, the tasks whose channel the user has opened. */
-export type GuideTicks = ReadonlyMap<string, readonly string[]>;
+type GuideTicks = ReadonlyMap<string, readonly string[]>;
 
 export async function readGuideTicks(store: LocalStore): Promise<GuideTicks> {
   return ((await store.getValue(DONE_KEY)) as GuideTicks | undefined) ?? new Map();

@@ -25,7 +25,7 @@ const STATES = {
   skipped: "Left out",
 } as const;
 
-export type ImportItem = DiscordImportItem | DiscordPreview["items"][number];
+type ImportItem = DiscordImportItem | DiscordPreview["items"][number];
 
 const stateOf = (item: ImportItem) => ("status" in item ? item.status : item.action);
 

@@ -1,11 +1,13 @@
 /** What an import would make, and where: the last look before it begins. */
 import { useState } from "react";
 import { describeWith, failWith } from "../../application/readable-error";
+import { nameProblem } from "../../application/records/name-rules";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { ChoiceCards } from "../../application/ui/forms/choice-cards";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
+import { NameField } from "../../application/ui/forms/name-field";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { useListData } from "../../application/ui/lists/list-data";
 import { SwitchSetting } from "../../application/ui/settings/setting";
@@ -40,7 +42,7 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
   const engine = useEngine();
   const orgs = useAppState((state) => state.orgs);
   const led = orgs.filter(({ myRole }) => myRole === "OWNER" || myRole === "ADMIN");
-  const [target, setTarget] = useState<"new" | "own">("new");
+  const [wanted, setTarget] = useState<"new" | "own">("new");
   const [name, setName] = useState([...connection.guildName].slice(0, LONGEST_NAME).join(""));
   const [chosen, setChosen] = useState<string | null>(null);
   const [options, setOptions] = useState(DISCORD_IMPORT_DEFAULTS);
@@ -48,7 +50,10 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
   const starting = useAction(describeStart);
   const disconnecting = useAction(describeDisconnect);
 
-  const orgId = target === "own" ? (chosen ?? led[0]?.id ?? null) : null;
+  // The right to look after a community may be lost meanwhile.
+  const own = led.find(({ id }) => id === chosen) ?? led[0];
+  const target = own ? wanted : "new";
+  const orgId = (target === "own" && own?.id) || null;
   const preview = useListData(
     () =>
       previewDiscordImport(engine, connection.id, orgId).catch(failWith("Couldn't read the Discord server.")),
@@ -58,12 +63,9 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
   const count = items.filter(({ action }) => action === "create").length;
   const isBusy = starting.busy || disconnecting.busy;
 
-  const problem = () => {
-    if (target === "own") return orgId ? null : "Choose a community.";
-    return name.trim() ? null : "Give the community a name.";
-  };
+  const problem = () => (name.trim() ? nameProblem(name) : "Give the community a name.");
   const start = () =>
-    starting.submit(problem(), async () => {
+    starting.submit(orgId ? null : problem(), async () => {
       const destination = orgId ? { orgId } : { name: name.trim() };
       onStarted((await startDiscordImport(engine, connection.id, destination, options)).id);
     });
@@ -81,7 +83,7 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
         <ChoiceCards label="Import into" choices={TARGETS} chosen={target} onChoose={setTarget} />
       )}
       {target === "new" ? (
-        <TextField
+        <NameField
           label="Name on Vantro"
           hint="Private and invite-only to start; you can list it in Discover later."
           maxLength={LONGEST_NAME}

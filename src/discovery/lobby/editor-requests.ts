@@ -11,7 +11,7 @@ export function requestLobbyEditor(orgId: string): void {
   window.dispatchEvent(new Event(REQUEST_EVENT));
 }
 
-export function takeLobbyEditorRequest(orgId: string): boolean {
+function takeLobbyEditorRequest(orgId: string): boolean {
   if (requested !== orgId) return false;
   requested = null;
   return true;

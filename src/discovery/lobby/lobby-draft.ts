@@ -59,7 +59,7 @@ export function settingsOf(draft: LobbyDraft): LobbySettings {
 const trimmedOrNull = (text: string | null) => text?.trim() || null;
 
 /** Without the blanks around the words, and the rows that nobody has filled in. */
-export function normalizeLobbyDraft(draft: LobbyDraft): LobbyDraft {
+function normalizeLobbyDraft(draft: LobbyDraft): LobbyDraft {
   const buttons = draft.buttons.map(({ label, url, channelId }) => ({
     label: label.trim(),
     url: channelId ? null : trimmedOrNull(url),

@@ -1,7 +1,8 @@
 /** What each part of a front page's look can be. The stylesheet beside it says what that does. */
 import type { CSSProperties } from "react";
 import type { LobbyLook, LobbyView } from "../../application/records/lobby";
-import { computeAccentStyle, isHexColor } from "../../community/look/accent";
+import { isHexColor } from "../../application/ui/colors";
+import { computeAccentStyle } from "../../community/look/accent";
 import "./lobby-look.css";
 
 export interface LookChoice<Value> {

@@ -7,6 +7,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { submitOnboardingAnswers } from "./onboarding-api";
 import {
   firstMissingRequiredPrompt,
+  type OnboardingPrompt,
   type OnboardingSettings,
   toggleOnboardingOption,
 } from "./onboarding-settings";
@@ -29,6 +30,10 @@ export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps)
   const engine = useEngine();
   const action = useAction(describeFailure);
   const [selected, setSelected] = useState<ReadonlySet<string>>(() => new Set(answered));
+  const choose = (prompt: OnboardingPrompt, optionId: string) => {
+    action.setError(null);
+    setSelected(toggleOnboardingOption(selected, prompt, optionId));
+  };
   const submit = () => {
     const missing = firstMissingRequiredPrompt(prompts, selected);
     action.submit(missing && `Answer "${missing.title}"`, async () => {
@@ -55,7 +60,7 @@ export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps)
             key={prompt.id}
             prompt={prompt}
             selected={selected}
-            onToggle={(optionId) => setSelected(toggleOnboardingOption(selected, prompt, optionId))}
+            onToggle={(optionId) => choose(prompt, optionId)}
           />
         ))}
         <p className="field-hint">

@@ -11,7 +11,6 @@ const OnboardingOption = record({
   roleIds: v.optional(v.array(v.string()), []),
   channelIds: v.optional(v.array(v.string()), []),
 });
-export type OnboardingOption = v.InferOutput<typeof OnboardingOption>;
 
 const OnboardingPrompt = record({
   id: v.string(),

@@ -50,6 +50,7 @@ it("insists on what has to be answered, sends the whole choice, and leads to whe
   await press("Done");
   expect(screen.getByRole("alert").textContent).toBe('Answer "Tea"');
   await press("Tea yes");
+  expect(screen.queryByRole("alert")).toBeNull();
   await userEvent.click(screen.getByRole("radio", { name: "Cake yes" }));
   await userEvent.click(screen.getByRole("radio", { name: "Cake no" }));
   await press("Done");

@@ -93,7 +93,7 @@ function AnswerEditor({ number, answer, roles, channels, onChange, onRemove }: A
   return (
     <div className="question-editor-answer">
       <input
-        className="input"
+        className="input emoji"
         aria-label="Emoji"
         placeholder="🙂"
         maxLength={ONBOARDING_LIMITS.emoji}

@@ -28,7 +28,7 @@ export const newQuestion = (): QuestionRow => {
   return { title: "", single: true, required: false, options: [newAnswer()] };
 };
 
-export interface QuestionsDraft {
+interface QuestionsDraft {
   enabled: boolean;
   questions: readonly QuestionRow[];
 }

@@ -1,7 +1,7 @@
-import { Plus } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -14,7 +14,6 @@ import { fetchOnboarding, saveOnboarding } from "./onboarding-api";
 import { ONBOARDING_LIMITS, type OnboardingSettings } from "./onboarding-settings";
 import { QuestionEditor } from "./question-editor";
 import { newQuestion, questionsDraft, unfinishedQuestions, writtenPrompts } from "./question-rows";
-import "./questions-form.css";
 
 interface QuestionsFormProps {
   orgId: string;
@@ -73,14 +72,10 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
           <p className="field-hint">A question is saved once it has a title and an answer.</p>
         )}
         {questions.length < ONBOARDING_LIMITS.prompts && (
-          <button
-            type="button"
-            className="button secondary small questions-form-add"
+          <AddButton
+            label="Add a question"
             onClick={() => draft.change({ questions: [...questions, newQuestion()] })}
-          >
-            <Plus size={14} aria-hidden />
-            Add a question
-          </button>
+          />
         )}
       </Card>
     </DraftForm>

@@ -1,8 +1,8 @@
 /** Where the rules are written, with what members will see of them. */
-import { Plus } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { AddButton } from "../../application/ui/forms/add-button";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
@@ -105,14 +105,10 @@ function RulesForm({ orgId, rules }: { orgId: string; rules: CommunityRules }) {
         </Card>
       )}
       {rows.length < COMMUNITY_RULES_LIMITS.rules && (
-        <button
-          type="button"
-          className="button secondary small rules-settings-page-add"
+        <AddButton
+          label={text("rules_settings_add")}
           onClick={() => change({ rows: [...rows, { title: "", description: "" }] })}
-        >
-          <Plus size={14} aria-hidden />
-          {text("rules_settings_add")}
-        </button>
+        />
       )}
       {written.length > 0 && (
         <Card title={`${names.rows} · ${written.length}`}>

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { emojiData } from "../../../scripts/emoji-data.mjs";
-import { QUICK_REACTIONS } from "../../conversation/message/quick-reactions";
+import { QUICK_REACTIONS } from "../../conversation/message/reactions/quick-reactions";
 import { BUILT_IN_STICKER_PACKS } from "../../media/sticker-catalogue";
 import { type EmojiGroup, emojiWithTone, readEntry } from "./emoji-catalog";
 import { readPrefs, rememberRecentEmoji, setEmojiTone } from "./emoji-prefs";

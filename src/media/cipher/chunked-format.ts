@@ -68,14 +68,14 @@ export function encryptedAttachmentSize(size: number, chunk = DEFAULT_CHUNK_BYTE
   return size + CHUNK_TAG_BYTES * chunkCount(size, chunk);
 }
 
-export function chunkNonce(base: Bytes, index: number): Bytes {
+function chunkNonce(base: Bytes, index: number): Bytes {
   const nonce = base.slice();
   const view = new DataView(nonce.buffer);
   view.setUint32(8, view.getUint32(8) ^ index);
   return nonce;
 }
 
-export function chunkAad(index: number, isLast: boolean): Bytes {
+function chunkAad(index: number, isLast: boolean): Bytes {
   const place = new DataView(new ArrayBuffer(5));
   place.setUint32(0, index);
   place.setUint8(4, isLast ? 1 : 0);

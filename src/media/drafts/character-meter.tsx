@@ -29,7 +29,7 @@ export function CharacterMeter({ text, limit }: CharacterMeterProps) {
 }
 
 /** A flag or a family is one character. */
-export function graphemeCount(text: string): number {
+function graphemeCount(text: string): number {
   let count = 0;
   // A list of them would take three times as long.
   for (const _ of new Intl.Segmenter().segment(text)) count += 1;

@@ -4,7 +4,7 @@ import type { TransferFile, TransferJob } from "../transfers/transfer-job";
 const KIB = 1024;
 const MIB = 1024 * KIB;
 
-export function formatTransferSize(bytes: number): string {
+function formatTransferSize(bytes: number): string {
   return bytes >= MIB ? `${(bytes / MIB).toFixed(1)} MB` : `${Math.ceil(bytes / KIB)} KB`;
 }
 

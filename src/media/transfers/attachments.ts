@@ -118,7 +118,7 @@ async function uploadSmallFile(
   return refOf(file, id, sealed);
 }
 
-export async function uploadChunkedFile(
+async function uploadChunkedFile(
   engine: Engine,
   conversationId: string,
   file: OutgoingFile,

@@ -6,7 +6,7 @@ import { useSyncExternalStore } from "react";
 import type { EngineArea } from "../../application/engine/engine";
 import { Listeners } from "../../application/state/listeners";
 
-export const VOICE_PLAYBACK_RATES = [1, 1.5, 2] as const;
+const VOICE_PLAYBACK_RATES = [1, 1.5, 2] as const;
 type Rate = (typeof VOICE_PLAYBACK_RATES)[number];
 const MOST_REMEMBERED = 200;
 

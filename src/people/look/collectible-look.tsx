@@ -9,7 +9,7 @@ type Style = ProfileStyle | null | undefined;
 /** The night sky behind most patterns. */
 const DEEP = "#0b1224";
 
-export function collectibleOfCategory(style: Style, category: CollectibleCategory): Collectible | undefined {
+function collectibleOfCategory(style: Style, category: CollectibleCategory): Collectible | undefined {
   return style?.collectibles?.find((collectible) => collectible.category === category);
 }
 
@@ -30,7 +30,7 @@ export function collectibleBackground({ recipe }: Pick<Collectible, "recipe">): 
 }
 
 /** Values for a card of class "profile-pop". Without `full` its pictures stand still. */
-export function cardThemeStyle(style: Style, full: boolean): Record<`--${string}`, string> {
+function cardThemeStyle(style: Style, full: boolean): Record<`--${string}`, string> {
   const background = collectibleOfCategory(style, "background");
   const theme = collectibleOfCategory(style, "profile-theme");
   const values: Record<`--${string}`, string> = {};

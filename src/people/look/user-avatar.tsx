@@ -22,7 +22,7 @@ export function collectibleAssetUrl(
   return getApiBase() + path`/v2/profile-collectibles/assets/${assetId}/${`${variant}.webp`}`;
 }
 
-export function decorationImageUrl(id: string): string {
+function decorationImageUrl(id: string): string {
   return getApiBase() + path`/v2/decorations/${id}/image`;
 }
 
@@ -151,7 +151,7 @@ function FramePicture({ assetId, size, isStill }: { assetId: string; size: numbe
   return <OverlayPicture key={url} url={url} side={size * 1.2} offset={size * -0.1} />;
 }
 
-export function DecorationImage({ id, size }: { id: string; size: number }) {
+function DecorationImage({ id, size }: { id: string; size: number }) {
   const side = Math.round(size * 1.2);
   return (
     <OverlayPicture

@@ -21,7 +21,7 @@ export function isHttpsAddress(address: string | null): address is string {
 
 type ShownAccount = LinkedAccount & { provider: LinkedAccountProvider };
 
-export function visibleLinkedAccounts(accounts: readonly LinkedAccount[]): ShownAccount[] {
+function visibleLinkedAccounts(accounts: readonly LinkedAccount[]): ShownAccount[] {
   return accounts.filter(
     (account): account is ShownAccount => account.provider !== "unknown" && isHttpsAddress(account.url),
   );

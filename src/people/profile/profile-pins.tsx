@@ -11,7 +11,7 @@ export function buildPinImageUrl(pinId: string): string {
   return getApiBase() + path`/v2/pins/${pinId}/image`;
 }
 
-export function pinTitle({ name, description, community }: ProfilePin): string {
+function pinTitle({ name, description, community }: ProfilePin): string {
   const giver = community ? `From ${community.name}` : "Vantro";
   return [name, description, giver].filter(Boolean).join(" · ");
 }

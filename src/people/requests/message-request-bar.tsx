@@ -17,11 +17,7 @@ const ReportPersonDialog = lazyDialog(() => import("../profile/report-person-dia
 
 type Answer = "accept" | "decline" | "block";
 
-export async function answerMessageRequest(
-  engine: Engine,
-  conversationId: string,
-  action: Answer,
-): Promise<void> {
+async function answerMessageRequest(engine: Engine, conversationId: string, action: Answer): Promise<void> {
   await engine.api.call("POST", path`/v1/conversations/${conversationId}/request`, { body: { action } });
   await conversationChanged(engine, conversationId);
 }

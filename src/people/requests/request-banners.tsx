@@ -11,7 +11,7 @@ import { refreshConnections, useKnownConnections } from "../friends/known-connec
 
 const USUAL_LIMIT = 3;
 
-export function messagesLeftBeforeAcceptance(sent = 0, limit = USUAL_LIMIT): number {
+function messagesLeftBeforeAcceptance(sent = 0, limit = USUAL_LIMIT): number {
   return Math.max(0, limit - sent);
 }
 

@@ -131,6 +131,26 @@ it("moves to the new address at once, and shows the whole of it only when asked"
   expect(sent().map(({ body }) => body)).toEqual([asked, { code: "123-456" }]);
 });
 
+it("shows what a new password has ended: the other sessions, and the key backup", async () => {
+  const answers = {
+    "GET /v2/account/sessions": { sessions: [session("phone"), session("here", true)] },
+    "GET /v2/account/key-backup": { exists: true, updatedAt: 1 },
+    "POST /v2/account/password": { ok: true },
+  };
+  const { engine } = await openPage(["key-backup"], answers, ACCOUNT);
+  await screen.findByText("phone");
+  const backup = card("Key backup");
+  await backup.findByText(/^On:/);
+  engine.answers["GET /v2/account/sessions"] = { sessions: [session("here", true)] };
+  engine.answers["GET /v2/account/key-backup"] = { exists: false, updatedAt: null };
+  const password = card("Password");
+  await userEvent.type(password.getByLabelText("Current password"), "long walks");
+  await userEvent.type(password.getByLabelText("New password"), "seven grey geese{Enter}");
+  await password.findByText(/^Password changed/);
+  await backup.findByText(/^Off:/);
+  await waitFor(() => expect(screen.queryByText("phone")).toBeNull());
+});
+
 it("signs out everywhere else first, and stays when that fails", async () => {
   const gone = new ApiError(404, "not_found", "That session has ended already.");
   const answers = {

@@ -1,5 +1,5 @@
 /** The account itself: who gets in, where it is open, what the service keeps of it, and its end. */
-import { useState } from "react";
+import { useReducer } from "react";
 import { me } from "../../application/api/account-api";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -52,21 +52,22 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
     await engine.accountEmailChanged(account.email);
     return account.email;
   }, [engine]);
-  const [changed, setChanged] = useState<string | null>(null);
-  const email = changed ?? latest.data ?? knownEmail;
+  /** Each time, the other sessions end, and a new password ends the key backup too. */
+  const [lockouts, countLockout] = useReducer((count: number) => count + 1, 0);
+  const email = latest.data ?? knownEmail;
   const changeEmail = (address: string) => {
-    setChanged(address);
+    latest.replace(address);
     void engine.accountEmailChanged(address);
   };
   return (
     <PageFrame title={title}>
       <AccountCard email={email} onEmailChanged={changeEmail} />
       <PageSection title="Password and authentication">
-        <SignInProvidersCard />
-        <ChangePasswordCard email={email} />
+        <SignInProvidersCard onDisconnected={countLockout} />
+        <ChangePasswordCard email={email} onChanged={countLockout} />
         {hasTwoStep && <TwoStepCard />}
         <PasskeysCard />
-        <KeyBackupCard />
+        <KeyBackupCard lockouts={lockouts} />
         <RecoveryCodesCard />
         <AccountStandingCard />
         <BugReportsCard />
@@ -76,7 +77,7 @@ function MyAccountPage({ title, knownEmail }: { title: string; knownEmail: strin
         <DownloadDataCard />
       </PageSection>
       <PageSection title="Account">
-        <SessionsCard />
+        <SessionsCard lockouts={lockouts} />
         <LogOutEverywhereCard />
         <DeleteAccountCard email={email} />
       </PageSection>

@@ -8,6 +8,7 @@ import { DialogForm } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
 import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
 import { CodeField } from "./codes/code-field";
+import { CurrentPassword } from "./current-password";
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
@@ -67,14 +68,7 @@ export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDi
           value={newEmail}
           onValue={setNewEmail}
         />
-        <TextField
-          type="password"
-          label="Current password"
-          autoComplete="current-password"
-          disabled={action.busy}
-          value={password}
-          onValue={setPassword}
-        />
+        <CurrentPassword disabled={action.busy} value={password} onValue={setPassword} />
       </StepDialog>
     );
   }

@@ -9,6 +9,7 @@ import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 import { CardForm } from "./card-form";
+import { CurrentPassword } from "./current-password";
 import { deleteAccountErrorText } from "./delete-errors";
 
 export function DeleteAccountCard({ email }: { email: string }) {
@@ -83,14 +84,7 @@ function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }
         value={typed}
         onValue={setTyped}
       />
-      <TextField
-        type="password"
-        label="Current password"
-        autoComplete="current-password"
-        disabled={action.busy}
-        value={password}
-        onValue={setPassword}
-      />
+      <CurrentPassword disabled={action.busy} value={password} onValue={setPassword} />
       <ErrorBanner text={action.error} />
       <div className="card-form-buttons">
         <button type="button" className="button secondary small" disabled={action.busy} onClick={onCancel}>

@@ -7,8 +7,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
-import { ModalDialog } from "../../application/ui/dialogs/dialog";
-import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
@@ -25,22 +24,21 @@ export default function DevicesPage({ title }: { title: string }) {
     [engine],
   );
   const action = useAction(describeFailure);
-  const { show, ui } = useOwnDialog();
+  const { ask, ui } = useQuestion();
   const remove = async ({ id }: AccountDevice) => {
     await action.run(() => removeDevice(engine, id));
     loaded.reload();
   };
-  const ask = (device: AccountDevice) =>
-    show((onClose) => (
-      <RemoveDialog
-        name={device.name}
-        onClose={onClose}
-        onRemove={() => {
-          onClose();
-          void remove(device);
-        }}
-      />
-    ));
+  const askToRemove = (device: AccountDevice) =>
+    ask(
+      {
+        title: `Remove ${device.name}?`,
+        text: "It's signed out at once and can't open your chats any more. Sign in there again to use it.",
+        confirm: "Remove device",
+        danger: true,
+      },
+      () => void remove(device),
+    );
   return (
     <PageFrame
       title={title}
@@ -67,7 +65,7 @@ export default function DevicesPage({ title }: { title: string }) {
                         type="button"
                         className="button secondary small quiet-danger"
                         disabled={action.busy}
-                        onClick={() => ask(device)}
+                        onClick={() => askToRemove(device)}
                       >
                         Remove
                       </button>
@@ -90,28 +88,4 @@ function isBrowser({ name }: AccountDevice): boolean {
 function describeUse({ current, lastSeenAt, createdAt }: AccountDevice): string {
   const seen = lastSeenAt === null ? "Never connected" : `Last active ${formatTimeAgo(lastSeenAt)}`;
   return `${current ? "This browser" : seen} · linked ${formatTimeAgo(createdAt)}`;
-}
-
-interface RemoveDialogProps {
-  name: string;
-  onClose: () => void;
-  onRemove: () => void;
-}
-
-function RemoveDialog({ name, onClose, onRemove }: RemoveDialogProps) {
-  const footer = (
-    <>
-      <button type="button" className="button secondary" data-autofocus onClick={onClose}>
-        Cancel
-      </button>
-      <button type="button" className="button danger" onClick={onRemove}>
-        Remove device
-      </button>
-    </>
-  );
-  return (
-    <ModalDialog title={`Remove ${name}?`} onClose={onClose} footer={footer}>
-      <p>It's signed out at once and can't open your chats any more. Sign in there again to use it.</p>
-    </ModalDialog>
-  );
 }

@@ -6,13 +6,18 @@ import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
 
-export function KeyBackupCard() {
-  return useServerFeature("key-backup") && <KeyBackup />;
+interface KeyBackupCardProps {
+  /** How often the password was changed here. */
+  lockouts: number;
 }
 
-function KeyBackup() {
+export function KeyBackupCard(props: KeyBackupCardProps) {
+  return useServerFeature("key-backup") && <KeyBackup {...props} />;
+}
+
+function KeyBackup({ lockouts }: KeyBackupCardProps) {
   const engine = useEngine();
-  const status = useOnlineData(() => keyBackupStatus(engine), [engine]);
+  const status = useOnlineData(() => keyBackupStatus(engine), [engine, lockouts]);
   const action = useAction();
   const turnOff = () =>
     action.run(async () => {

@@ -6,8 +6,14 @@ import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, HiddenUsername, TextField } from "../../application/ui/forms/forms";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
 import { CardForm, Done } from "./card-form";
+import { CurrentPassword } from "./current-password";
 
-export function ChangePasswordCard({ email }: { email: string }) {
+interface ChangePasswordCardProps {
+  email: string;
+  onChanged: () => void;
+}
+
+export function ChangePasswordCard({ email, onChanged }: ChangePasswordCardProps) {
   const engine = useEngine();
   const action = useAction();
   const [current, setCurrent] = useState("");
@@ -22,6 +28,7 @@ export function ChangePasswordCard({ email }: { email: string }) {
       setCurrent("");
       setNext("");
       setChanged(true);
+      onChanged();
     });
   };
   return (
@@ -32,14 +39,7 @@ export function ChangePasswordCard({ email }: { email: string }) {
       <CardForm onSubmit={change}>
         <HiddenUsername email={email} />
         <Fields>
-          <TextField
-            type="password"
-            label="Current password"
-            autoComplete="current-password"
-            disabled={action.busy}
-            value={current}
-            onValue={setCurrent}
-          />
+          <CurrentPassword disabled={action.busy} value={current} onValue={setCurrent} />
           <TextField
             type="password"
             label="New password"

@@ -11,9 +11,9 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
 import { DevicePicture, ThisBrowser } from "./device-marks";
 
-export function SessionsCard() {
+export function SessionsCard({ lockouts }: { lockouts: number }) {
   const engine = useEngine();
-  const loaded = useOnlineData(() => sessions(engine), [engine]);
+  const loaded = useOnlineData(() => sessions(engine), [engine, lockouts]);
   const action = useAction();
   const end = async (id: string) => {
     await action.run(() => endSession(engine, id));

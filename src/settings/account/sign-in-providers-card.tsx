@@ -12,17 +12,18 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { getDateFormatters } from "../../i18n/dates";
 import { disconnectProvider, type SignInIdentities, signInIdentities } from "./account-settings-api";
 import { Done } from "./card-form";
 import { CodeField } from "./codes/code-field";
+import { CurrentPassword } from "./current-password";
 
 type Identity = SignInIdentities["identities"][number];
 
-export function SignInProvidersCard() {
+export function SignInProvidersCard({ onDisconnected }: { onDisconnected: () => void }) {
   const engine = useEngine();
   const loaded = useOnlineData(() => signInIdentities(engine), [engine]);
   const { show, ui } = useOwnDialog();
@@ -33,7 +34,16 @@ export function SignInProvidersCard() {
   };
   const connect = () => show((onClose) => <ConnectDialog onClose={onClose} onDone={finish} />);
   const disconnect = (provider: SocialProvider) =>
-    show((onClose) => <DisconnectDialog provider={provider} onClose={onClose} onDone={finish} />);
+    show((onClose) => (
+      <DisconnectDialog
+        provider={provider}
+        onClose={onClose}
+        onDone={(text) => {
+          finish(text);
+          onDisconnected();
+        }}
+      />
+    ));
   return (
     <Card
       title="Connected Accounts"
@@ -108,11 +118,9 @@ function useOwnersProof(busy: boolean) {
   const [totpCode, setTotpCode] = useState("");
   const fields = (
     <>
-      <TextField
+      <CurrentPassword
         first
-        type="password"
         label="Current password (if you have one)"
-        autoComplete="current-password"
         disabled={busy}
         value={password}
         onValue={setPassword}

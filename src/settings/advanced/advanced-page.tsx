@@ -22,13 +22,13 @@ export default function AdvancedPage({ title }: { title: string }) {
         />
       </Card>
       <PageSection title="Trusted sites">
-        {trustedSites.length === 0 ? (
-          <p className="faint">
-            Links to sites you trust open without asking. You haven't trusted any yet: choose Always trust
-            when a link asks.
-          </p>
-        ) : (
-          <Card>
+        <Card>
+          {trustedSites.length === 0 ? (
+            <p className="setting faint">
+              Links to sites you trust open without asking. You haven't trusted any yet: choose Always trust
+              when a link asks.
+            </p>
+          ) : (
             <ul className="setting-list" aria-label="Trusted sites">
               {trustedSites.map((site) => (
                 <li key={site} className="setting">
@@ -46,8 +46,8 @@ export default function AdvancedPage({ title }: { title: string }) {
                 </li>
               ))}
             </ul>
-          </Card>
-        )}
+          )}
+        </Card>
       </PageSection>
     </PageFrame>
   );

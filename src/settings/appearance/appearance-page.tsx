@@ -10,6 +10,7 @@ import { PreferenceSelect, PreferenceStrip, PreferenceSwitch } from "../preferen
 import { ColourTintSection } from "./colour-tint-section";
 import { ComfortSection } from "./comfort-section";
 import { PaletteCards, ThemeCards } from "./look-cards";
+import "./appearance-page.css";
 
 export default function AppearancePage({ title }: { title: string }) {
   return (

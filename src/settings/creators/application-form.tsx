@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { FileButton } from "../../application/ui/forms/file-button";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
@@ -31,6 +32,7 @@ export function ApplicationForm({ verification, onSent }: ApplicationFormProps) 
   const empty = { platform, channelName: "", link: "", notes: "", bioLineConfirmed: false };
   const [fields, setFields] = useState<CreatorApplicationFields>(empty);
   const [screenshot, setScreenshot] = useState<File | null>(null);
+  const isWritten = fields.channelName !== "" || fields.link !== "" || fields.notes !== "";
   const change = (changes: Partial<CreatorApplicationFields>) => setFields({ ...fields, ...changes });
 
   const pick = (file: File) => {
@@ -52,6 +54,7 @@ export function ApplicationForm({ verification, onSent }: ApplicationFormProps) 
 
   return (
     <section aria-label="Apply for creator verification">
+      <UnsavedChanges active={isWritten && !action.busy} />
       <CardForm onSubmit={send}>
         <SelectField
           label="Platform"

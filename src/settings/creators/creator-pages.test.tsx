@@ -1,7 +1,8 @@
-import { screen } from "@testing-library/react";
+import { act, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
 import { ApiError } from "../../application/api/api";
+import { navigateTo } from "../../application/navigation/routes";
 import { renderSignedIn } from "../../testing/signed-in";
 import { CreatorVerificationCard } from "./verification-card";
 
@@ -45,4 +46,7 @@ it("sends what is offered, and keeps it when it is refused", async () => {
   await screen.findByText("That isn't your name.");
   screen.getByText("channel.png");
   expect(engine.requests.at(-1)?.route).toMatch(/\?platform=tiktok&channelName=Pots&link=/);
+  act(() => navigateTo({ section: "home" }));
+  await userEvent.click(screen.getByRole("button", { name: "Keep editing" }));
+  expect(window.location.pathname).not.toBe("/home");
 });

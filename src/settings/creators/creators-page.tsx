@@ -106,22 +106,26 @@ function Joining({ application, onApplied }: JoiningProps) {
       await applyToCreatorProgram(engine);
       onApplied();
     });
-  const why = application?.status === "rejected" && application.reason ? ` · ${application.reason}` : "";
+  const button = (label: string) => (
+    <button type="button" className="button" disabled={busy} onClick={apply}>
+      {busy ? "Applying…" : label}
+    </button>
+  );
+  if (!application) {
+    return (
+      <>
+        <div>{button("Apply to the programme")}</div>
+        <ErrorBanner text={error} />
+      </>
+    );
+  }
+  const { status, reason, createdAt } = application;
+  const why = status === "rejected" && reason ? ` · ${reason}` : "";
   return (
     <Card
-      title={
-        application
-          ? `Your application: ${CREATOR_STATUS_LABELS[application.status]}`
-          : "Apply to the programme"
-      }
-      sub={application && `Sent ${formatTimeAgo(application.createdAt)}${why}`}
-      actions={
-        application?.status !== "pending" && (
-          <button type="button" className="button" disabled={busy} onClick={apply}>
-            {busy ? "Applying…" : application ? "Apply again" : "Apply to the programme"}
-          </button>
-        )
-      }
+      title={`Your application: ${CREATOR_STATUS_LABELS[status]}`}
+      sub={`Sent ${formatTimeAgo(createdAt)}${why}`}
+      actions={status !== "pending" && button("Apply again")}
     >
       <ErrorBanner text={error} />
     </Card>

@@ -163,6 +163,8 @@ const titleOf = ({ title }: FoundConversation) => title;
 function ConversationRule({ conversation, title, isPaused }: FoundConversation & { isPaused: boolean }) {
   const { id, categoryId } = conversation;
   const prefs = useAppState(({ nav }) => nav[workspaceIdFor(conversation)]);
+  // Many communities have a #general.
+  const community = useAppState(({ orgs }) => orgs.find((org) => org.id === conversation.orgId)?.name);
   return (
     <button
       type="button"
@@ -170,7 +172,10 @@ function ConversationRule({ conversation, title, isPaused }: FoundConversation &
       onClick={() => navigateTo({ section: "activity", conversationId: id })}
     >
       <span className="two-lines">
-        <strong dir="auto">{title}</strong>
+        <strong dir="auto">
+          {title}
+          {community && <small> {community}</small>}
+        </strong>
         <small>
           {ruleSource(prefs, conversation)}
           {isPaused && " · Account paused"}

@@ -60,7 +60,7 @@ test("conversations are found with what decides about them, and a failed pause s
   await renderSignedIn(<NotificationsPage title="Notifications" />, { state, answers });
   await userEvent.type(screen.getByRole("searchbox", { name: "Find notification rules" }), "SEED");
   const list = within(screen.getByRole("list", { name: "Conversations" }));
-  expect(list.getByRole("button").textContent).toBe("#seedsCommunity defaultOnly mentions");
+  expect(list.getByRole("button").textContent).toBe("#seeds Windowsill ClubCommunity defaultOnly mentions");
   await userEvent.type(screen.getByRole("searchbox"), "zzz");
   screen.getByText("No matching conversations.");
   await userEvent.click(screen.getByRole("button", { name: "Pause all for 1 hour" }));

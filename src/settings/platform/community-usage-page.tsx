@@ -1,9 +1,9 @@
 /** What each community uses, and how much it may have. */
 import { useCallback, useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
-import { useOnlineData } from "../../application/ui/data/online-data";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { useListData } from "../../application/ui/lists/list-data";
 import { LoadedList } from "../../application/ui/lists/loaded-list";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting } from "../../application/ui/settings/setting";
@@ -37,7 +37,7 @@ const nameOf = ({ name }: Workspace) => name;
 export default function CommunityUsagePage({ title }: { title: string }) {
   const engine = useEngine();
   const [days, setDays] = useState<(typeof PERIODS)[number][0]>("30");
-  const usage = useOnlineData(() => fetchPlatformUsage(engine, Number(days)), [engine, days]);
+  const usage = useListData(() => fetchPlatformUsage(engine, Number(days)), [engine, days]);
   const { show, ui } = useOwnDialog();
   const { data, reload } = usage;
   const measuredDays = data?.days ?? 0;

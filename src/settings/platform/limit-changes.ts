@@ -18,16 +18,20 @@ export function limitTexts(limits: OwnLimits): LimitTexts {
   return Object.fromEntries(limits.map(({ key, limit }) => [key, String(Math.round(limit / unitOf(key)))]));
 }
 
-/** Null when something isn't a whole number. In the changes, null takes a limit away. */
+export function limitProblem(key: string, text = ""): string | null {
+  const typed = Number(text.trim());
+  const isLimit = Number.isInteger(typed) && typed >= 0 && Number.isSafeInteger(typed * unitOf(key));
+  return isLimit ? null : "Limits are whole numbers, 0 or more.";
+}
+
+/** Null when something can't be a limit. In the changes, null takes a limit away. */
 export function limitChanges(limits: OwnLimits, texts: LimitTexts): Record<string, number | null> | null {
+  if (LIMIT_KEYS.some((key) => limitProblem(key, texts[key]))) return null;
   const known = new Map(limits.map(({ key, limit }) => [key, limit]));
   const changes: Record<string, number | null> = {};
   for (const key of LIMIT_KEYS) {
     const text = texts[key]?.trim() ?? "";
     const limit = text === "" ? null : Number(text) * unitOf(key);
-    if (limit !== null && !(Number.isSafeInteger(limit) && Number.isInteger(Number(text)) && limit >= 0)) {
-      return null;
-    }
     if (limit !== (known.get(key) ?? null)) changes[key] = limit;
   }
   return changes;

@@ -3,12 +3,12 @@ import { useState } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
-import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
+import { TextField } from "../../application/ui/forms/forms";
 import { Fields } from "../../application/ui/settings/settings-card";
 import { type PlatformUsage, savePlatformLimits } from "../../community/audit/usage-api";
 import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
 import { formatUsageValue, isByteMetric } from "../../community/audit/usage-values";
-import { LIMIT_KEYS, limitChanges, limitTexts } from "./limit-changes";
+import { LIMIT_KEYS, limitChanges, limitProblem, limitTexts } from "./limit-changes";
 import "./health-page.css";
 
 interface LimitsDialogProps {
@@ -65,11 +65,11 @@ export function LimitsDialog({ workspace, days, onClose, onSaved }: LimitsDialog
               inputMode="numeric"
               placeholder="No own limit"
               value={texts[key] ?? ""}
+              problem={limitProblem(key, texts[key])}
               onValue={(text) => setTexts({ ...texts, [key]: text })}
             />
           ))}
         </Fields>
-        <ErrorBanner text={changes === null ? "Limits are whole numbers, 0 or more." : null} />
       </section>
     </FormDialog>
   );

@@ -47,6 +47,17 @@ it("gives the service's staff pages of their own, which set limits and take them
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
+it("shows no other period's numbers for one that can't be loaded", async () => {
+  const engine = await openSettings("/settings/usage", true, {
+    "GET /v1/admin/usage": { days: 30, workspaces: [MAKERS] },
+  });
+  await screen.findByText("Makers");
+  engine.answers["GET /v1/admin/usage"] = new ApiError(503, "busy", "Come back later.");
+  await userEvent.click(screen.getByRole("button", { name: "7 days" }));
+  await screen.findByText("Come back later.");
+  expect(screen.queryByText("Makers")).toBeNull();
+});
+
 it("lists them for nobody else, and says what an older service lacks", async () => {
   await openSettings("/settings/health", false, {
     "GET /v1/admin/health": new ApiError(404, "not_found", "There is nothing at this address."),

@@ -1,5 +1,5 @@
 /** What somebody has earned by taking part, how they can earn more, and what it is good for. */
-import { ArrowUp, Flame } from "lucide-react";
+import { ArrowUp, Award, Flame, History, Target } from "lucide-react";
 import { useState } from "react";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -23,6 +23,7 @@ export default function EmbersPage({ title }: { title: string }) {
   const isOffered = useServerFeature("points");
   return (
     <PageFrame
+      picture={<EmberIcon size={42} />}
       eyebrow="YOUR VANTRO JOURNEY"
       title={title}
       lead="Show up. Find your people. Keep the glow going."
@@ -68,7 +69,7 @@ function Journey({ points, onChanged }: { points: PointsRecord; onChanged: () =>
 
 function Wallet({ balance, earnedToday, earnedTotal, streak }: PointsRecord) {
   return (
-    <section className="settings-card embers-page-wallet" aria-label="Embers balance">
+    <section className="settings-card titled embers-page-wallet" aria-label="Embers balance">
       <div>
         <small>YOUR EMBERS</small>
         <strong>{formatCount(balance)}</strong>
@@ -92,6 +93,8 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
   const [reached, setReached] = useState<number | null>(null);
   const { level, balance, nextLevelCost } = points;
   const missing = Math.max(0, nextLevelCost - balance);
+  /** What is left after the last level isn't known yet: the next press would pay for another one. */
+  const isBehind = reached !== null && reached > level;
   const levelUp = () =>
     void action
       .run(async () => setReached(await levelUpAccount(engine, level)))
@@ -99,7 +102,7 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
       .finally(onChanged);
   return (
     <>
-      <section className="settings-card embers-page-level" aria-label="Account level">
+      <section className="settings-card titled embers-page-level" aria-label="Account level">
         <LevelRing level={level} size={68} progress={levelProgress(balance, nextLevelCost)} />
         <div>
           <small>YOUR NEXT CHAPTER</small>
@@ -111,7 +114,7 @@ function Level({ points, onChanged }: { points: PointsRecord; onChanged: () => v
         <button
           type="button"
           className={missing > 0 ? "button secondary" : "button"}
-          disabled={action.busy || missing > 0}
+          disabled={action.busy || isBehind || missing > 0}
           onClick={levelUp}
         >
           <ArrowUp size={16} aria-hidden />
@@ -140,9 +143,14 @@ function Sections({ points }: { points: PointsRecord }) {
       <Tabs<Section>
         label="Embers sections"
         tabs={[
-          { id: "quests", label: SECTIONS.quests },
-          { id: "achievements", label: SECTIONS.achievements, mark: earned },
-          { id: "activity", label: SECTIONS.activity },
+          { id: "quests", label: SECTIONS.quests, icon: <Target size={16} aria-hidden /> },
+          {
+            id: "achievements",
+            label: SECTIONS.achievements,
+            icon: <Award size={16} aria-hidden />,
+            mark: earned,
+          },
+          { id: "activity", label: SECTIONS.activity, icon: <History size={16} aria-hidden /> },
         ]}
         chosen={section}
         onChoose={setSection}

@@ -1,8 +1,9 @@
 /** Who has come the furthest in something, and how far the user has. */
-import { RefreshCw } from "lucide-react";
+import { RefreshCw, Trophy } from "lucide-react";
 import { useState } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
+import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -23,7 +24,9 @@ import { Podium, RankedPeople } from "./ranked-people";
 import "./leaderboards-page.css";
 
 const PANEL = "ranking-panel";
-const TABS = LEADERBOARD_METRICS.map((id) => ({ id, label: LEADERBOARD_TEXTS[id].label }));
+const TABS = LEADERBOARD_METRICS.map((id) => {
+  return { id, label: LEADERBOARD_TEXTS[id].label, icon: <MetricIcon metric={id} size={16} /> };
+});
 
 export default function LeaderboardsPage({ title }: { title: string }) {
   const engine = useEngine();
@@ -33,25 +36,13 @@ export default function LeaderboardsPage({ title }: { title: string }) {
   const board = loaded.data?.metric === metric ? loaded.data : null;
   const { label, description, period } = LEADERBOARD_TEXTS[metric];
   return (
-    <PageFrame eyebrow="THE VANTRO COMMUNITY" title={title} lead="Every connection leaves a little glow.">
-      <div className="leaderboards-page-choice">
-        <Tabs
-          label="Leaderboard categories"
-          tabs={TABS}
-          chosen={metric}
-          onChoose={setMetric}
-          panelId={PANEL}
-        />
-        <button
-          type="button"
-          className="icon-button"
-          aria-label="Refresh rankings"
-          disabled={loaded.loading}
-          onClick={loaded.reload}
-        >
-          <RefreshCw size={16} aria-hidden />
-        </button>
-      </div>
+    <PageFrame
+      picture={<Trophy size={34} aria-hidden />}
+      eyebrow="THE VANTRO COMMUNITY"
+      title={title}
+      lead="Every connection leaves a little glow."
+    >
+      <Tabs label="Leaderboard categories" tabs={TABS} chosen={metric} onChoose={setMetric} panelId={PANEL} />
       <div
         id={PANEL}
         className="page-frame-column"
@@ -59,23 +50,39 @@ export default function LeaderboardsPage({ title }: { title: string }) {
         aria-label={label}
         aria-busy={loaded.loading}
       >
-        <p>
-          {description} <small className="leaderboards-page-period">{period}</small>
-        </p>
-        <ErrorBanner text={loaded.error}>
+        <div className="leaderboards-page-about">
+          <p>
+            {description} <small>{period}</small>
+          </p>
+          <button
+            type="button"
+            className="icon-button"
+            aria-label="Refresh rankings"
+            disabled={loaded.loading}
+            onClick={loaded.reload}
+          >
+            <RefreshCw className={loaded.loading ? "forms-spinner" : undefined} size={16} aria-hidden />
+          </button>
+        </div>
+        <ErrorBanner text={board && loaded.error}>
           <button type="button" className="button secondary small" onClick={loaded.reload}>
             Try again
           </button>
         </ErrorBanner>
-        {board && <Board {...board} />}
-        {!board && loaded.loading && (
-          <>
-            <p className="faint" role="status">
-              Gathering the glow…
-            </p>
-            <SkeletonRows of="people" />
-          </>
-        )}
+        <Loaded
+          // Right after another board was chosen, its load hasn't begun.
+          from={{ ...loaded, data: board, loading: loaded.loading || loaded.error === null }}
+          shape={
+            <>
+              <p className="faint" role="status">
+                Gathering the glow…
+              </p>
+              <SkeletonRows of="people" />
+            </>
+          }
+        >
+          {(known) => <Board {...known} />}
+        </Loaded>
       </div>
     </PageFrame>
   );

@@ -59,6 +59,15 @@ it("doesn't let anybody pay twice for a level whose answer was lost", async () =
   expect(screen.getByRole<HTMLButtonElement>("button", { name: "Level up" }).disabled).toBe(true);
 });
 
+it("takes no second level for who presses on before the first one shows", async () => {
+  const engine = await openEmbers({ "POST /v2/points/level-up": { level: 2 } });
+  engine.answers["GET /v2/points"] = new ApiError(503, "busy", "Come back later.");
+  await levelUp();
+  await screen.findByText("A brighter chapter. You're level 2 now.");
+  await levelUp();
+  expect(engine.requests.filter(({ route }) => route.startsWith("POST"))).toHaveLength(1);
+});
+
 it("says why a level was refused, and what there is now", async () => {
   const details = { cost: 150, balance: 120 };
   const engine = await openEmbers({

@@ -1,6 +1,6 @@
 import { fetchUserProfile } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
-import { useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -22,7 +22,9 @@ async function fetchBlocked(engine: Engine): Promise<{ id: string; name: string 
 
 export function BlockedPeopleCard() {
   const engine = useEngine();
-  const blocked = useOnlineData(() => fetchBlocked(engine), [engine]);
+  // Also somebody who was blocked on another device.
+  const revision = useAppState(({ connectionsRev }) => connectionsRev);
+  const blocked = useOnlineData(() => fetchBlocked(engine), [engine, revision]);
   const action = useAction();
   const unblock = (id: string) =>
     void action.run(async () => {

@@ -1,6 +1,7 @@
 /** What the user says of themselves in one community, in place of what they say everywhere. */
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useEffect, useId, useState } from "react";
 import * as v from "valibot";
+import { afterAsking } from "../../application/navigation/leaving";
 import { errorMessageOr } from "../../application/readable-error";
 import { colour, list, text } from "../../application/records/reading";
 import {
@@ -59,8 +60,10 @@ export function CommunityProfileSection() {
     shallowEqual,
   );
   const [orgId, setOrgId] = useState("");
+  const [isWritten, setWritten] = useState(false);
   if (!isOffered || orgs.length === 0) return null;
   const options = orgs.map(({ id, name }) => ({ value: id, label: name }));
+  const choose = (id: string) => (isWritten ? afterAsking(() => setOrgId(id))() : setOrgId(id));
   return (
     <Card
       title="Community profile"
@@ -70,14 +73,22 @@ export function CommunityProfileSection() {
         label="Community"
         value={orgId}
         options={[{ value: "", label: "Choose a community" }, ...options]}
-        onValue={setOrgId}
+        onValue={choose}
       />
-      {orgs.some(({ id }) => id === orgId) && <CommunityProfile key={orgId} orgId={orgId} />}
+      {orgs.some(({ id }) => id === orgId) && (
+        <CommunityProfile key={orgId} orgId={orgId} onWritten={setWritten} />
+      )}
     </Card>
   );
 }
 
-function CommunityProfile({ orgId }: { orgId: string }) {
+interface CommunityProfileProps {
+  orgId: string;
+  /** Hears whether it holds a draft. */
+  onWritten: (isWritten: boolean) => void;
+}
+
+function CommunityProfile({ orgId, onWritten }: CommunityProfileProps) {
   const engine = useEngine();
   const { userId } = engine.device;
   const revision = useAppState((state) => state.profilesRev);
@@ -86,15 +97,15 @@ function CommunityProfile({ orgId }: { orgId: string }) {
     [engine, orgId, userId, revision],
   );
   if (!loaded.data) return <p role="status">{loaded.error ?? "Loading community profile…"}</p>;
-  return <CommunityProfileForm stored={loaded.data} onSaved={loaded.reload} />;
+  return <CommunityProfileForm stored={loaded.data} onSaved={loaded.reload} onWritten={onWritten} />;
 }
 
-interface CommunityProfileFormProps {
+interface CommunityProfileFormProps extends Pick<CommunityProfileProps, "onWritten"> {
   stored: CommunityMemberProfile;
   onSaved: () => void;
 }
 
-function CommunityProfileForm({ stored, onSaved }: CommunityProfileFormProps) {
+function CommunityProfileForm({ stored, onSaved, onWritten }: CommunityProfileFormProps) {
   const engine = useEngine();
   const { orgId, userId } = stored;
   const global = useProfileDraft()?.draft;
@@ -109,7 +120,11 @@ function CommunityProfileForm({ stored, onSaved }: CommunityProfileFormProps) {
     },
     describe: describeFailure,
   });
-  const { value: current, change } = draft;
+  const { value: current, isDirty, change } = draft;
+  useEffect(() => {
+    onWritten(isDirty);
+    return () => onWritten(false);
+  }, [onWritten, isDirty]);
   const shownAbout = current.aboutMe ?? global?.aboutMe ?? "";
   const shownPronouns = current.pronouns ?? global?.pronouns ?? "";
   const resetButton = (

@@ -62,7 +62,7 @@ function checkNames(form: ProfileForm, saved: OwnUser): string | null {
   return problem ?? (isNew("username") ? usernameProblem(bareUsername(form.username)) : null);
 }
 
-export interface OfferedFields {
+interface OfferedFields {
   hasPronouns: boolean;
   /** Also the text about oneself. */
   hasLinks: boolean;

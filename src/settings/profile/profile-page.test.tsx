@@ -92,6 +92,20 @@ it("lets people be somebody else in one community", async () => {
   await waitFor(() => expect(sent().map((request) => request.body)).toEqual([body, body]));
 });
 
+it("asks before another community takes the place of a draft", async () => {
+  const there = { orgId: "one", userId: "me", rev: 0, own: true, profile: { pronouns: "they" } };
+  await openPage(["community-profiles"], { "GET /v1/orgs/one/members/me/profile": there });
+  const choice = screen.getByRole<HTMLSelectElement>("combobox", { name: "Community" });
+  await userEvent.selectOptions(choice, "Windowsill Club");
+  await userEvent.type(await screen.findByRole("textbox", { name: "Community pronouns" }), "/them");
+  await userEvent.selectOptions(choice, "Choose a community");
+  await press("Keep editing");
+  expect([choice.value, field("Community pronouns").value]).toEqual(["one", "they/them"]);
+  await userEvent.selectOptions(choice, "Choose a community");
+  await press("Discard");
+  expect([choice.value, screen.queryByLabelText("Community pronouns")]).toEqual(["", null]);
+});
+
 it("takes a preset only when it is whole", async () => {
   const there = { orgId: "one", userId: "me", rev: 0, own: true, profile: {} };
   await openPage(["community-profiles"], { "GET /v1/orgs/one/members/me/profile": there });

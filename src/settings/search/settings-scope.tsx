@@ -1,5 +1,5 @@
 import type { SettingsPage } from "../../application/navigation/routes";
-import { SETTINGS_SEARCH_INDEX } from "./settings-search";
+import { SETTINGS_SEARCH_INDEX } from "./settings-index";
 import "./settings-scope.css";
 
 /** Their own heads say it to the eye. */

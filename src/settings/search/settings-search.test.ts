@@ -1,5 +1,8 @@
-import { expect, test } from "vitest";
-import { type ListedSettings, matchesSettingsSearch, SETTINGS_SEARCH_INDEX } from "./settings-search";
+import { beforeEach, expect, test } from "vitest";
+import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
+import type { UiLanguage } from "../../i18n/language";
+import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./settings-index";
+import { findSoughtLine, matchesSettingsSearch } from "./settings-search";
 
 const LABELS: Partial<Record<ListedSettings, string>> = {
   account: "My Account",
@@ -12,6 +15,8 @@ const found = (query: string) =>
   (Object.keys(SETTINGS_SEARCH_INDEX) as ListedSettings[]).filter((key) =>
     matchesSettingsSearch(key, LABELS[key] ?? key, query),
   );
+
+beforeEach(resetPreferences);
 
 test.each([
   ["Voice", ["calls", "leaderboards"]],
@@ -29,4 +34,28 @@ test.each([
 
 test("blanks find everything", () => {
   expect(found("  ")).toEqual(Object.keys(SETTINGS_SEARCH_INDEX));
+});
+
+test.each([
+  ["louder", ["calls", "notifications"], "Output volume"],
+  ["bigger letters", ["appearance"], "Text size"],
+  ["turn on dark mode", ["appearance"], "Theme"],
+  ["who can write to me", ["security"], "Who can message you directly"],
+  ["delete my account", ["account"], "Delete account"],
+  ["change my password", ["account"], "Password"],
+  ["quiet for an hour", ["notifications"], "Notification overview"],
+  ["new phone", ["devices"], null],
+] as const)("“%s” leads to its line", (query, pages, line) => {
+  expect(found(query)).toEqual(pages);
+  expect(findSoughtLine(pages[0], query)).toBe(line);
+});
+
+test.each<[UiLanguage, string, ListedSettings]>([
+  ["de", "größere Schrift", "appearance"],
+  ["de", "Konto löschen", "account"],
+  ["de", "dark", "appearance"],
+  ["zh-CN", "换手机", "devices"],
+])("in %s “%s” finds %s", (language, query, page) => {
+  updatePreferences({ language });
+  expect(found(query)).toEqual([page]);
 });

@@ -1,28 +1,34 @@
 /** Leads from a search to the line of the opened page that it was for. */
-import { type RefObject, useEffect } from "react";
-import { normalizeSearchText, searchWords } from "./settings-search";
+import { type RefObject, useEffect, useEffectEvent } from "react";
+import { useReducedMotion } from "../../people/look/motion";
+import { normalizeSearchText } from "./settings-search";
 
 /** Pages load their code and their content first. */
 const PATIENCE_MS = 3000;
 const GLOW_MS = 1600;
-const TEXTS = "h2, h3, strong, small, label, p";
+const TITLES = "h2, h3, strong, small, label";
 const LINE = ".setting, label, header, h2, h3";
 
 export interface SoughtLine {
-  query: string;
+  /** None for the page as a whole. */
+  title: string | null;
 }
 
 export function useSoughtLine(page: RefObject<HTMLElement | null>, sought: SoughtLine | null): void {
+  const easing = useReducedMotion() ? "step-end" : "linear";
+  const show = useEffectEvent((line: HTMLElement) => {
+    line.scrollIntoView({ block: "center" });
+    line.animate({ backgroundColor: ["var(--accent-soft)", "transparent"] }, { duration: GLOW_MS, easing });
+  });
   useEffect(() => {
     const place = page.current;
-    const words = searchWords(sought?.query ?? "");
-    if (!place || words.length === 0) return;
+    const title = sought?.title;
+    if (!place || !title) return;
     const look = () => {
-      const line = findLine(place, words);
+      const line = findLine(place, normalizeSearchText(title));
       if (!line) return;
       stop();
-      line.scrollIntoView({ block: "center" });
-      line.animate({ backgroundColor: ["var(--accent-soft)", "transparent"] }, GLOW_MS);
+      show(line);
     };
     const changes = new MutationObserver(look);
     const timer = setTimeout(() => stop(), PATIENCE_MS);
@@ -36,11 +42,9 @@ export function useSoughtLine(page: RefObject<HTMLElement | null>, sought: Sough
   }, [page, sought]);
 }
 
-function findLine(place: HTMLElement, words: readonly string[]): HTMLElement | null {
-  for (const text of place.querySelectorAll<HTMLElement>(TEXTS)) {
-    const said = normalizeSearchText(text.textContent);
-    const line = words.every((word) => said.includes(word)) && text.closest<HTMLElement>(LINE);
-    if (line) return line;
-  }
-  return null;
+/** Some titles go on to say how it stands: "Two-step sign-in · Off". */
+function findLine(place: HTMLElement, title: string): HTMLElement | null {
+  const titles = [...place.querySelectorAll<HTMLElement>(TITLES)];
+  const found = titles.find(({ textContent }) => normalizeSearchText(textContent).startsWith(title));
+  return found?.closest<HTMLElement>(LINE) ?? found?.parentElement ?? null;
 }

@@ -76,6 +76,7 @@ const ACTIVITY_ACTIONS: Readonly<Record<string, [string, LucideIcon]>> = {
   "category.create": ["created a category", CATEGORY],
   "category.update": ["renamed a category", CATEGORY],
   "category.delete": ["deleted a category", CATEGORY],
+  "category.access": ["changed who can use a category", CATEGORY],
   "channel.create": ["created a channel", CHANNEL],
   "channel.update": ["updated a channel", CHANNEL],
   "channel.archive": ["archived a channel", CHANNEL],

@@ -8,9 +8,9 @@ export interface RailLayout {
   folders: readonly RailFolder[];
 }
 
-export type RailEntry = { kind: "org"; id: string } | { kind: "folder"; id: string; folder: RailFolder };
+type RailEntry = { kind: "org"; id: string } | { kind: "folder"; id: string; folder: RailFolder };
 
-export interface RailItem {
+interface RailItem {
   kind: string;
   id: string;
 }

@@ -1,9 +1,10 @@
 /** Finds everything that the user may see, from one field. */
 import { Clock, Search, X } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { recentSearches, rememberSearch } from "../../application/lists/recent-searches";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
+import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { Tabs } from "../../application/ui/tabs";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
@@ -35,9 +36,14 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   const [active, setActive] = useState(0);
   const query = [...typed.trim()].slice(0, LONGEST_QUERY).join("");
   const { found, isSearching, loadMore } = useSearch(query, tab, withDirectory);
+  const more = useAction();
   const list = useRef<HTMLDivElement>(null);
 
-  const all = searchSections(engine, engine.state.get(), query, found, tab);
+  // It looks through all conversations, and the arrow keys find nothing new.
+  const all = useMemo(
+    () => searchSections(engine, engine.state.get(), query, found, tab),
+    [engine, query, found, tab],
+  );
   const sections = shownSections(all, tab, query, shown);
   const rows = sections.flatMap((section) => section.rows);
   const held = all.find(({ id }) => id === tab)?.rows.length ?? 0;
@@ -143,7 +149,12 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
           ))}
         </div>
         {(held > shown || hasNext) && (
-          <button type="button" className="button secondary small" onClick={() => void showMore()}>
+          <button
+            type="button"
+            className="button secondary small"
+            disabled={more.busy}
+            onClick={() => void more.run(showMore)}
+          >
             Show more
           </button>
         )}

@@ -1,5 +1,5 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
-import { BellOff, Ellipsis, Users } from "lucide-react";
+import { BellOff, Users } from "lucide-react";
 import { memo, useEffect, useState } from "react";
 import { isConversationMuted, isDirectConversation } from "../../application/lists/conversation-lists";
 import { conversationDisplayName, otherDmMember } from "../../application/lists/conversation-names";
@@ -18,6 +18,7 @@ import { UserDisplayName } from "../../people/look/user-name";
 import { ConversationArrangeMenu } from "../menus/arrange-menu";
 import { useShownRoute } from "../shown-route";
 import { LiveCallBadge } from "./live-call-badge";
+import { MoreButton } from "./more-button";
 import { UnreadMarker, unreadMarkerFor, wordsForMark } from "./unread-marker";
 import "./conversation-row.css";
 
@@ -91,16 +92,7 @@ export const ConversationRow = memo(function ConversationRow({
         )}
         <span className="visually-hidden">{wordsForMark(news)}</span>
       </a>
-      <button
-        type="button"
-        className="icon-button conversation-row-more"
-        aria-label={`More for ${title}`}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <Ellipsis size={16} aria-hidden />
-      </button>
+      <MoreButton of={title} menu={menu} className="conversation-row-more" />
       {menu.anchor && (
         <ConversationArrangeMenu
           conversation={conversation}

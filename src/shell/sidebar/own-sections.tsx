@@ -1,5 +1,5 @@
 /** What the user keeps at hand: the starred conversations, and sections of their own. */
-import { Ellipsis, Pencil, Trash2 } from "lucide-react";
+import { Pencil, Trash2 } from "lucide-react";
 import { useState } from "react";
 import {
   collectStarredAndSections,
@@ -12,6 +12,7 @@ import { keepUnchanged } from "../../application/state/unchanged";
 import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menus/menu";
 import { CollapsibleSection } from "./collapsible-section";
 import { ConversationRow } from "./conversation-row";
+import { MoreButton } from "./more-button";
 import { SectionNameDialog } from "./section-name-dialog";
 
 interface OwnSectionsProps {
@@ -64,18 +65,7 @@ function OwnSection({ section, unreadOnly }: { section: SectionView; unreadOnly:
   const [isRenaming, setRenaming] = useState(false);
   const { workspaceId, id, name, collapsed, ids } = section;
   const count = useUnreadRows(ids);
-  const more = (
-    <button
-      type="button"
-      className="icon-button"
-      aria-label={`More for section ${name}`}
-      aria-haspopup="menu"
-      aria-expanded={menu.anchor !== null}
-      onClick={(event) => menu.open(event.currentTarget)}
-    >
-      <Ellipsis size={16} aria-hidden />
-    </button>
-  );
+  const more = <MoreButton of={`section ${name}`} menu={menu} />;
   return (
     <>
       <CollapsibleSection

@@ -9,7 +9,7 @@ interface UnreadMarkerProps {
   direct?: boolean;
 }
 
-export type MarkerKind = "none" | "dot" | "count" | "mention";
+type MarkerKind = "none" | "dot" | "count" | "mention";
 
 export function unreadMarkerFor({ unread, mentions, muted, direct = false }: UnreadMarkerProps): MarkerKind {
   if (mentions > 0) return "mention";

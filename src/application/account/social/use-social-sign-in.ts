@@ -1,5 +1,4 @@
 /** The course of a sign-in through an outside provider, as the provider buttons show it. */
-
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { DeviceProof } from "../../api/account-sign-in-api";
 import { type ApiClient, ApiError } from "../../api/api";

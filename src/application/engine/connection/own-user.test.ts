@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
 import { makeEngine } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";
+import { ApiError } from "../../api/api";
 import type { UserProfile } from "../../records/people";
-import { changeOwnPresence, changeOwnUser, refreshOwnUser } from "./own-user";
+import { changeOwnPresence, changeOwnUser, fetchOwnRecord, refreshOwnUser } from "./own-user";
 import { PEOPLE } from "./people";
 
 const profile = (statusText: string, more = {}) =>
@@ -53,4 +54,14 @@ test("a presence that another device has chosen is asked for, the own one isn't"
     expect(engine.state.get().me).toMatchObject({ presenceMode: "idle", presenceUntil: 7 }),
   );
   expect(asked()).toBe(1);
+});
+
+test("whoever waits for the answer hears at once that there is none", async () => {
+  const busy = new ApiError(503, "busy", "Busy");
+  const engine = await makeEngine({
+    state: { connection: "online" },
+    answers: { "GET /v1/users/me": busy },
+  });
+  const soon = new Promise((resolve) => setTimeout(resolve, 1000, "nothing yet"));
+  expect(await Promise.race([fetchOwnRecord(engine).catch((error) => error), soon])).toBe(busy);
 });

@@ -23,10 +23,7 @@ const ECHO_MS = 5000;
 const memory = engineMemory((engine) => ({
   /** Changes and questions go one after another, so that each answer is the newest. */
   requests: new SerialChains(),
-  load: new SharedLoad(
-    () => untilAnswered(engine, () => oneByOne(engine, () => loadOwnUser(engine))),
-    TOLD_TOGETHER_MS,
-  ),
+  refreshing: new SharedLoad(() => untilAnswered(engine, () => fetchOwnRecord(engine)), TOLD_TOGETHER_MS),
   echoUntil: 0,
 }));
 
@@ -43,12 +40,14 @@ async function loadOwnUser(engine: Engine) {
 
 /** It shows, too. Fails when the service doesn't answer. */
 export function fetchOwnRecord(engine: Engine): ReturnType<typeof loadOwnUser> {
-  return memory(engine).load.again();
+  return oneByOne(engine, () => loadOwnUser(engine));
 }
 
-/** Never fails: the user stays as they were. */
+/** After a change that others tell of, too. Never fails: the user stays as they were. */
 export async function refreshOwnUser(engine: Engine): Promise<void> {
-  await fetchOwnRecord(engine).catch(() => {});
+  await memory(engine)
+    .refreshing.again()
+    .catch(() => {});
 }
 
 /** For a change that is answered with the whole record, which shows at once. */

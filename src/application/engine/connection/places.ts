@@ -167,9 +167,14 @@ function showConversations(
   const entered = Object.values(engine.state.get().conversations).filter(
     ({ id }) => !Object.hasOwn(before, id),
   );
+  if (entered.length > 0) tellEntered(engine, entered);
+}
+
+/** The user is in conversations that this device didn't know. */
+export function tellEntered(engine: Engine, entered: readonly Conversation[]): void {
   // An older list that is still on its way doesn't know them.
   for (const { id } of entered) conversationChanges(engine).note(id);
-  if (entered.length > 0) for (const area of engine.areas) area.entered?.(engine, entered);
+  for (const area of engine.areas) area.entered?.(engine, entered);
 }
 
 export const PLACES: EngineArea = {

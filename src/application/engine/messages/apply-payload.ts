@@ -14,9 +14,9 @@ import type { QueueItem } from "../../records/messages";
 import { ensureUser } from "../connection/people";
 import { type Engine, engineMemory } from "../engine";
 import {
+  applyReadMark,
   bumpSummary,
   conversationSummary,
-  readElsewhere,
   refreshPreview,
   uncount,
 } from "../reading/conversation-summaries";
@@ -221,7 +221,7 @@ async function applyRead(engine: Engine, { upTo }: MessagePayload, arrival: Arri
   const { conversationId, senderUserId } = arrival.item;
   if (upTo === undefined) return;
   if (arrival.outgoing) {
-    if (!arrival.history) await readElsewhere(engine, conversationId, upTo);
+    if (!arrival.history) await applyReadMark(engine, conversationId, upTo);
     return;
   }
   for (const { id } of await engine.store.outgoingUpTo(conversationId, upTo, senderUserId)) {

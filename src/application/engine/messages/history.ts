@@ -114,8 +114,8 @@ export async function messageCollection(
   }
   // Without it the next page would begin somewhere else.
   if (more !== (nextCursor !== null)) throw new ReadableError("Incomplete message collection cursor");
-  const oldestFirst = (one: ServerMessage, other: ServerMessage) => other.serverTs - one.serverTs;
-  await ingestPage(engine, [...messages, ...context].sort(oldestFirst), changes);
+  const newestFirst = (one: ServerMessage, other: ServerMessage) => other.serverTs - one.serverTs;
+  await ingestPage(engine, [...messages, ...context].sort(newestFirst), changes);
   void ensureUsers(
     engine,
     messages.map(({ senderUserId }) => senderUserId),

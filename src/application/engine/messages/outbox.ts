@@ -2,6 +2,7 @@
  * Sends what waits, oldest first and one after another. What the service can't take now is tried again later; what it
  * refuses fails with the reason beside it.
  */
+import { HOUR_MS } from "../../../../desktop/shared/durations";
 import { UnsentMessagesError } from "../../account/errors";
 import { ApiError } from "../../api/api";
 import { parseMessagePayload } from "../../messages/message-payload";
@@ -26,7 +27,7 @@ const LONGEST_TIMER = 60_000;
 const SLOW_MODE_MARGIN = 250;
 const SLOW_MODE_WAIT = 5000;
 /** The service refuses messages that claim to be much older. */
-const SENT_AT_RESTAMP_AGE = 20 * 60 * 60_000;
+const SENT_AT_RESTAMP_AGE = 20 * HOUR_MS;
 
 const runs = engineMemory((engine) => new SharedLoad(() => run(engine)));
 const memory = engineMemory(() => ({

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { utf8 } from "../../../crypto/bytes";
 import { generateDeviceKeys } from "../../../crypto/device-keys";
 import { sealEnvelope } from "../../../crypto/testing/sealing";
@@ -6,7 +6,7 @@ import { makeEngine, type TestEngineOptions } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../../testing/records";
 import { ApiError } from "../../api/api";
-import type { ServerMessage } from "../../records/messages";
+import type { QueueItem, ServerMessage } from "../../records/messages";
 import { acceptIdentity } from "../identity-alerts";
 import { ingest, RECEIVING, tryHeld } from "./receive";
 import { WAITING } from "./waiting";
@@ -98,6 +98,16 @@ test("what comes from a changed key waits on the disk for the user's word, and h
   await tryHeld(last.engine);
   expect(last.shown()).toEqual(["It's me"]);
   expect(await last.engine.store.held()).toEqual([]);
+});
+
+test("what is held is tried again at one pace, however often the line has come back", async () => {
+  const { engine, senderKey } = await setUp();
+  await engine.store.hold((await sealed("message-1", text("It's me"))) as unknown as QueueItem);
+  senderKey.mockRejectedValue(new ApiError(503, "busy", "Busy"));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (let time = 0; time < 3; time++) await tryHeld(engine);
+  expect(vi.getTimerCount()).toBe(1);
 });
 
 test("an item that can never be handled is given up after three attempts, but not because of the network", async () => {

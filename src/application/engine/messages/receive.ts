@@ -138,14 +138,19 @@ async function releaseHeld(engine: Engine): Promise<void> {
   }
   await keepWaiting(engine);
   await tellNews(engine);
-  if (hasFailed) setTimeout(() => tryHeld(engine), TRY_HELD_AFTER);
+  const own = holding(engine);
+  clearTimeout(own.timer);
+  if (hasFailed) own.timer = setTimeout(() => tryHeld(engine), TRY_HELD_AFTER);
 }
 
-const heldLoads = engineMemory((engine) => new SharedLoad(() => releaseHeld(engine)));
+const holding = engineMemory((engine) => ({
+  releasing: new SharedLoad(() => releaseHeld(engine)),
+  timer: undefined as ReturnType<typeof setTimeout> | undefined,
+}));
 
 /** The service has forgotten these items: nobody but this device can still bring them. */
 export async function tryHeld(engine: Engine): Promise<void> {
-  if (!engine.live.aborted) await heldLoads(engine).again();
+  if (!engine.live.aborted) await holding(engine).releasing.again();
 }
 
 const CHANGES_OF_COLLECTIONS = new Set(["text", "edit", "delete", "pin", "reaction", "vote", "poll_close"]);

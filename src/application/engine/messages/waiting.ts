@@ -1,12 +1,19 @@
 /** Takes up again what the last life of the page has left on the disk. */
 import type { LocalMessage } from "../../messages/local-message";
+import { parseMessagePayload } from "../../messages/message-payload";
 import { restorePendingChanges } from "../../preferences/workspace-prefs-documents";
 import { isJsonObject } from "../../records/reading";
 import { SealedValues } from "../../storage/sealed-values";
 import type { Engine, EngineArea } from "../engine";
-import { MARKED_UNREAD, publishSummaries, storeSummaryChange } from "../reading/conversation-summaries";
+import {
+  applyReadMark,
+  MARKED_UNREAD,
+  publishSummaries,
+  storeSummaryChange,
+} from "../reading/conversation-summaries";
 import { noteUnsent, type Waiting } from "./keep-waiting";
 import { ownChangeBegins } from "./newest-change";
+import type { OutboxRecord } from "./outbox-record";
 import { holdOwnChange } from "./refused-change";
 import { restoreThreads } from "./thread-memory";
 
@@ -29,9 +36,17 @@ async function restoreWaiting(engine: Engine): Promise<void> {
     await store.putOutbox({ ...record, attempts: 0, nextAttemptAt: 0 });
     ownChangeBegins(engine, record);
     await holdOwnChange(engine, record);
+    await applyOwnReading(engine, record);
   }
   for (const { item } of waiting.held) await store.hold(item);
   await restoreSummaries(engine, waiting);
+}
+
+/** Nor does the service know of it yet, which is about to say what is unread. */
+async function applyOwnReading(engine: Engine, { conversationId, payloadJson }: OutboxRecord): Promise<void> {
+  const payload = parseMessagePayload(payloadJson);
+  if (payload?.type !== "read" || payload.upTo === undefined) return;
+  await applyReadMark(engine, conversationId, payload.upTo);
 }
 
 async function restoreSummaries(

@@ -119,6 +119,24 @@ test("a busy hour leaves the newest messages, and the others come back from the 
   expect(window("a")?.items.length).toBe(60);
 });
 
+test("older messages that come when the oldest were let go leave no gap", async () => {
+  const { engine, window, shown } = await setUp();
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [8, 9], true);
+  await openConversation(engine, "a");
+  setReadingLatest(engine, "a", true);
+  for (let at = 10; at < 240; at++) await ingest(engine, said("a", at));
+  let answer = (_: object) => {};
+  engine.answers["GET /v2/conversations/a/messages"] = () => new Promise((resolve) => (answer = resolve));
+  const older = loadOlder(engine, "a");
+  await expect.poll(() => engine.requests.at(-1)?.route).toContain("before=8");
+  for (let at = 240; at < 250; at++) await ingest(engine, { ...said("a", at), senderUserId: "anna" });
+  answer(pageOf("a", [6, 7]));
+  await older;
+  const first = Number(shown("a")?.[0]);
+  expect([first > 9, window("a")?.hasMore]).toEqual([true, true]);
+  expect(shown("a")).toEqual(Array.from({ length: 250 - first }, (_, at) => `${first + at}`));
+});
+
 test("whoever reads further up keeps their place while messages arrive", async () => {
   const { engine, shown } = await setUp();
   await openConversation(engine, "a");

@@ -202,17 +202,6 @@ export async function loadLatest(engine: Engine, id: string): Promise<void> {
   }));
 }
 
-/** Brings back the message that was in sight when the conversation was last read. */
-export async function restoreReadingAnchor(engine: Engine, id: string, messageId: string): Promise<void> {
-  await firstPage(engine, id);
-  const isShown = () => engine.state.get().messages[id]?.items.some((message) => message.id === messageId);
-  if (readingPlace(engine).conversationId !== id || isShown()) return;
-  const local = await engine.store.latestMessages(id, HISTORY_PAGE_SIZE);
-  if (!local.some((message) => message.id === messageId)) return await loadAround(engine, id, messageId);
-  const hasMore = serverPlace(engine, id)?.more ?? true;
-  engine.state.update((state) => setMessageWindow(state, id, local, hasMore));
-}
-
 /** Adds older messages before those that are shown. A failure is told to the user. */
 export function loadOlder(engine: Engine, id: string): Promise<void> {
   const version = windowVersion(engine, id);
@@ -223,7 +212,10 @@ async function loadOlderPage(engine: Engine, id: string, version: number): Promi
   const window = engine.state.get().messages[id];
   const first = window?.items[0];
   if (!window?.hasMore || !first) return;
-  const isCurrent = () => windowVersion(engine, id) === version;
+  // The window may have let go of its oldest messages meanwhile, and would have a gap after these.
+  const isCurrent = () =>
+    windowVersion(engine, id) === version &&
+    engine.state.get().messages[id]?.items.some((message) => message.id === first.id);
   try {
     const { items, hasMore } = await messagesBefore(engine, id, first);
     if (!isCurrent()) return;

@@ -126,6 +126,14 @@ export function refreshPreview(engine: Engine, conversationId: string): Promise<
   return updateSummary(engine, conversationId, (summary) => currentPreview(engine, summary));
 }
 
+/** Lists name whoever wrote last, and somebody who went by this name has another one now. */
+export async function renameSender(engine: Engine, before: string): Promise<void> {
+  const named = Object.values(engine.state.get().local).filter(
+    ({ lastSenderName }) => lastSenderName === before,
+  );
+  await Promise.all(named.map(({ id }) => refreshPreview(engine, id)));
+}
+
 export async function currentPreview(
   engine: Engine,
   { id, lastMessageId, lastActivityAt }: ConversationSummary,
@@ -174,8 +182,8 @@ export function uncount(engine: Engine, message: LocalMessage): Promise<void> {
   });
 }
 
-/** Another device of the account has read up to a server time. What came later stays unread. */
-export function readElsewhere(engine: Engine, conversationId: string, upTo: number): Promise<void> {
+/** The user has read up to a server time, on another device or before this start. What came later stays unread. */
+export function applyReadMark(engine: Engine, conversationId: string, upTo: number): Promise<void> {
   return updateSummary(engine, conversationId, async (summary) => {
     const readUpTo = Math.max(summary.readUpTo, upTo);
     const { messages, unread, mentions } = await newsSince(engine, conversationId, upTo);

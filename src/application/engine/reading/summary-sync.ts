@@ -1,5 +1,6 @@
 /** What the service knows of every conversation beside its record: the last message, and what is unread. */
 import * as v from "valibot";
+import { MINUTE_MS } from "../../../../desktop/shared/durations";
 import type { Conversation } from "../../records/conversations";
 import { ServerMessage } from "../../records/messages";
 import { integer, orNull, record } from "../../records/reading";
@@ -75,9 +76,11 @@ async function fetchSummaries(engine: Engine): Promise<void> {
 /** Lists name whoever wrote last in a group, and a large group doesn't bring its people along. */
 function groupSenders({ state }: Engine, entries: readonly SummaryEntry[]): string[] {
   const { conversations, users } = state.get();
+  // Whoever is among the members of a conversation has just been told of.
+  const isTold = (userId: string) => typeof users[userId]?.online === "boolean";
   return entries
     .flatMap(({ conversationId, last }) =>
-      last && conversations[conversationId]?.type === "GROUP" && !users[last.senderUserId] ? [last] : [],
+      last && conversations[conversationId]?.type === "GROUP" && !isTold(last.senderUserId) ? [last] : [],
     )
     .sort((one, other) => other.serverTs - one.serverTs)
     .slice(0, MOST_NAMED)
@@ -99,11 +102,11 @@ async function countsOf(
   return { unread: count, mentions: (isRead ? 0 : mentions) + later.mentions, isMarkedUnread: false };
 }
 
-/** The answer is long, and a channel that was made just now has no past to tell of. */
+/** The answer is long, and a channel that was made just now has no past to tell of. To a group, people are added late. */
 function syncEntered(engine: Engine, entered: readonly Conversation[]): void {
-  const others = Object.values(engine.state.get().conversations).filter((other) => !entered.includes(other));
-  const newest = Math.max(...others.map(({ createdAt }) => createdAt));
-  if (entered.some(({ createdAt }) => createdAt <= newest)) void syncSummaries(engine);
+  const justNow = Date.now() - MINUTE_MS;
+  if (entered.some(({ type, createdAt }) => type === "GROUP" || createdAt < justNow))
+    void syncSummaries(engine);
 }
 
 export const SUMMARIES: EngineArea = {

@@ -98,6 +98,17 @@ test("what the user has marked as unread stays so until they read it", async () 
   expect(summary(last)?.unread).toBe(0);
 });
 
+test("what was read stays so after a quit, also while the service hasn't heard of it", async () => {
+  const { other, id, say, summary } = await writing("Kay", "Lou");
+  await say("Hello");
+  await soon(() => expect(summary()?.unread).toBe(1));
+  page.service.trouble({ kind: "refuse", path: "/v2/messages", times: 1, status: 503, code: "busy" });
+  await markRead(other.engine, id);
+  const back = await other.restart();
+  await syncSummaries(back);
+  expect(summary(back)?.unread).toBe(0);
+});
+
 test("a message that comes just before the user leaves isn't lost on them", async () => {
   const { other, id, say, summary } = await writing("Eve", "Fay");
   await openConversation(other.engine, id);

@@ -7,7 +7,7 @@ import { DeviceSetupError } from "../../account/errors";
 import { addDeviceWithSeed } from "../../account/keys/enrolment";
 import { useAction } from "../../ui/data/action";
 import { Form, FormField, SubmitButton } from "../../ui/forms/forms";
-import type { SetupWayProps } from "../setup-way";
+import type { SetupWayProps } from "../setup/setup-way";
 import "./recovery-key-entry.css";
 
 export function RecoveryKeyEntry({ creds, account, deviceName, password, onEnrolled }: SetupWayProps) {

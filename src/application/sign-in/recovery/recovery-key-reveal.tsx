@@ -1,5 +1,4 @@
 /** The new account's recovery key, shown this once. */
-
 import { Download, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useText } from "../../../i18n/text";

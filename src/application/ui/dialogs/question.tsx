@@ -21,13 +21,18 @@ export function useQuestion(): { ask: (question: Question, act: () => void) => v
       };
       const footer = (
         <>
-          <button type="button" className="button secondary" onClick={onClose}>
+          <button
+            type="button"
+            className="button secondary"
+            data-autofocus={danger || undefined}
+            onClick={onClose}
+          >
             Cancel
           </button>
           <button
             type="button"
             className={danger ? "button danger" : "button"}
-            data-autofocus
+            data-autofocus={!danger || undefined}
             onClick={agree}
           >
             {confirm}

@@ -7,7 +7,16 @@ interface NameFieldProps extends Omit<TextFieldProps, "problem"> {
 }
 
 /** Whether there has to be a name at all is the form's question. */
-export function NameField({ rule = nameProblem, ...field }: NameFieldProps) {
-  const name = field.value.trim();
-  return <TextField {...field} problem={name ? rule(name) : null} />;
+export function NameField({ rule = nameProblem, hint, ...field }: NameFieldProps) {
+  const { value, maxLength } = field;
+  const name = value.trim();
+  // Whoever pastes a longer one would only find its end missing.
+  const isFull = maxLength !== undefined && value.length >= maxLength;
+  return (
+    <TextField
+      {...field}
+      hint={isFull ? `Up to ${maxLength} characters.` : hint}
+      problem={name ? rule(name) : null}
+    />
+  );
 }

@@ -8,12 +8,11 @@ interface OptionStripProps<Value extends string | number> {
   options: readonly { value: Value; label: string; name?: string }[];
   /** None is checked for a value that isn't among them. */
   value: Value;
-  disabled?: boolean;
   onChange: (value: Value) => void;
 }
 
 export function OptionStrip<Value extends string | number>(props: OptionStripProps<Value>) {
-  const { label, options, value, disabled, onChange } = props;
+  const { label, options, value, onChange } = props;
   const name = useId();
   return (
     <div className="option-strip" role="radiogroup" aria-label={label}>
@@ -24,7 +23,6 @@ export function OptionStrip<Value extends string | number>(props: OptionStripPro
             name={name}
             aria-label={option.name}
             checked={option.value === value}
-            disabled={disabled}
             onChange={() => onChange(option.value)}
           />
           {option.label}

@@ -1,5 +1,4 @@
 /** For what must be made only once, also when the answer to the first attempt was lost. */
-
 import { useRef } from "react";
 import { newRequestId } from "../../api/request-id";
 

@@ -1,4 +1,4 @@
-/** Fields for a choice from a long list: one thing, or several that stand as chips. The list opens over the page. */
+/** Fields for a choice from a long list, which opens over the page. */
 import { ChevronDown } from "lucide-react";
 import { type ReactNode, useId, useMemo, useState } from "react";
 import { ModalDialog } from "../dialogs/dialog";
@@ -6,29 +6,24 @@ import { FormField } from "../forms/forms";
 import { isRightToLeft } from "../viewport";
 import type { ChoiceGroup, ChoiceSource, ChosenKind } from "./choice-kinds";
 import { ChoiceList } from "./choice-list";
-import { ChosenChips } from "./chosen-chips";
 import "./choice-field.css";
 
-interface FieldProps<Item> {
+interface ChoiceProps<Item> {
+  id?: string;
   label: string;
-  hint?: string;
   disabled?: boolean;
   kind: ChosenKind<Item>;
   from: ChoiceSource<Item>;
-}
-
-interface ChoiceProps<Item> extends Omit<FieldProps<Item>, "hint"> {
-  id?: string;
   chosen: Item | null;
   /** What it means to choose nothing. */
   none: string;
   onChoose: (item: Item | null) => void;
 }
 
-export function ChoiceField<Item>({ hint, ...choice }: FieldProps<Item> & Omit<ChoiceProps<Item>, "id">) {
+export function ChoiceField<Item>(choice: Omit<ChoiceProps<Item>, "id">) {
   const id = useId();
   return (
-    <FormField id={id} label={choice.label} hint={hint}>
+    <FormField id={id} label={choice.label}>
       <Choice id={id} {...choice} />
     </FormField>
   );
@@ -70,39 +65,6 @@ function withNone<Item>(from: ChoiceSource<Item>): ChoiceSource<Item | null> {
   const none: ChoiceGroup<Item | null> = { key: "none", title: null, items: [null] };
   if (typeof from !== "function") return [none, ...from];
   return async (words) => (words ? from(words) : [none, ...(await from(words))]);
-}
-
-interface ChoicesFieldProps<Item> extends FieldProps<Item> {
-  chosen: readonly Item[];
-  /** What the button says that opens the list. */
-  add: string;
-  most: number;
-  onChange: (chosen: readonly Item[]) => void;
-}
-
-export function ChoicesField<Item>(props: ChoicesFieldProps<Item>) {
-  const { label, hint, disabled, kind, from, chosen, add, most, onChange } = props;
-  const id = useId();
-  const isChosen = (item: Item) => chosen.some((one) => kind.keyOf(one) === kind.keyOf(item));
-  const remove = (item: Item) => onChange(chosen.filter((one) => kind.keyOf(one) !== kind.keyOf(item)));
-  return (
-    <FormField id={id} label={label} hint={hint}>
-      <ChosenChips label={label} kind={kind} chosen={chosen} onRemove={remove} />
-      <ChoiceButton id={id} label={label} face={add} disabled={disabled}>
-        {() => (
-          <ChoiceList
-            {...kind}
-            label={label}
-            from={from}
-            multiple
-            isChosen={isChosen}
-            isDisabled={(item) => chosen.length >= most && !isChosen(item)}
-            onPick={(item) => (isChosen(item) ? remove(item) : onChange([...chosen, item]))}
-          />
-        )}
-      </ChoiceButton>
-    </FormField>
-  );
 }
 
 interface ChoiceButtonProps {

@@ -96,12 +96,10 @@ interface CommunityAvatarProps {
   name: string;
   photoRev: number | null | undefined;
   size?: number;
-  decorative?: boolean;
 }
 
-export function CommunityAvatar(props: CommunityAvatarProps) {
-  const { orgId, name, photoRev, size = 34, decorative = true } = props;
+export function CommunityAvatar({ orgId, photoRev, size = 34, ...avatar }: CommunityAvatarProps) {
   const photoUrl = usePhotoUrl("org", orgId, photoRev);
-  const look = { size, decorative, photoUrl, colorIndex: stringHash(orgId) };
-  return <Avatar name={name} square {...look} />;
+  const look = { size, photoUrl, colorIndex: stringHash(orgId) };
+  return <Avatar {...avatar} {...look} square decorative />;
 }

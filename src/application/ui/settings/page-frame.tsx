@@ -4,6 +4,8 @@ import { CardHeading } from "./settings-card";
 import "./page-frame.css";
 
 interface PageFrameProps {
+  /** Beside the title. */
+  picture?: ReactNode;
   /** A few words over the title. */
   eyebrow?: string;
   title: string;
@@ -13,11 +15,12 @@ interface PageFrameProps {
   children: ReactNode;
 }
 
-export function PageFrame({ eyebrow, title, lead, aside, children }: PageFrameProps) {
+export function PageFrame({ picture, eyebrow, title, lead, aside, children }: PageFrameProps) {
   return (
     <div className={aside ? "page-frame with-aside" : "page-frame"}>
       <div className="page-frame-grid">
         <header>
+          {picture}
           {eyebrow && <small>{eyebrow}</small>}
           <h1>{title}</h1>
           {lead && <p className="faint">{lead}</p>}

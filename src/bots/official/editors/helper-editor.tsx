@@ -1,5 +1,5 @@
 /** The commands that a community has written itself. */
-import { Plus } from "lucide-react";
+import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { type CustomCommand, OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, TextLines } from "../setting-fields";
@@ -42,14 +42,11 @@ export function HelperSettingsEditor({ settings: { commands }, change }: EditorP
           />
         </div>
       ))}
-      <button
-        type="button"
-        className="button secondary small helper-editor-add"
+      <AddButton
+        label="Add a command"
         disabled={commands.length >= LIMITS.customCommands}
         onClick={() => change({ commands: [...commands, { name: "", response: "" }] })}
-      >
-        <Plus size={14} aria-hidden /> Add a command
-      </button>
+      />
     </BotSettingField>
   );
 }

@@ -1,5 +1,5 @@
 /** How taking part is counted, cheered and rewarded. */
-import { Plus } from "lucide-react";
+import { AddButton } from "../../../application/ui/forms/add-button";
 import { OptionStrip } from "../../../application/ui/forms/option-strip";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
@@ -104,14 +104,11 @@ function Rewards({ orgId, rewards, onChange }: RewardsProps) {
           />
         </div>
       ))}
-      <button
-        type="button"
-        className="button secondary small levels-editor-add"
+      <AddButton
+        label="Add a reward"
         disabled={rewards.length >= LIMITS.roleRewards}
         onClick={() => onChange({ roleRewards: [...rewards, next] })}
-      >
-        <Plus size={14} aria-hidden /> Add a reward
-      </button>
+      />
     </BotSettingField>
   );
 }

@@ -35,7 +35,7 @@ export function StarboardSettingsEditor({
       />
       <BotSettingField label="Star emoji" hint="Instead of ⭐ and 🌟.">
         <input
-          className="input"
+          className="input emoji"
           aria-label="Star emoji"
           placeholder="⭐"
           maxLength={LIMITS.emoji}

@@ -1,8 +1,9 @@
 /** What newcomers are greeted with, and those who leave. */
-import { Plus, Send } from "lucide-react";
+import { Send } from "lucide-react";
 import { useState } from "react";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
+import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { fillPlaceholders, GREETING_PLACEHOLDERS } from "../bot-texts";
@@ -54,14 +55,11 @@ export function WelcomerSettingsEditor(props: EditorProps<"welcomer">) {
           placeholders={GREETING_PLACEHOLDERS}
           onPick={(placeholder) => write(messages.length - 1, `${messages.at(-1) ?? ""}${placeholder}`)}
         />
-        <button
-          type="button"
-          className="button secondary small welcomer-editor-add"
+        <AddButton
+          label="Add a greeting"
           disabled={messages.length >= LIMITS.welcomeLines}
           onClick={() => change({ messages: [...messages, ""] })}
-        >
-          <Plus size={14} aria-hidden /> Add a greeting
-        </button>
+        />
       </BotSettingField>
       <Preview greeting={messages[0] ?? ""} community={community} />
       <TestRow {...props} />

@@ -46,7 +46,9 @@ function deviceChoices(engine: Engine): Promise<MenuGroup> {
   const groups = MEDIA_DEVICE_KINDS.map(async ({ kind, heading }): Promise<MenuGroup> => {
     const devices = await listCallDevices(kind);
     if (devices.length === 0) return [];
-    const used = devices.find(({ deviceId }) => deviceId === activeCallDevice(engine, kind)) ?? null;
+    // Where none was chosen, it is the system's.
+    const usedId = activeCallDevice(engine, kind) ?? "default";
+    const used = devices.find(({ deviceId }) => deviceId === usedId) ?? null;
     const choose = ({ deviceId }: { deviceId: string }) => void switchCallDevice(engine, kind, deviceId);
     return ["separator", { heading }, menuChoices(devices, used, ({ label }) => label, choose)];
   });

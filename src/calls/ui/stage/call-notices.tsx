@@ -1,5 +1,6 @@
 /** Over the people: what has just happened in the call, what keeps it from working, and what helps. */
 import { CircleAlert, Info, type LucideIcon, MicOff, RotateCw, VideoOff, VolumeX } from "lucide-react";
+import { useEffect } from "react";
 import type { Engine } from "../../../application/engine/engine";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
@@ -17,6 +18,9 @@ interface CallNotice {
   /** Only good to know, and true for as long as the call lasts: it steps back. */
   isQuiet?: boolean;
 }
+
+/** Soon it wouldn't be true any more: who stopped sharing shares again, who was muted has the word. */
+const NEWS_MS = 10_000;
 
 const DISMISS = { label: "Dismiss", act: dismissCallNotice };
 
@@ -69,6 +73,12 @@ const sameNotices = (one: CallNotice[], other: CallNotice[]) => keepUnchanged(on
 export function CallNotices() {
   const engine = useEngine();
   const notices = useAppState(({ call }) => callNotices(call), sameNotices);
+  const news = useAppState(({ call }) => `${call.notice ?? ""}${call.error ?? ""}`);
+  useEffect(() => {
+    if (!news) return;
+    const timer = setTimeout(() => dismissCallNotice(engine), NEWS_MS);
+    return () => clearTimeout(timer);
+  }, [engine, news]);
   return (
     <ul className="call-notices" aria-live="polite">
       {notices.map(({ icon: Icon, text, answer, isQuiet }) => (

@@ -23,6 +23,9 @@ export function isCallLive({ call }: { call: CallState }): boolean {
   return call.phase !== "ended" && call.phase !== "incoming" && call.verification !== null;
 }
 
+/** Whoever only listens sends no picture either. */
+const LISTENS_ONLY = "You can only listen in this voice channel";
+
 export function MicrophoneButton() {
   const engine = useEngine();
   const isLive = useAppState(isCallLive);
@@ -33,7 +36,7 @@ export function MicrophoneButton() {
   return (
     <CallButton
       icon={isOn && !isListener ? Mic : MicOff}
-      label={isListener ? "You can only listen in this voice channel" : action}
+      label={isListener ? LISTENS_ONLY : action}
       className={hasIssue ? "warning" : undefined}
       disabled={!isLive || isListener}
       onClick={() => void toggleMicrophone(engine)}
@@ -60,12 +63,14 @@ export function CameraButton() {
   const isLive = useAppState(isCallLive);
   const isOn = useAppState(({ call }) => call.cameraOn);
   const hasIssue = useAppState(({ call }) => call.devices.camera !== null);
+  const isListener = useAppState(({ call }) => call.listenOnly);
+  const action = isOn ? "Turn camera off" : "Turn camera on";
   return (
     <CallButton
       icon={isOn ? Video : VideoOff}
-      label={isOn ? "Turn camera off" : "Turn camera on"}
+      label={isListener ? LISTENS_ONLY : action}
       className={hasIssue ? "warning" : isOn ? "on" : undefined}
-      disabled={!isLive}
+      disabled={!isLive || isListener}
       onClick={() => void toggleCamera(engine)}
     />
   );
@@ -75,8 +80,10 @@ export function ScreenButton() {
   const engine = useEngine();
   const isLive = useAppState(isCallLive);
   const isSharing = useAppState(({ call }) => call.screenSharing);
+  const isListener = useAppState(({ call }) => call.listenOnly);
   const dialog = useOwnDialog();
   const offer = screenShareAvailability().ok ? "Share your screen" : "Screen sharing availability";
+  const action = isSharing ? "Stop sharing your screen" : offer;
   const press = () => {
     if (isSharing) void toggleScreenShare(engine);
     else dialog.show((onClose) => <ShareScreenDialog onClose={onClose} />);
@@ -85,9 +92,9 @@ export function ScreenButton() {
     <>
       <CallButton
         icon={isSharing ? ScreenShareOff : ScreenShare}
-        label={isSharing ? "Stop sharing your screen" : offer}
+        label={isListener ? LISTENS_ONLY : action}
         className={isSharing ? "on" : undefined}
-        disabled={!isLive}
+        disabled={!isLive || isListener}
         onClick={press}
       />
       {dialog.ui}

@@ -24,7 +24,7 @@ const KIND_LABELS = {
   text: "Channel",
 } as const;
 
-export function channelKindLabel(channel: Conversation): string {
+function channelKindLabel(channel: Conversation): string {
   const choice = channelChoiceOf(channel);
   const isPrivate = choice === "text" && channel.kind === "PRIVATE";
   const label = isPrivate ? "Private channel" : KIND_LABELS[choice];

@@ -27,7 +27,7 @@ const LABELS = {
 };
 export type DetailsTab = keyof typeof LABELS;
 
-export function detailsTabsFor({
+function detailsTabsFor({
   type,
   format,
   voice,

@@ -24,7 +24,7 @@ interface ThreadSummary {
   lastReplyTs: number | null;
 }
 
-export function threadSummaries({ threads, messages }: CollectionContent): ThreadSummary[] {
+function threadSummaries({ threads, messages }: CollectionContent): ThreadSummary[] {
   return threads.map(({ rootId, replyCount, lastReplyTs = null }) => {
     const root = messages.find(({ id }) => id === rootId);
     const summary = { rootId, replies: replyCount, lastReplyTs };

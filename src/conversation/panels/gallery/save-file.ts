@@ -68,7 +68,7 @@ export async function saveToFolder(
   }
 }
 
-export async function freeNameInFolder(folder: FileSystemDirectoryHandle, name: string): Promise<string> {
+async function freeNameInFolder(folder: FileSystemDirectoryHandle, name: string): Promise<string> {
   for (let count = 0; count < MOST_NAMES; count++) {
     const free = count === 0 ? name : numberedName(name, count);
     if (!(await hasFile(folder, free))) return free;

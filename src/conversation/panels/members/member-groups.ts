@@ -29,7 +29,7 @@ const byName = (one: Member, other: Member) => names.compare(one.displayName, ot
 const ownerFirst = (one: Member, other: Member) =>
   Number(isOwner(other)) - Number(isOwner(one)) || byName(one, other);
 
-export function byRolePosition(one: MemberRole, other: MemberRole): number {
+function byRolePosition(one: MemberRole, other: MemberRole): number {
   return (one.position ?? 0) - (other.position ?? 0) || names.compare(one.name, other.name);
 }
 

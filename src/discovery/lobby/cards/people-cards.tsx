@@ -80,7 +80,7 @@ const UNITS: Readonly<Record<LobbyLeaderboard, readonly [one: string, many: stri
   invites: ["invite", "invites"],
 };
 
-export function formatBoardCount(board: LobbyLeaderboard, count: number): string {
+function formatBoardCount(board: LobbyLeaderboard, count: number): string {
   const [one, many] = UNITS[board];
   const text = `${formatCount(count)} ${count === 1 ? one : many}`;
   return board === "levels" ? `Level ${levelFromXp(count)} · ${text}` : text;

@@ -76,7 +76,7 @@ function RolePicker({ prompts, answered }: RolePickerProps) {
 }
 
 /** Answers to questions that aren't asked here stay. */
-export function mergeRoleAnswers(
+function mergeRoleAnswers(
   earlier: readonly string[],
   offered: readonly string[],
   picked: ReadonlySet<string>,

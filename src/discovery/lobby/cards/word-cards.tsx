@@ -1,5 +1,5 @@
 /** What the community says about itself, and what outside programs post to it. */
-import { ChevronRight, ExternalLink, Gift, Image, Link } from "lucide-react";
+import { ExternalLink, Gift, Image, Link } from "lucide-react";
 import type { LobbyView } from "../../../application/records/lobby";
 import { displayHostname } from "../../../conversation/text/link-warning";
 import { formatTimeAgo, formatTimeUntil, machineTime } from "../../../i18n/dates";
@@ -23,7 +23,6 @@ export function Questions() {
         .map(({ id, question, answer }) => (
           <details key={id}>
             <summary>
-              <ChevronRight className="turns" size={16} aria-hidden />
               <span dir="auto">{question}</span>
             </summary>
             <p className="word-cards-plain" dir="auto">

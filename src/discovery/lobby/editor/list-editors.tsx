@@ -1,6 +1,6 @@
 /** The lists of a front page: buttons, main channels and questions. The owner of each list keeps it. */
-import { Plus } from "lucide-react";
 import { LOBBY_LIMITS } from "../../../application/records/lobby";
+import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../../application/ui/lists/move-buttons";
 import { moveListItem } from "../../../application/ui/lists/moving";
@@ -28,15 +28,6 @@ function LobbyRowTools<Row>({ rows, index, label, onChange }: LobbyRowToolsProps
       />
       <RemoveButton label={`Remove ${label}`} onClick={() => onChange(rows.toSpliced(index, 1))} />
     </span>
-  );
-}
-
-function AddButton({ label, onClick }: { label: string; onClick: () => void }) {
-  return (
-    <button type="button" className="button secondary small" onClick={onClick}>
-      <Plus size={14} aria-hidden />
-      {label}
-    </button>
   );
 }
 

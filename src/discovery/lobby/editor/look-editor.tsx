@@ -1,5 +1,5 @@
 /** The look of the whole page. */
-import type { CSSProperties } from "react";
+import { AnyColor, ColorSwatch } from "../../../application/ui/forms/color-swatches";
 import { ACCENT_PALETTE } from "../../../community/look/accent";
 import {
   LOBBY_BACKGROUNDS,
@@ -95,22 +95,18 @@ function AccentField({ editor: { draft, settings } }: LobbyLookEditorProps) {
           Auto
         </button>
         {ACCENT_PALETTE.map(({ name, color }) => (
-          <button
+          <ColorSwatch
             key={color}
-            type="button"
-            className="look-editor-swatch"
-            style={{ "--swatch": color } as CSSProperties}
-            aria-label={name}
-            title={name}
-            aria-pressed={accent === color}
-            onClick={() => choose(color)}
+            name={name}
+            color={color}
+            isChosen={accent === color}
+            onChoose={() => choose(color)}
           />
         ))}
         <label>
-          <input
-            type="color"
+          <AnyColor
             value={accent === "auto" ? FIRST_SHOWN : accent}
-            onChange={(event) => choose(event.target.value.toLowerCase())}
+            onColor={(color) => choose(color.toLowerCase())}
           />
           Any colour
         </label>

@@ -32,11 +32,7 @@ interface EditorPlace {
   preview: boolean;
 }
 
-export type OnReorder = (
-  moved: { id: string },
-  target: { id: string },
-  place: "before" | "after" | "into",
-) => void;
+type OnReorder = (moved: { id: string }, target: { id: string }, place: "before" | "after" | "into") => void;
 
 export interface LobbyEditorState extends EditorPlace {
   show: (place: Partial<EditorPlace>) => void;

@@ -11,11 +11,12 @@ import { CopyButton } from "../../../application/ui/copy";
 import { useAction } from "../../../application/ui/data/action";
 import { Loaded } from "../../../application/ui/data/loaded";
 import { useOnlineData } from "../../../application/ui/data/online-data";
-import { ErrorBanner, TextField } from "../../../application/ui/forms/forms";
+import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { offerFile } from "../../../application/ui/offer-file";
 import { Card } from "../../../application/ui/settings/settings-card";
 import { formatDayLabel } from "../../../i18n/dates";
 import { CardForm } from "../card-form";
+import { CurrentPassword } from "../current-password";
 import { SecretCodes } from "./secret-codes";
 
 type Purpose = "make" | "revoke";
@@ -81,7 +82,7 @@ function RecoveryCodes() {
   );
 }
 
-export function recoveryCodesFile(codes: readonly string[]): string {
+function recoveryCodesFile(codes: readonly string[]): string {
   const head = [
     "Vantro account recovery codes",
     "Each works once. Keep them somewhere safe, away from this computer.",
@@ -128,17 +129,9 @@ function PasswordForm({ purpose, busy, onSubmit, onCancel }: PasswordFormProps) 
   const submit = purpose === "make" ? "Make codes" : "Revoke codes";
   return (
     <CardForm onSubmit={() => password && onSubmit(password)}>
-      <TextField
-        first
-        type="password"
-        label="Your password"
-        autoComplete="current-password"
-        disabled={busy}
-        value={password}
-        onValue={setPassword}
-      />
+      <CurrentPassword first label="Your password" disabled={busy} value={password} onValue={setPassword} />
       <div className="card-form-buttons">
-        <button type="button" className="button secondary small" onClick={onCancel}>
+        <button type="button" className="button secondary small" disabled={busy} onClick={onCancel}>
           Cancel
         </button>
         <button

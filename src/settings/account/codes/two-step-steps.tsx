@@ -2,12 +2,12 @@
 import { TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { useEngine } from "../../../application/state/engine-context";
-import { copyText } from "../../../application/ui/clipboard";
+import { copyAndTell } from "../../../application/ui/clipboard";
 import type { Action } from "../../../application/ui/data/action";
-import { TextField } from "../../../application/ui/forms/forms";
 import { InviteQrCode } from "../../../community/invitations/invite-qr-code";
 import { type TotpSetup, totpDisable, totpEnable, totpSetup } from "../account-settings-api";
 import { CardForm } from "../card-form";
+import { CurrentPassword } from "../current-password";
 import { CodeField } from "./code-field";
 import { SecretCodes } from "./secret-codes";
 import "./two-step-steps.css";
@@ -35,9 +35,9 @@ export function PasswordStep({
         Vantro for Android can't ask for these codes yet, so signing in there with your password won't work
         while this is on. Devices that are signed in already stay signed in, and passkeys still work.
       </p>
-      <CurrentPassword busy={action.busy} value={password} onValue={setPassword} />
+      <CurrentPassword first disabled={action.busy} value={password} onValue={setPassword} />
       <div className="card-form-buttons">
-        <LeaveButton label="Cancel" onClick={onLeave} />
+        <LeaveButton label="Cancel" busy={action.busy} onClick={onLeave} />
         <button type="submit" className="button small" disabled={action.busy}>
           {action.busy ? "Checking…" : "Continue"}
         </button>
@@ -79,7 +79,7 @@ export function ScanStep({ setup: { secret, uri }, action, onLeave, onEnabled }:
         onValue={setTyped}
       />
       <div className="card-form-buttons">
-        <LeaveButton label="Cancel" onClick={onLeave} />
+        <LeaveButton label="Cancel" busy={action.busy} onClick={onLeave} />
         <button type="submit" className="button small" disabled={action.busy}>
           {action.busy ? "Turning on…" : "Turn on"}
         </button>
@@ -90,9 +90,7 @@ export function ScanStep({ setup: { secret, uri }, action, onLeave, onEnabled }:
 
 export function BackupCodesStep({ codes, onDone }: { codes: readonly string[]; onDone: () => void }) {
   const engine = useEngine();
-  const copy = async () => {
-    if (await copyText(codes.join("\n"))) engine.notice("info", "Backup codes copied.");
-  };
+  const copy = () => copyAndTell(engine, codes.join("\n"), "Backup codes copied.");
   return (
     <>
       <div className="banner warning" role="status">
@@ -127,7 +125,7 @@ export function OffStep({ action, onLeave, onDisabled }: StepProps & { onDisable
     });
   return (
     <CardForm onSubmit={submit}>
-      <CurrentPassword busy={action.busy} value={password} onValue={setPassword} />
+      <CurrentPassword first disabled={action.busy} value={password} onValue={setPassword} />
       <CodeField
         label="Code from your app, or a backup code"
         maxLength={20}
@@ -136,7 +134,7 @@ export function OffStep({ action, onLeave, onDisabled }: StepProps & { onDisable
         onValue={setCode}
       />
       <div className="card-form-buttons">
-        <LeaveButton label="Keep it on" onClick={onLeave} />
+        <LeaveButton label="Keep it on" busy={action.busy} onClick={onLeave} />
         <button type="submit" className="button danger small" disabled={action.busy}>
           {action.busy ? "Turning off…" : "Turn off"}
         </button>
@@ -145,29 +143,16 @@ export function OffStep({ action, onLeave, onDisabled }: StepProps & { onDisable
   );
 }
 
-interface CurrentPasswordProps {
+interface LeaveButtonProps {
+  label: string;
   busy: boolean;
-  value: string;
-  onValue: (value: string) => void;
+  onClick: () => void;
 }
 
-function CurrentPassword({ busy, value, onValue }: CurrentPasswordProps) {
+/** Not while the service is at work: what it answers would open the next step all the same. */
+function LeaveButton({ label, busy, onClick }: LeaveButtonProps) {
   return (
-    <TextField
-      first
-      type="password"
-      label="Current password"
-      autoComplete="current-password"
-      disabled={busy}
-      value={value}
-      onValue={onValue}
-    />
-  );
-}
-
-function LeaveButton({ label, onClick }: { label: string; onClick: () => void }) {
-  return (
-    <button type="button" className="button secondary small" onClick={onClick}>
+    <button type="button" className="button secondary small" disabled={busy} onClick={onClick}>
       {label}
     </button>
   );

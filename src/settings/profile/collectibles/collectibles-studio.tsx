@@ -6,10 +6,10 @@ import {
   type CollectibleCategory,
 } from "../../../application/records/people";
 import { useEngine } from "../../../application/state/engine-context";
-import { useOnlineData } from "../../../application/ui/data/online-data";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { SearchField } from "../../../application/ui/forms/search-field";
+import { useListData } from "../../../application/ui/lists/list-data";
 import { fetchCollectibleCatalog } from "../../../people/look/collectibles-api";
 import type { OwnUser } from "../../../people/own-user";
 import { LookCard } from "../look/look-card";
@@ -116,7 +116,7 @@ function Browser({ studio }: { studio: CollectiblesStudioState }) {
 
   // What is owned changes only the filtered lists.
   const ownedKey = filter === "all" ? "" : JSON.stringify([...studio.owned]);
-  const page = useOnlineData(
+  const page = useListData(
     () => fetchCollectibleCatalog(engine, category, query, cursor, filter),
     [engine, category, query, cursor, filter, ownedKey],
   );

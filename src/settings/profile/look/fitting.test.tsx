@@ -3,6 +3,7 @@ import { screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../../application/api/api";
+import { COLLECTIBLE_CATEGORY_LABELS } from "../../../application/records/people";
 import { DEFAULT_PROFILE_STYLE } from "../../../people/look/profile-style";
 import type { OwnUser } from "../../../people/own-user";
 import { ME } from "../../../testing/engine";
@@ -63,6 +64,25 @@ it("wears only what is owned, and leaves the categories alone that weren't touch
     { baseStyleRevision: "4", slots: { "avatar-frame": "ring" } },
   ]);
   expect(apply.disabled).toBe(true);
+});
+
+it("shows no frames under the name of another category that can't be loaded", async () => {
+  const user = { ...makeUser(ME.userId), aboutMe: null, profileBanner: null } as unknown as OwnUser;
+  const refusal = new ApiError(503, "busy", "Come back later.");
+  await renderSignedIn(<CollectiblesStudio user={user} onClose={() => {}} />, {
+    answers: {
+      "GET /v2/users/me/profile-customization": { profileStyle: DEFAULT_PROFILE_STYLE, styleRevision: "4" },
+      "GET /v2/users/me/profile-collectibles": { inventory: [] },
+      "GET /v2/profile-collectibles": ({ route }: { route: string }) => {
+        if (!route.includes("avatar-frame")) throw refusal;
+        return { items: [item("ring")], next: null };
+      },
+    },
+  });
+  await screen.findByRole("button", { name: /^ring/ });
+  await press(COLLECTIBLE_CATEGORY_LABELS.badge);
+  await screen.findByText("Come back later.");
+  expect(screen.queryByRole("button", { name: /^ring/ })).toBeNull();
 });
 
 it("takes a star back that can't be kept, and hands over what was chosen", async () => {

@@ -22,7 +22,7 @@ export const MAX_NAME_COLORS = 3;
 const SOLID = "#a855f7";
 const GRADIENT = ["#22d3ee", "#a855f7"];
 
-export type NameColorMode = "none" | "solid" | "gradient";
+type NameColorMode = "none" | "solid" | "gradient";
 
 export function nameColorMode(colors: readonly string[] | null): NameColorMode {
   if (!colors?.length) return "none";

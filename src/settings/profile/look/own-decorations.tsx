@@ -1,12 +1,11 @@
 /** The decorations that the user sent in, and what became of them. */
 import { Trash2 } from "lucide-react";
-import { useState } from "react";
 import { path } from "../../../application/api/path";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { type AsyncData, useAsyncData } from "../../../application/ui/data/async-data";
 import { Loaded } from "../../../application/ui/data/loaded";
-import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { useQuestion } from "../../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { loadPhotoUrl } from "../../../application/ui/pictures/photo";
 import { pluralize } from "../../../i18n/pluralize";
@@ -35,13 +34,18 @@ interface OwnDecorationsProps {
 export function OwnDecorations({ own, tiles, onChanged }: OwnDecorationsProps) {
   const engine = useEngine();
   const action = useAction();
-  const [asked, setAsked] = useState<DecorationSubmission | null>(null);
-  const withdraw = ({ id }: DecorationSubmission) => {
-    setAsked(null);
+  const { ask, ui } = useQuestion();
+  const withdraw = (id: string) =>
     void action.run(async () => {
       await withdrawDecoration(engine, id);
       onChanged();
     });
+  const askToWithdraw = ({ id, name, status }: DecorationSubmission) => {
+    const text =
+      status === "approved"
+        ? `Take "${name}" out of the catalog? Everyone wearing it goes back to no decoration.`
+        : `Withdraw "${name}"?`;
+    ask({ title: "Withdraw decoration", text, confirm: "Withdraw", danger: true }, () => withdraw(id));
   };
   return (
     <Loaded from={own}>
@@ -62,18 +66,12 @@ export function OwnDecorations({ own, tiles, onChanged }: OwnDecorationsProps) {
                   submission={submission}
                   tiles={tiles}
                   disabled={action.busy}
-                  onWithdraw={() => setAsked(submission)}
+                  onWithdraw={() => askToWithdraw(submission)}
                 />
               </li>
             ))}
           </ul>
-          {asked && (
-            <WithdrawDialog
-              submission={asked}
-              onWithdraw={() => withdraw(asked)}
-              onClose={() => setAsked(null)}
-            />
-          )}
+          {ui}
         </>
       )}
     </Loaded>
@@ -151,32 +149,4 @@ function WaitingPicture({ id }: { id: string }) {
     [engine, id],
   );
   return url ? <img src={url} width={53} height={53} alt="" /> : null;
-}
-
-interface WithdrawDialogProps {
-  submission: DecorationSubmission;
-  onWithdraw: () => void;
-  onClose: () => void;
-}
-
-function WithdrawDialog({ submission: { name, status }, onWithdraw, onClose }: WithdrawDialogProps) {
-  const footer = (
-    <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
-      </button>
-      <button type="button" className="button danger" onClick={onWithdraw}>
-        Withdraw
-      </button>
-    </>
-  );
-  return (
-    <ModalDialog title="Withdraw decoration" footer={footer} onClose={onClose}>
-      <p>
-        {status === "approved"
-          ? `Take "${name}" out of the catalog? Everyone wearing it goes back to no decoration.`
-          : `Withdraw "${name}"?`}
-      </p>
-    </ModalDialog>
-  );
 }

@@ -1,5 +1,5 @@
 /** Pairs of colours that go well together, for cards. */
-export interface ThemePreset {
+interface ThemePreset {
   id: string;
   label: string;
   colors: readonly [string, string];

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { newRequestId } from "../../../application/api/request-id";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
@@ -7,6 +6,7 @@ import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { FormDialog } from "../../../application/ui/dialogs/form-dialog";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { NameField } from "../../../application/ui/forms/name-field";
+import { useSameRequest } from "../../../application/ui/forms/same-request";
 import { createCategory, deleteCategory, renameCategory } from "../../../community/channels/channels-api";
 
 const LONGEST_NAME = 60;
@@ -28,12 +28,12 @@ interface CategoryDialogProps {
 export function CategoryDialog({ orgId, category, onClose }: CategoryDialogProps) {
   const engine = useEngine();
   const [name, setName] = useState(category?.name ?? "");
-  const [requestId] = useState(newRequestId);
+  const once = useSameRequest();
   const action = useAction(describeSaving);
   const save = () =>
     action.submit(name.trim() ? null : "Give the category a name.", async () => {
       if (category) await renameCategory(engine, orgId, category.id, name);
-      else await createCategory(engine, orgId, name, requestId);
+      else await once({ name }, (requestId) => createCategory(engine, orgId, name, requestId));
       onClose();
     });
   return (

@@ -1,5 +1,5 @@
 /** A category of channels, or the channels without one. */
-import { Ellipsis, Plus } from "lucide-react";
+import { Plus } from "lucide-react";
 import type { ReactNode } from "react";
 import { useAppState } from "../../../application/state/engine-context";
 import { contextMenuHandlers, useMenuAnchor } from "../../../application/ui/menus/menu";
@@ -7,6 +7,7 @@ import { type FilteredChannelGroup, getCommunityCategories } from "../../../comm
 import { CategoryMenu } from "../../menus/category-menu";
 import { askForChannel } from "../../menus/creating";
 import { CollapsibleSection } from "../collapsible-section";
+import { MoreButton } from "../more-button";
 import type { PanelPlace } from "./place";
 
 interface CategorySectionProps {
@@ -41,17 +42,7 @@ export function CategorySection({ group, place, children }: CategorySectionProps
           <Plus size={16} aria-hidden />
         </button>
       )}
-      <button
-        type="button"
-        className="icon-button"
-        aria-label={`More for ${title}`}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        data-no-drag
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <Ellipsis size={16} aria-hidden />
-      </button>
+      <MoreButton of={title} menu={menu} />
     </>
   );
   const drag = categoryId

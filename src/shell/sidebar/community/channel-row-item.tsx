@@ -1,5 +1,5 @@
 /** One channel of a community, joined or not, with who is in its voice room. */
-import { BellOff, Ellipsis } from "lucide-react";
+import { BellOff } from "lucide-react";
 import type { MouseEvent } from "react";
 import { navigateTo, routePath } from "../../../application/navigation/routes";
 import { errorMessageOr } from "../../../application/readable-error";
@@ -14,6 +14,7 @@ import { UserAvatar } from "../../../people/look/user-avatar";
 import { ChannelMenu } from "../../menus/channel-menu";
 import { useShownRoute } from "../../shown-route";
 import { LiveCallBadge, useLiveCall } from "../live-call-badge";
+import { MoreButton } from "../more-button";
 import { UnreadMarker, unreadMarkerFor, wordsForMark } from "../unread-marker";
 import type { PanelPlace } from "./place";
 
@@ -73,17 +74,7 @@ export function ChannelRowItem({ row, place }: ChannelRowItemProps) {
         <UnreadMarker {...row} />
         <span className="visually-hidden">{wordsForMark(row)}</span>
       </a>
-      <button
-        type="button"
-        className="icon-button conversation-row-more"
-        aria-label={`More for ${name}`}
-        aria-haspopup="menu"
-        aria-expanded={menu.anchor !== null}
-        data-no-drag
-        onClick={(event) => menu.open(event.currentTarget)}
-      >
-        <Ellipsis size={16} aria-hidden />
-      </button>
+      <MoreButton of={name} menu={menu} className="conversation-row-more" />
       {menu.anchor && <ChannelMenu row={row} place={place} menu={menu} />}
       {voice && row.liveCall && <VoicePeople id={id} name={name} />}
     </li>

@@ -1,0 +1,45 @@
+import { ConnectionQuality, ParticipantInfo, type SignalResponse } from "@livekit/protocol";
+import { expect, onTestFinished, test, vi } from "vitest";
+import type { Participant } from "./participant";
+import { Room } from "./room";
+
+/** Of whom the media server has heard a packet with each look, as long as they are there. */
+function makeParticipant(sid: string) {
+  const sent: SignalResponse["message"][] = [];
+  const participant = {
+    sid,
+    guest: { identity: sid },
+    publications: new Map(),
+    packetsHeard: 0,
+    lostAt: null,
+    describe: () => new ParticipantInfo(),
+    repeatMutes: () => {},
+    catchUp: () => {},
+    send: (message: SignalResponse["message"]) => void sent.push(message),
+    close: async () => {},
+  };
+  const qualities = () =>
+    sent.flatMap((message) => (message.case === "connectionQuality" ? message.value.updates : []));
+  return { participant, qualities, asGuest: participant as unknown as Participant };
+}
+
+test("the others see whose connection is gone, and that it is back", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const room = new Room("call", { onScreens: () => {}, onEmpty: () => {} });
+  const [ada, ben] = [makeParticipant("ada"), makeParticipant("ben")];
+  for (const { asGuest } of [ada, ben]) room.add(asGuest);
+  const pass = (seconds: number, ...heard: (typeof ada)[]) => {
+    for (let second = 0; second < seconds; second++) {
+      for (const { participant } of heard) participant.packetsHeard += 1;
+      vi.advanceTimersByTime(1000);
+    }
+  };
+  pass(10, ada, ben);
+  expect(ada.qualities()).toEqual([]);
+  pass(6, ada);
+  expect(ada.qualities()).toMatchObject([{ participantSid: "ben", quality: ConnectionQuality.LOST }]);
+  pass(2, ada, ben);
+  expect(ada.qualities()[1]).toMatchObject({ participantSid: "ben", quality: ConnectionQuality.EXCELLENT });
+  for (const { asGuest } of [ada, ben]) await room.leave(asGuest);
+});

@@ -1,0 +1,107 @@
+/** Puts a message where it will be looked for: in the history, on its shelves, in its thread and under its words. */
+import type { AttachmentRef } from "../../../src/media/attachment-ref";
+import { memberId } from "../../rights/access";
+import { otherInDirect } from "../../rights/direct";
+import type { Service } from "../../service";
+import type { MessageRecord } from "../records";
+import { conversationTables } from "../tables";
+import { ownCopyId, publicId } from "./describe-event";
+import { addWords, removeWords } from "./words";
+
+/** Lists that are read on their own. A thread has one as well. */
+export type Shelf = "pins" | "media" | "files";
+
+export const shelfOf = (conversationId: string, shelf: Shelf) => `${shelf} ${conversationId}`;
+export const shelfOfThread = (conversationId: string, rootId: string) => `thread ${conversationId} ${rootId}`;
+
+export function keepMessage(service: Service, message: MessageRecord): void {
+  const { members, messages } = conversationTables(service);
+  messages.put(message);
+  for (const shelf of shelvesFor(message)) putOnShelf(service, message, shelf);
+  if (message.payload.threadRoot) countReply(service, message, message.payload.threadRoot, 1);
+  addWords(service, message);
+  keepMentions(service, message);
+  if (message.onlyFor === null) return;
+  const owner = members.get(memberId(message.conversationId, message.onlyFor));
+  if (owner && !owner.hasOwnMessages) members.update(owner.id, { hasOwnMessages: true });
+}
+
+/** What is left says only that there was a message. */
+export function clearMessage(service: Service, message: MessageRecord): void {
+  const { messages, changesOf, shelves, mentions } = conversationTables(service);
+  removeWords(service, message);
+  const { conversationId, payload } = message;
+  for (const shelf of [...shelvesFor(message), shelfOf(conversationId, "pins")]) {
+    shelves.remove(shelfId(message, shelf));
+  }
+  // Two may delete it at the same time.
+  if (payload.threadRoot && !message.deleted) countReply(service, message, payload.threadRoot, -1);
+  for (const called of calledBy(message)) mentions.remove(mentionId(message, called));
+  changesOf.removeAll({ target: message.id });
+  const { threadRoot, replyTo } = payload;
+  const rest = { type: "text", text: "", threadRoot, replyTo };
+  messages.put({ ...message, deleted: true, mentionAll: false, calledByRole: undefined, payload: rest });
+}
+
+export function putOnShelf(service: Service, message: MessageRecord, shelf: string): void {
+  const { id: messageId, conversationId, onlyFor, serverTs, senderUserId } = message;
+  const place = { shelf, conversationId, onlyFor, serverTs, senderUserId, messageId };
+  conversationTables(service).shelves.put({ id: shelfId(message, shelf), ...place });
+}
+
+export function takeOffShelf(service: Service, message: MessageRecord, shelf: string): void {
+  conversationTables(service).shelves.remove(shelfId(message, shelf));
+}
+
+const shelfId = ({ id }: MessageRecord, shelf: string) => `${id} ${shelf}`;
+
+function shelvesFor({ conversationId, payload }: MessageRecord): string[] {
+  const { attachments = [], threadRoot } = payload;
+  const files = attachments.filter(({ voice }) => !voice);
+  return [
+    ...(files.some(isMedia) ? [shelfOf(conversationId, "media")] : []),
+    ...(files.some((file) => !isMedia(file)) ? [shelfOf(conversationId, "files")] : []),
+    ...(threadRoot ? [shelfOfThread(conversationId, threadRoot)] : []),
+  ];
+}
+
+function isMedia({ mime }: AttachmentRef): boolean {
+  return /^(?:image|video)\//i.test(mime);
+}
+
+function countReply(service: Service, reply: MessageRecord, rootId: string, difference: 1 | -1): void {
+  const { messages, threads } = conversationTables(service);
+  const { conversationId, onlyFor, serverTs } = reply;
+  const id = onlyFor === null ? rootId : ownCopyId(rootId, onlyFor);
+  const thread = threads.get(id);
+  const replyCount = (thread?.replyCount ?? 0) + difference;
+  if (replyCount <= 0) {
+    threads.remove(id);
+    return;
+  }
+  const senderUserId = thread?.senderUserId ?? (messages.get(rootId) ?? messages.get(id))?.senderUserId ?? "";
+  const latest = Math.max(thread?.serverTs ?? 0, difference > 0 ? serverTs : 0);
+  threads.put({ id, conversationId, onlyFor, senderUserId, serverTs: latest, replyCount });
+}
+
+/** After an edit those are called whom the message calls now. */
+export function keepMentions(service: Service, message: MessageRecord, before?: MessageRecord): void {
+  const { members, mentions } = conversationTables(service);
+  const { conversationId, senderUserId, serverTs } = message;
+  if (message.onlyFor !== null || otherInDirect(conversationId, senderUserId) !== null) return;
+  for (const called of before ? calledBy(before) : []) mentions.remove(mentionId(message, called));
+  for (const called of calledBy(message)) {
+    if (called !== conversationId && !members.get(called)) continue;
+    const id = mentionId(message, called);
+    mentions.put({ id, conversationId, called, senderUserId, serverTs });
+  }
+}
+
+/** Whoever is called with everybody else isn't counted again by name. */
+function calledBy({ conversationId, mentionAll, payload, calledByRole = [] }: MessageRecord): string[] {
+  if (mentionAll) return [conversationId];
+  const called = new Set([...(payload.mentions ?? []), ...calledByRole]);
+  return [...called].map((userId) => memberId(conversationId, userId));
+}
+
+const mentionId = (message: MessageRecord, called: string) => `${publicId(message)} ${called}`;

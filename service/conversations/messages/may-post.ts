@@ -1,0 +1,127 @@
+/** Whether somebody may send what they send, in the place where they send it. */
+import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import { ApiFailure } from "../../failure";
+import { isLeftAlone } from "../../people/gone";
+import type { Access } from "../../rights/access";
+import { mayPostIn } from "../../rights/channel-rules";
+import { checkHolds, checkTakesPart } from "../../rights/holds";
+import { brokenRule, nextPostAt, refusal } from "../../rights/posting-rules";
+import type { ChannelSettings } from "../../rights/records";
+import { orgTables } from "../../rights/tables";
+import type { Service } from "../../service";
+import { lastPostAt, mayWrite } from "../describe";
+import type { MessageRecord } from "../records";
+import { conversationTables } from "../tables";
+import { checkChange } from "./changes";
+import { messageGone } from "./message-gone";
+import { seenMessage, type Viewer, viewerOf } from "./seen-messages";
+
+export function checkMessage(service: Service, access: Access, payload: MessagePayload): void {
+  checkHolds(service, access);
+  checkPlace(service, access, payload);
+  const { channel } = access.conversation;
+  if (channel) checkSlowMode(service, access, channel);
+}
+
+/** What holds for programs as well: they are no newcomers, and don't write more than they are asked to. */
+export function checkPlace(service: Service, access: Access, payload: MessagePayload): void {
+  checkMayPost(service, access);
+  const viewer = viewerOf(service, access);
+  const root = payload.threadRoot === undefined ? undefined : threadRoot(service, viewer, payload.threadRoot);
+  const { channel } = access.conversation;
+  if (!channel) return;
+  if (channel.voice && payload.forwarded) {
+    throw new ApiFailure(403, "voice_channel", "Voice channels can't be forwarded to.");
+  }
+  checkRules(service, access, channel, payload, root);
+}
+
+function checkSlowMode(
+  service: Service,
+  { conversation, member, standings }: Access,
+  channel: ChannelSettings,
+): void {
+  if (channel.slowmodeSec === 0) return;
+  const next = nextPostAt(channel, standings.at(conversation), lastPostAt(service, member), service.now());
+  if (next === null) return;
+  const message = "Slow mode is on. Wait a little before you post again.";
+  const wait = (next - service.now()) / 1000;
+  throw new ApiFailure(429, "slowmode", message, { nextPostAt: next }, wait);
+}
+
+function checkMayPost(service: Service, { conversation, member, standings }: Access): void {
+  const { archived, channel, request } = conversation;
+  if (archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+  const mayPost = channel
+    ? mayPostIn(service, conversation, standings.at(conversation))
+    : mayWrite(request, member.userId) && !isLeftAlone(service, conversation.id, member.userId);
+  if (!mayPost) throw new ApiFailure(403, "forbidden", "You can't post in this conversation");
+}
+
+function threadRoot(service: Service, viewer: Viewer, id: string): MessageRecord {
+  const root = seenMessage(service, viewer, id);
+  if (root?.deleted) {
+    const message = "The message that began this thread was deleted, so nobody can reply here any more.";
+    throw new ApiFailure(404, "message_not_found", message);
+  }
+  if (!root || root.payload.threadRoot !== undefined) {
+    throw messageGone();
+  }
+  return root;
+}
+
+function checkRules(
+  service: Service,
+  { conversation, standings }: Access,
+  channel: ChannelSettings,
+  payload: MessagePayload,
+  root?: MessageRecord,
+): void {
+  const standing = conversation.orgId === null ? null : standings.in(conversation.orgId);
+  if (!standing) return;
+  const { roles } = orgTables(service);
+  const mentioned = (payload.roleMentions ?? []).map((id) => roles.get(id));
+  const broken = brokenRule(payload, {
+    orgId: standing.org.id,
+    channel,
+    rights: standings.at(conversation),
+    roleIds: standing.roles.map(({ id }) => id),
+    mentionableRoleIds: mentioned.flatMap((role) =>
+      role?.mentionable && !role.archived && role.orgId === standing.org.id ? [role.id] : [],
+    ),
+    isThread: root !== undefined && conversationTables(service).threads.get(root.id) !== undefined,
+  });
+  if (broken) throw refusal(broken);
+}
+
+/** Gives the message that a control changes. */
+export function checkControl(
+  service: Service,
+  access: Access,
+  payload: MessagePayload,
+): MessageRecord | undefined {
+  const { conversation, member, standings } = access;
+  // How far somebody has read is theirs to say in every place.
+  if (payload.type === "read") return undefined;
+  if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
+  if (conversation.request && payload.type !== "edit" && payload.type !== "delete") {
+    throw new ApiFailure(403, "forbidden", "That has to wait until the request is accepted.");
+  }
+  if (payload.target === undefined) return undefined;
+  // Taking back what one has said stays possible.
+  if (payload.type !== "delete") checkTakesPart(service, access);
+  const target = seenMessage(service, viewerOf(service, access), payload.target);
+  const rights = conversation.channel && standings.at(conversation);
+  checkChange(service, payload, target, member.userId, rights);
+  if (payload.type === "edit" && conversation.channel) {
+    checkHolds(service, access);
+    checkMayPost(service, access);
+    checkRules(service, access, conversation.channel, payload);
+  }
+  return target;
+}
+
+export function mayMentionAll({ conversation, standings }: Access): boolean {
+  if (conversation.channel) return standings.at(conversation).has("messages.mention_all");
+  return conversation.type === "GROUP";
+}

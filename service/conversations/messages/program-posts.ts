@@ -1,0 +1,85 @@
+/** What programs say: under a sender of their own, and from no device. Whoever calls this has checked that they may. */
+import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { ConversationRecord } from "../../rights/records";
+import { newId } from "../../secrets";
+import type { Service } from "../../service";
+import { audienceOf } from "../audience";
+import { queueUp } from "../queue";
+import type { EventRecord, MessageRecord } from "../records";
+import { conversationTables, nextTime } from "../tables";
+import { calledByRole } from "./called-roles";
+import { applyChange } from "./changes";
+import { keepMessage } from "./keep-message";
+
+interface Post {
+  id?: string;
+  payload: MessagePayload;
+  /** What is kept together with the message, or not at all. */
+  along?: (message: MessageRecord) => void;
+}
+
+export function postAs(
+  service: Service,
+  conversation: ConversationRecord,
+  senderId: string,
+  { id = newId("msg"), payload, along }: Post,
+): MessageRecord {
+  const { message, tellOthers } = service.store.together(() => {
+    const event = eventOf(service, conversation, senderId, { id, payload });
+    const made: MessageRecord = { ...event, cls: "message", deleted: false, deliveredTo: [] };
+    keepMessage(service, made);
+    along?.(made);
+    return { message: made, tellOthers: queueForAll(service, conversation, made) };
+  });
+  tellOthers();
+  return message;
+}
+
+/** The payload names the message. What an edit says of boxes and the like is kept in the message itself. */
+export function changeAs(
+  service: Service,
+  conversation: ConversationRecord,
+  senderId: string,
+  target: MessageRecord,
+  { payload, along }: Omit<Post, "id">,
+): void {
+  const tellOthers = service.store.together(() => {
+    const event = eventOf(service, conversation, senderId, { id: newId("msg"), payload });
+    conversationTables(service).controls.put(event);
+    applyChange(service, event, target);
+    if (payload.type === "edit") {
+      const { type: _, target: __, ...said } = payload;
+      conversationTables(service).messages.update(target.id, { payload: { ...target.payload, ...said } });
+    }
+    along?.(target);
+    return queueForAll(service, conversation, event);
+  });
+  tellOthers();
+}
+
+function queueForAll(service: Service, conversation: ConversationRecord, event: EventRecord): () => void {
+  return queueUp(service, event, audienceOf(service, conversation, event.senderUserId).userIds);
+}
+
+function eventOf(
+  service: Service,
+  conversation: ConversationRecord,
+  senderUserId: string,
+  { id, payload }: Pick<EventRecord, "id" | "payload">,
+): EventRecord {
+  const serverTs = nextTime(service, conversation.id);
+  return {
+    id,
+    conversationId: conversation.id,
+    senderUserId,
+    senderDeviceId: null,
+    cls: payload.type === "text" ? "message" : "control",
+    payload,
+    sentAt: serverTs,
+    serverTs,
+    mentionAll: false,
+    calledByRole: calledByRole(service, conversation, { senderUserId, payload }),
+    importedBy: null,
+    onlyFor: null,
+  };
+}

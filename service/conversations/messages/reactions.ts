@@ -1,0 +1,40 @@
+/** Which reactions a message takes: emoji that exist, or those of its community, and so many from one person. */
+import { parseLoneShortcode } from "../../../src/media/expression-rules";
+import { hasEmoji } from "../../expressions/expressions";
+
+import { ApiFailure } from "../../failure";
+import type { Service } from "../../service";
+import { conversationTables } from "../tables";
+
+const MOST_OF_ONE_PERSON = 20;
+
+// biome-ignore lint/complexity/useRegexLiterals: the compiler's language level has no such flag yet
+const EMOJI = new RegExp("^\\p{RGI_Emoji}$", "v");
+
+/** Keyboards differ in the signs that ask for the picture of a symbol, and leave them out or put in too many. */
+export function isEmoji(text: string): boolean {
+  const plain = text.replaceAll("\uFE0F", "");
+  const complete = plain
+    .replace(/(?!\p{Emoji_Presentation})\p{Extended_Pictographic}(?!\p{Emoji_Modifier})/gu, "$&\uFE0F")
+    .replace(/^([\d#*])\u20E3$/, "$1\uFE0F\u20E3");
+  return EMOJI.test(complete);
+}
+
+/** As a message from another time may have it, whose community may have other emoji by now. */
+export function isReaction(text: string): boolean {
+  return isEmoji(text) || parseLoneShortcode(text) !== null;
+}
+
+export function checkNewReaction(
+  service: Service,
+  emoji: string,
+  { target, userId, orgId }: { target: string; userId: string; orgId: string | null },
+): void {
+  const name = parseLoneShortcode(emoji);
+  const isKnown = name === null ? isEmoji(emoji) : orgId !== null && hasEmoji(service, orgId, name);
+  if (!isKnown) throw new ApiFailure(400, "invalid_payload", "There is no such emoji here.");
+  const { reactionsOf } = conversationTables(service);
+  if (reactionsOf.count({ target, reactedBy: userId }) < MOST_OF_ONE_PERSON) return;
+  const message = `You can give a message up to ${MOST_OF_ONE_PERSON} reactions.`;
+  throw new ApiFailure(403, "limit_reached", message);
+}

@@ -1,0 +1,103 @@
+/**
+ * Finds messages by the words in them, without looking through the messages. An entry is nothing but its id, which says
+ * where, which word and when: in this order the newest message with a word is one step away.
+ */
+import { digest } from "../../secrets";
+import type { Service } from "../../service";
+import type { EventRecord } from "../records";
+
+/** What a message can be found by: nobody searches for the end of a book. */
+const MOST_WORDS = 500;
+const LONGEST_WORD = 32;
+/** Digits of a time in base 36, enough for the next fifty thousand years. */
+const TIME_LENGTH = 10;
+const PLACE_LENGTH = 11;
+
+/** Languages that put no blanks between their words. */
+const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
+const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
+
+export function wordsOf(text: string): string[] {
+  const start = text.slice(0, MOST_WORDS * LONGEST_WORD).toLowerCase();
+  const words = UNSPACED.test(start)
+    ? Array.from(segmenter.segment(start)).flatMap(({ segment, isWordLike }) => (isWordLike ? [segment] : []))
+    : (start.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []);
+  return [...new Set(words.map((word) => word.slice(0, LONGEST_WORD)))].slice(0, MOST_WORDS);
+}
+
+function wordTables({ store }: Service) {
+  const words = store.largeTable<{ id: string }>("words");
+  return { words, inOrder: words.index("id") };
+}
+
+type Lane = Pick<EventRecord, "conversationId" | "onlyFor">;
+
+function placeOf({ conversationId, onlyFor }: Lane): string {
+  return digest(`${conversationId} ${onlyFor ?? ""}`).slice(0, PLACE_LENGTH);
+}
+
+function entriesOf(message: EventRecord): string[] {
+  const place = placeOf(message);
+  const time = message.serverTs.toString(36).padStart(TIME_LENGTH, "0");
+  return wordsOf(message.payload.text ?? "").map((word) => `${place} ${word} ${time}`);
+}
+
+export function addWords(service: Service, message: EventRecord): void {
+  const { words } = wordTables(service);
+  for (const id of entriesOf(message)) words.put({ id });
+}
+
+/** The message must still have the text whose words go. */
+export function removeWords(service: Service, message: EventRecord): void {
+  const { words } = wordTables(service);
+  for (const id of entriesOf(message)) words.remove(id);
+}
+
+export function removeWordsOf(service: Service, lane: Lane): void {
+  wordTables(service).inOrder.removeAll({}, rangeOf(`${placeOf(lane)} `));
+}
+
+function rangeOf(start: string) {
+  return { after: { id: start }, before: { id: `${start}\u{10FFFF}` } };
+}
+
+/** How far back common words are followed, to find the messages that have all of them. */
+const MOST_COMMON = 1000;
+
+type Find = (start: string, limit: number) => number[];
+
+/** Gives the times of messages that have the words of a text, the last of which may still be growing. */
+export function wordFinder(service: Service, text: string): (lane: Lane, limit: number) => number[] {
+  const words = wordsOf(text);
+  const last = words.pop();
+  if (last === undefined) return () => [];
+  const starts = [last, ...words.map((word) => `${word} `)];
+  return (lane, limit) => {
+    const find = finderIn(service, lane);
+    let rarest = find(last, limit);
+    for (const start of starts.slice(1)) {
+      if (rarest.length === 0) return [];
+      const times = find(start, limit);
+      if (times.length < rarest.length) rarest = times;
+    }
+    if (rarest.length < limit) return [...new Set(rarest)];
+    if (words.length > 0) return timesOfAll(find, starts);
+    // With too many longer words, those messages count that have exactly this one.
+    return [...new Set([...find(`${last} `, limit), ...rarest])];
+  };
+}
+
+/** Newest first, as far as one word goes. */
+function finderIn(service: Service, lane: Lane): Find {
+  const { inOrder } = wordTables(service);
+  const place = placeOf(lane);
+  return (start, limit) =>
+    inOrder
+      .list({}, { ...rangeOf(`${place} ${start}`), limit, descending: true })
+      .map(({ id }) => Number.parseInt(id.slice(-TIME_LENGTH), 36));
+}
+
+function timesOfAll(find: Find, starts: readonly string[]): number[] {
+  const [first, ...others] = starts.map((start) => new Set(find(start, MOST_COMMON)));
+  return [...(first ?? [])].filter((time) => others.every((times) => times.has(time)));
+}

@@ -1,0 +1,14 @@
+import type { DeviceRecord } from "../../account/keys/device-record";
+import type { SetupGrantSession } from "../../account/setup-session";
+import type { Account } from "../../records/account";
+
+/** What every way to the account's keys works with. */
+export interface SetupWayProps {
+  /** The session of the account that has just signed in. */
+  creds: SetupGrantSession;
+  account: Account;
+  deviceName: string;
+  /** Absent after signing in with a passkey or through a provider. */
+  password?: string;
+  onEnrolled: (device: DeviceRecord) => Promise<void>;
+}

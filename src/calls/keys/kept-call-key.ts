@@ -1,0 +1,46 @@
+/**
+ * The key of a group's call on the device that has begun it. Nobody else may hand it out, so it outlives the page: its
+ * maker couldn't come back after a reload, and nobody new could join any more.
+ */
+import * as v from "valibot";
+import type { Engine } from "../../application/engine/engine";
+import { record } from "../../application/records/reading";
+import { SealedValues } from "../../application/storage/sealed-values";
+import { utf8 } from "../../crypto/bytes";
+import { fetchCall } from "../call-api";
+import { callManager } from "../call-manager";
+import type { CallKey } from "./call-keys";
+
+const KeptCallKey = record({
+  callId: v.string(),
+  conversationId: v.string(),
+  fromUserId: v.string(),
+  key: v.string(),
+});
+
+const sealed = ({ store, device }: Engine) => new SealedValues(store, device.userId);
+
+export async function keepCallKey(engine: Engine, key: CallKey): Promise<void> {
+  // Without it the call goes on all the same, as long as the page does.
+  await sealed(engine)
+    .write("callKey", utf8(JSON.stringify(key)))
+    .catch(() => {});
+}
+
+async function keptCallKey(engine: Engine): Promise<CallKey | null> {
+  const kept = await sealed(engine).read("callKey");
+  return v.is(KeptCallKey, kept) ? kept : null;
+}
+
+export async function restoreCallKey(engine: Engine): Promise<void> {
+  const kept = await keptCallKey(engine);
+  const call = kept && (await fetchCall(engine, kept.callId).catch(() => undefined));
+  // Whether the call still goes on, the service says the next time.
+  if (!kept || call === undefined || engine.live.aborted) return;
+  if (call && call.state !== "ENDED") callManager(engine).keys.accept(kept);
+  else await sealed(engine).erase("callKey");
+}
+
+export async function forgetCallKey(engine: Engine, callId: string): Promise<void> {
+  if ((await keptCallKey(engine))?.callId === callId) await sealed(engine).erase("callKey");
+}

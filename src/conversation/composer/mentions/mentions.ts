@@ -1,0 +1,95 @@
+/** Whom a message can name with an "@": what is suggested while it is typed, and which roles it names in the end. */
+import type { UserSummary } from "../../../application/records/people";
+import type { RoleChoice } from "../../../community/roles/roles-api";
+
+const MOST_SUGGESTIONS = 8;
+const MOST_SUGGESTED_ROLES = 3;
+/** The service refuses a message with more. */
+const MOST_ROLE_MENTIONS = 20;
+
+export interface MentionableRole extends RoleChoice {
+  /** By every member. */
+  mentionable: boolean;
+}
+
+export interface MentionCandidate {
+  /** A person's own; that of a role begins with "role:". */
+  id: string;
+  username: string;
+  displayName: string;
+  person?: UserSummary;
+  role?: MentionableRole;
+}
+
+const EVERYONE: MentionCandidate = {
+  id: "everyone",
+  username: "everyone",
+  displayName: "Everyone in this conversation",
+};
+
+export interface Mentionable {
+  /** "@everyone" calls all of them. */
+  all: boolean;
+  roles: readonly MentionableRole[];
+  members: readonly UserSummary[];
+  selfId: string;
+}
+
+/** `query` is in lower case. */
+export function mentionCandidates(query: string, mentionable: Mentionable): MentionCandidate[] {
+  const { all, roles, members, selfId } = mentionable;
+  const found = all && EVERYONE.username.startsWith(query) ? [EVERYONE] : [];
+  found.push(...matchRolesByQuery(roles, query).slice(0, MOST_SUGGESTED_ROLES).map(roleCandidate));
+  // A community can have many thousand members: the search ends with the last one that there is room for.
+  for (const member of members) {
+    if (found.length >= MOST_SUGGESTIONS) break;
+    if (member.id !== selfId && isMeant(member, query)) found.push(personCandidate(member));
+  }
+  return found;
+}
+
+function isMeant({ username, displayName }: UserSummary, query: string): boolean {
+  return username.toLowerCase().startsWith(query) || displayName.toLowerCase().includes(query);
+}
+
+function personCandidate(person: UserSummary): MentionCandidate {
+  const { id, username, displayName } = person;
+  return { id, username, displayName, person };
+}
+
+function roleCandidate(role: MentionableRole): MentionCandidate {
+  const { id, name } = role;
+  return { id: `role:${id}`, username: name, displayName: roleMentionText(name), role };
+}
+
+/** Those of which any word begins like this. */
+function matchRolesByQuery(roles: readonly MentionableRole[], query: string): MentionableRole[] {
+  return roles.filter(({ name }) => {
+    const lowerCase = name.toLowerCase();
+    return [lowerCase, ...lowerCase.split(/\s+/)].some((words) => words.startsWith(query));
+  });
+}
+
+/** What a picked suggestion writes. */
+export function mentionText({ username, role }: MentionCandidate): string {
+  return role ? roleMentionText(role.name) : `@${username}`;
+}
+
+function roleMentionText(name: string): string {
+  return `@${name}`;
+}
+
+/** Of the roles that were picked, the ids of those that the text still names. */
+export function collectRoleMentions(text: string, picked: Iterable<MentionableRole>): string[] {
+  // The longest first: a text that names "Head gardeners" doesn't name "Head" as well.
+  const byLength = [...picked].sort((one, other) => other.name.length - one.name.length);
+  let rest = text;
+  const named = byLength.filter(({ name }) => {
+    const [before = "", ...after] = rest.split(roleMentionText(name));
+    const ends = after.map((next) => !/^[\p{L}\p{N}_]/u.test(next));
+    if (!ends.includes(true)) return false;
+    rest = [before, ...after].join("\n");
+    return true;
+  });
+  return named.slice(0, MOST_ROLE_MENTIONS).map(({ id }) => id);
+}

@@ -1,0 +1,72 @@
+/**
+ * Settings stand above the place that they were opened from, and on a phone in its place. It is one frame for both, so that
+ * nothing typed is lost when the window becomes narrow.
+ */
+import { X } from "lucide-react";
+import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import { openMenus, useFocusTrap } from "../../application/ui/focus";
+import "./settings-frame.css";
+
+interface SettingsFrameProps {
+  isPage: boolean;
+  label: string;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+export function SettingsFrame({ isPage, label, onClose, children }: SettingsFrameProps) {
+  const frame = useRef<HTMLDivElement>(null);
+  useQuietBackground(!isPage);
+  useFocusTrap(frame, !isPage);
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    if (isPage) return;
+    const closeOnEscape = (event: KeyboardEvent) => {
+      // What lies above the window closes first.
+      const isCovered = openMenus.size > 0 || document.querySelector(".scrim") !== null;
+      if (event.key === "Escape" && !event.defaultPrevented && !isCovered) close();
+    };
+    window.addEventListener("keydown", closeOnEscape);
+    return () => window.removeEventListener("keydown", closeOnEscape);
+  }, [isPage]);
+  const closeFromBackdrop = (event: MouseEvent) => {
+    if (event.target === event.currentTarget) onClose();
+  };
+  const dialog = isPage
+    ? {}
+    : ({ role: "dialog", "aria-modal": true, "aria-label": label, tabIndex: -1 } as const);
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the backdrop only adds a way out; Escape and the button are the others
+    <div
+      className={isPage ? "settings-frame-page" : "settings-frame-backdrop"}
+      onMouseDown={isPage ? undefined : closeFromBackdrop}
+    >
+      <div ref={frame} className={isPage ? "settings-frame-page" : "settings-frame"} {...dialog}>
+        {children}
+        {!isPage && (
+          <button
+            type="button"
+            className="icon-button settings-frame-close"
+            aria-label="Close settings"
+            title="Close (Esc)"
+            onClick={onClose}
+          >
+            <X size={18} aria-hidden />
+          </button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** Nobody hears or reaches what lies below the window. News stays, which stands in the bar. */
+function useQuietBackground(isCovered: boolean): void {
+  useEffect(() => {
+    if (!isCovered) return;
+    const panes = document.querySelectorAll<HTMLElement>(".shell > :not(.top-bar, .settings-frame-backdrop)");
+    for (const pane of panes) pane.inert = true;
+    return () => {
+      for (const pane of panes) pane.inert = false;
+    };
+  }, [isCovered]);
+}
