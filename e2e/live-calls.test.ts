@@ -61,6 +61,24 @@ test("a camera that is turned off while the call connects is never sent", async 
   expect(await leftovers(page)).toMatchObject({ devices: 1 });
 });
 
+test("a camera that the browser gives only after the call has ended is closed again", async () => {
+  const [gil, hana] = [await newPerson(service, "Gil"), await newPerson(service, "Hana")];
+  const page = await openCallPage(pages, service, gil);
+  await call(page, await directWith(page, hana));
+  await shows(page, "participants").toHaveLength(1);
+  await page.evaluate(() => {
+    const { engine, callPage } = window;
+    const { getUserMedia } = MediaDevices.prototype;
+    MediaDevices.prototype.getUserMedia = function (constraints) {
+      callPage.hangUp(engine);
+      return getUserMedia.call(this, constraints);
+    };
+    void callPage.toggleCamera(engine);
+  });
+  const states = () => page.evaluate(() => window.callPage.openedTracks.map(({ readyState }) => readyState));
+  await expect.poll(states, { timeout: 5000 }).toEqual(["ended", "ended"]);
+});
+
 test("who doesn't encrypt is neither heard nor seen", async () => {
   const [cleo, dan] = [await newPerson(service, "Cleo"), await newPerson(service, "Dan")];
   const page = await openCallPage(pages, service, cleo);

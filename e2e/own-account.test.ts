@@ -51,6 +51,7 @@ it("what is typed into the settings stays when the window becomes as narrow as a
       .getByRole("dialog", { name: "Settings" })
       .waitFor({ state: width === 500 ? "detached" : "visible" });
     expect(await password.inputValue()).toBe("half a thought");
+    expect(await password.evaluate((field) => field === document.activeElement)).toBe(true);
   }
   await password.clear();
 });

@@ -61,7 +61,7 @@ test("a weekly event is planned, answered, moved and called off, and the communi
   await press(ben, "Add to my calendar");
   expect((await saved).suggestedFilename()).toBe("Seed swap.ics");
   await press(ada, "Cancel Seed swap");
-  await ben.getByText("1 cancelled event not shown.").waitFor();
+  await ben.getByText("1 cancelled meeting not shown.").waitFor();
 
   await openSettings(ada, "Profile");
   await ada.getByRole("textbox", { name: "Name", exact: true }).first().fill("Windowsill Club");

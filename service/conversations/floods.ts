@@ -18,7 +18,8 @@ export function slowFlood(service: Service, { id, orgId, channel }: Conversation
   const recent = { after: { serverTs: service.now() - FLOOD.withinMs } };
   if (history.count(place, recent) < FLOOD.messages) return;
   const senders = new Set(history.list(place, recent).map(({ senderUserId }) => senderUserId));
-  if (senders.size < FLOOD.people) return;
+  const people = [...senders].filter((id) => !service.users.get(id)?.isBot);
+  if (people.length < FLOOD.people) return;
   service.store.together(() => {
     conversations.update(id, { channel: { ...channel, slowmodeSec: SLOW_SEC } });
     log(service, orgId, "", { action: "channel.update", target: id, detail: "slow mode by raid protection" });

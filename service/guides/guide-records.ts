@@ -23,18 +23,24 @@ export function guideTable({ store }: Pick<Service, "store">) {
   return store.table<GuideRecord>("community-guides");
 }
 
-/** Nothing leads to a channel that has gone, or that this member doesn't see. */
-export function describeGuide(service: Service, { org, userId }: Standing): CommunityGuide | null {
+/** Nothing leads members to a channel that is archived, or that they don't see. */
+export function describeGuide(service: Service, { org, userId, rights }: Standing): CommunityGuide | null {
   const guide = guideTable(service).get(org.id);
   if (!guide) return null;
   const { conversations } = placeTables(service);
   const standings = new Standings(service, userId);
-  const described = <Item extends GuideItem>(item: Item) => {
-    const channel = conversations.get(item.channelId);
-    const isIn = membershipOf(service, item.channelId, userId) !== undefined;
-    const isOpen = channel?.archived === false && standings.sees(channel, isIn);
-    return { ...item, channelId: isOpen ? item.channelId : null };
+  const isTold = (channelId: string) => {
+    const channel = conversations.get(channelId);
+    if (!channel) return false;
+    // Whoever edits the guide sends all of it back: what they weren't told would be lost.
+    if (rights.has("workspace.edit")) return true;
+    const isIn = membershipOf(service, channelId, userId) !== undefined;
+    return !channel.archived && standings.sees(channel, isIn);
   };
+  const described = <Item extends GuideItem>(item: Item) => ({
+    ...item,
+    channelId: isTold(item.channelId) ? item.channelId : null,
+  });
   const { welcome, tasks, resources } = guide;
   return { welcome, tasks: tasks.map(described), resources: resources.map(described) };
 }

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { request } from "../testing/client";
-import { newPerson } from "../testing/people";
+import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
-import { ask, newCommunity } from "../testing/talk";
+import { ask, newCommunity, newRole } from "../testing/talk";
 
 const service = await serviceForFile();
 
@@ -45,4 +45,20 @@ test("a guide keeps its ids and descriptions, and leads nowhere once a channel h
   });
   expect(response.status).toBe(200);
   expect(await guideOf()).toBeNull();
+});
+
+test("members aren't led to a hidden channel, and an editor who doesn't see it keeps it in the guide", async () => {
+  const owner = await newPerson(service, "Olga");
+  const community = await newCommunity(service, owner, "Edda", "Mia");
+  const [editor = owner, member = owner] = community.members;
+  await newRole(service, community, "Hosts", ["workspace.edit"], editor);
+  const place = `/v1/orgs/${community.orgId}`;
+  const { channel } = await ask(service, owner, `POST ${place}/channels`, { name: "den", kind: "PRIVATE" });
+  const tasks = [{ title: "Ask for the den", channelId: channel.id }];
+  await ask(service, owner, `PUT ${place}/guide`, { welcome: null, tasks, resources: [] });
+
+  const guideOf = async (person: Person) => (await ask(service, person, "GET /v1/orgs")).orgs[0].guide;
+  expect((await guideOf(member)).tasks).toMatchObject([{ channelId: null }]);
+  await ask(service, editor, `PUT ${place}/guide`, { ...(await guideOf(editor)), welcome: "Hi" });
+  expect(await guideOf(owner)).toMatchObject({ welcome: "Hi", tasks });
 });

@@ -46,13 +46,20 @@ export const feedPostBody = v.object({
   url: nullAsAbsent(link),
   image: nullAsAbsent(picture),
   content: words(LONGEST_TEXT),
-  embeds: nullAsAbsent(v.array(box)),
+  /** Only the first is used, whatever the others are. */
+  embeds: nullAsAbsent(
+    v.pipe(
+      v.array(v.unknown()),
+      v.transform(([first]) => first),
+      v.optional(box),
+    ),
+  ),
 });
 
 export function feedItemOf(
   body: v.InferOutput<typeof feedPostBody>,
 ): Pick<FeedPostRecord, "title" | "text" | "url" | "image"> {
-  const [first] = body.embeds ?? [];
+  const first = body.embeds;
   const item = {
     title: body.title || first?.title || null,
     text: body.text || first?.description || body.content || null,

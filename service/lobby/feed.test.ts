@@ -27,7 +27,7 @@ test("takes items of its own form and the usual posts of webhooks", async () => 
   const item = { title: "New video is up", text: "Part two", url: "https://videos.example/2", image };
   expect((await post(item)).status).toBe(200);
   const box = { title: "Live", description: "Come in", url: "https://live.example", color: 255 };
-  expect((await post({ username: "Bot", embeds: [box, { title: "Second" }] })).status).toBe(200);
+  expect((await post({ username: "Bot", embeds: [box, { url: "http://b.example" }] })).status).toBe(200);
   expect((await post({ text: "x".repeat(3000) })).status).toBe(200);
   const [long, live, video] = await feed();
   expect(video).toMatchObject(item);

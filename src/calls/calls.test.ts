@@ -248,6 +248,17 @@ test.each([
   expect([callOf(engine).phase, mediaRoom.last().isOver]).toEqual(["ended", true]);
 });
 
+test("a call whose beginning isn't answered doesn't ring on without its caller", async () => {
+  const begun = makeCall({ participants: [{ userId: "me", deviceId: "here" }] });
+  const engine = await makeCaller({
+    "POST /v1/calls": new ApiError(0, "network", "Away"),
+    "GET /v1/calls/active": { calls: [begun] },
+  });
+  await startCall(engine, "dm", false);
+  expect(callOf(engine)).toMatchObject({ phase: "ended", endReason: "error" });
+  await soon(() => expect(asked(engine, "POST /v1/calls/call/leave")).toHaveLength(1));
+});
+
 test("without a microphone nobody is called, but a call can be answered", async () => {
   const engine = await makeCaller();
   mediaRoom.devices = { microphone: "denied", camera: null };
@@ -308,6 +319,21 @@ test("all sound off and on again restores the microphone, and a short press of t
   await pushToTalk(engine, false);
   await Promise.all([pushToTalk(engine, true), pushToTalk(engine, false)]);
   expect(callOf(engine).micOn).toBe(false);
+});
+
+test("with all sound on again nobody is heard who is to be silent", async () => {
+  updatePreferences({ joinDeafened: true, joinMuted: true, pttKey: "F8" });
+  const { engine, session } = await makeTalker();
+  await toggleDeafen(engine);
+  expect(callOf(engine)).toMatchObject({ deafened: false, micOn: false });
+  expect(session.wasHeard).toBe(false);
+
+  updatePreferences({ pushToTalk: true });
+  await pushToTalk(engine, true);
+  await toggleDeafen(engine);
+  await pushToTalk(engine, false);
+  await toggleDeafen(engine);
+  expect(callOf(engine)).toMatchObject({ deafened: false, micOn: false });
 });
 
 test("a lost connection is sought again for a while, and then all is as it was", async () => {

@@ -63,12 +63,11 @@ export async function connectCall(
 
 function applyJoinPreferences(calls: CallManager): void {
   const { joinDeafened, joinMuted, pushToTalk, pttKey } = getPreferences();
-  if (joinDeafened) {
-    calls.wasMicrophoneOn = calls.call.micOn;
-    calls.patch({ deafened: true, micOn: false });
-  } else if (joinMuted || (pushToTalk && pttKey)) {
-    calls.patch({ micOn: false });
-  }
+  if (joinMuted || (pushToTalk && pttKey)) calls.patch({ micOn: false });
+  const { deafened, micOn } = calls.call;
+  if (!joinDeafened || deafened) return;
+  calls.wasMicrophoneOn = micOn;
+  calls.patch({ deafened: true, micOn: false });
 }
 
 /** What the user has turned off stays off: not a moment of it is sent. */
@@ -79,7 +78,7 @@ export async function connectSession(
   key: string,
 ): Promise<void> {
   const { turn, call, engine } = calls;
-  calls.patch({ security: "verifying" });
+  calls.patch({ security: "verifying", media: "none" });
   session.setDeafened(call.deafened);
   setOutput(session);
   session.watchShare(call.watching);

@@ -1,10 +1,12 @@
 /** The ways out of a call. */
+import { ApiError } from "../application/api/api";
 import { noteDeclinedHere } from "../application/engine/call-log";
 import type { Engine } from "../application/engine/engine";
 import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";
 import { type CallState, IDLE_CALL_STATE } from "./call-state";
+import { loadGoingCalls } from "./going-calls";
 
 const ENDED_SHOWS_MS = 1500;
 const FAILURE_SHOWS_MS = 4000;
@@ -47,6 +49,8 @@ export function failCall(calls: CallManager, turn: AbortSignal, error: unknown):
   if (callId && calls.isOwn) calls.keys.drop(callId);
   const message = error instanceof CallFailedError ? error.message : CALL_ERROR_TEXTS.forApi(error);
   showEnd(calls, { endReason: "error", error: message }, FAILURE_SHOWS_MS);
+  // Only the answer may have been lost: then the others ring, and this device is to leave.
+  if (!callId && error instanceof ApiError && error.isUnreachable) void loadGoingCalls(calls.engine);
 }
 
 function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number): void {
@@ -54,6 +58,9 @@ function showEnd(calls: CallManager, end: Partial<CallState>, shownFor: number):
     ...calls.call,
     phase: "ended",
     participants: [],
+    shares: [],
+    watching: null,
+    screenSharing: false,
     latencyMs: null,
     askingPermission: false,
     waitingForKey: false,

@@ -44,8 +44,10 @@ export function pushToTalk(engine: Engine, isDown: boolean): Promise<void> {
   return inTurn(calls, async () => {
     const { pushToTalk: isOn, pttKey } = getPreferences();
     const { listenOnly, deafened, micOn } = calls.call;
-    if (!isOn || !pttKey || listenOnly || deafened || micOn === isDown) return;
-    await switchDevice(calls, "microphone", isDown);
+    if (!isOn || !pttKey || listenOnly) return;
+    // With the sound comes back what the key says by then.
+    if (deafened) calls.wasMicrophoneOn = isDown;
+    else if (micOn !== isDown) await switchDevice(calls, "microphone", isDown);
   });
 }
 

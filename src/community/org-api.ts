@@ -48,12 +48,13 @@ export async function removeOrgBanner(engine: Engine, orgId: string): Promise<vo
 }
 
 export async function transferOwnership(
-  { api }: ApiOwner,
+  engine: Engine,
   orgId: string,
   userId: string,
   confirmName: string,
 ): Promise<void> {
-  await api.call("POST", path`/v1/orgs/${orgId}/ownership`, { body: { userId, confirmName } });
+  await engine.api.call("POST", path`/v1/orgs/${orgId}/ownership`, { body: { userId, confirmName } });
+  await refreshCommunities(engine);
 }
 
 const LeaveResult = record({

@@ -15,7 +15,7 @@ import { stringHash } from "../application/ui/pictures/avatar";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";
 import { BotRepliesList } from "../bots/slash/bot-replies-list";
 import { VoiceRoomPage } from "../calls/ui/voice-room-page";
-import { FirstStepsGate, useFirstStep } from "../discovery/onboarding/first-steps-gate";
+import { FirstStepsGate } from "../discovery/onboarding/first-steps-gate";
 import { useRulesChannel } from "../discovery/rules/rules-api";
 import { RulesConversationStart } from "../discovery/rules/rules-conversation-start";
 import { UserAvatar } from "../people/look/user-avatar";
@@ -25,6 +25,7 @@ import { DropHint, type FileDrop, useFileDrop } from "./composer/files/file-drop
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
+import type { MessageRights } from "./message/message-place";
 import { MessagesSkeleton } from "./messages-skeleton";
 import { useMessageRights } from "./panels/message-rights";
 import { ConversationStart } from "./timeline/conversation-start";
@@ -52,8 +53,8 @@ function OpenConversation({ conversation, route }: PlaceProps) {
   const [replyTo, setReplyTo] = useAnsweredMessage(conversation.id);
   const isForum = conversation.type === "CHANNEL" && conversation.format === "forum";
   const { orgId, canPost, voice, format } = conversation;
-  const mayPost = useFirstStep(orgId) === null && canPost;
-  const drop = useFileDrop(mayPost && !voice && !isForum && format !== "unknown");
+  const rights = useMessageRights(conversation);
+  const drop = useFileDrop(rights.postNow && !voice && !isForum && format !== "unknown");
   return (
     <main className="conversation-screen" aria-label={`Conversation: ${title}`} {...drop.handlers}>
       <ConversationHead conversation={conversation} route={route} />
@@ -67,7 +68,13 @@ function OpenConversation({ conversation, route }: PlaceProps) {
         </>
       ) : (
         <>
-          <Timeline conversation={conversation} route={route} title={title} onReply={setReplyTo} />
+          <Timeline
+            conversation={conversation}
+            route={route}
+            title={title}
+            rights={rights}
+            onReply={setReplyTo}
+          />
           <Foot
             conversation={conversation}
             title={title}
@@ -94,16 +101,16 @@ function useAnsweredMessage(conversationId: string) {
 
 interface TimelineProps extends PlaceProps {
   title: string;
+  rights: MessageRights;
   onReply: (message: LocalMessage) => void;
 }
 
-function Timeline({ conversation, route, title, onReply }: TimelineProps) {
+function Timeline({ conversation, route, title, rights, onReply }: TimelineProps) {
   const engine = useEngine();
   const dialogs = useShellDialogs();
   const { id, orgId } = conversation;
   const messages = useAppState((state) => state.messages[id]);
   const isRules = useRulesChannel(orgId)?.channelId === id;
-  const rights = useMessageRights(conversation);
   const isShown =
     messages?.historyReady === true ||
     // What was shown last does until the service answers. Replies stand in their threads: of them alone, nothing would be

@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { act, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
 import { readingPlace, viewedConversation } from "../application/engine/reading/reading-place";
@@ -30,6 +30,19 @@ test("a forum lists its posts, opens their threads, and counts as read", async (
     "Basil turns yellow",
     "Which soil for tubs?",
   ]);
+  expect(viewedConversation(engine)).toBe("c1");
+  // A jump to an old post shows others for a moment.
+  const showOthers = (detached: boolean) =>
+    act(() =>
+      engine.state.update((state) => ({
+        ...state,
+        messages: { c1: { items, hasMore: false, historyReady: true, detached } },
+      })),
+    );
+  readingPlace(engine).atLatest = false;
+  showOthers(true);
+  expect(viewedConversation(engine)).toBeNull();
+  showOthers(false);
   expect(viewedConversation(engine)).toBe("c1");
   await userEvent.click(screen.getByRole("button", { name: /Basil.*1 reply/s }));
   expect(location.pathname).toContain("/c1/thread/1");

@@ -4,6 +4,7 @@ import { useEffect, useMemo, useState } from "react";
 import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/messages/history";
 import { loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
+import { cutText } from "../application/messages/clean-text";
 import { navigateTo, type RouteSection } from "../application/navigation/routes";
 import type { Conversation, ForumTag } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
@@ -11,7 +12,6 @@ import { EmptyState } from "../application/ui/empty-state";
 import { SearchField } from "../application/ui/forms/search-field";
 import { MascotArt } from "../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../application/ui/skeleton";
-import { useFirstStep } from "../discovery/onboarding/first-steps-gate";
 import { ReactionEmoji } from "../expressions/emoji/reaction-emoji";
 import { formatTimeAgo } from "../i18n/dates";
 import { pluralize } from "../i18n/pluralize";
@@ -27,6 +27,7 @@ import {
   topReaction,
 } from "./forum-posts";
 import { NewForumPostDialog } from "./new-forum-post-dialog";
+import { useMessageRights } from "./panels/message-rights";
 import { TagChips } from "./tag-chips";
 import { useMinutes } from "./use-minutes";
 import "./forum-view.css";
@@ -41,13 +42,13 @@ interface ForumViewProps {
 }
 
 export function ForumView({ conversation, section }: ForumViewProps) {
-  const { id, orgId, forumTags, guidelines, canPost } = conversation;
+  const { id, orgId, forumTags, guidelines } = conversation;
   const [words, setWords] = useState("");
   const [tags, setTags] = useState<readonly string[]>([]);
   const [matchAll, setMatchAll] = useState(false);
   const [sort, setSort] = useState<ForumSort>("latest");
   const [isWriting, setWriting] = useState(false);
-  const firstStep = useFirstStep(orgId);
+  const { postNow } = useMessageRights(conversation);
   const posts = useForumPosts(id, sort);
   const open = (postId: string) =>
     navigateTo({ section, conversationId: id, panel: "thread", threadRoot: postId });
@@ -68,7 +69,7 @@ export function ForumView({ conversation, section }: ForumViewProps) {
             <option value="latest">Latest activity</option>
             <option value="newest">Newest</option>
           </select>
-          {canPost && firstStep === null && (
+          {postNow && (
             <button type="button" className="button" onClick={() => setWriting(true)}>
               <Plus size={16} aria-hidden />
               New post
@@ -108,17 +109,18 @@ export function ForumView({ conversation, section }: ForumViewProps) {
 function useForumPosts(conversationId: string, sort: ForumSort): ForumPost[] | null {
   const engine = useEngine();
   const messages = useAppState((state) => state.messages[conversationId]);
-  const { items, hasMore = false, historyReady = false } = messages ?? {};
+  const { items, hasMore = false, historyReady = false, detached = false } = messages ?? {};
   const threads = useThreads(conversationId);
-  const wantsMore = historyReady && hasMore && (items?.length ?? 0) < MOST_MESSAGES;
+  const isOnline = useAppState(({ connection }) => connection === "online");
+  const wantsMore = isOnline && historyReady && hasMore && (items?.length ?? 0) < MOST_MESSAGES;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page that has come asks for the next one
   useEffect(() => {
     if (wantsMore) void loadOlder(engine, conversationId);
   }, [engine, conversationId, wantsMore, items]);
   // The newest posts stand on top, so whoever opens a forum has seen what is new.
   useEffect(() => {
-    if (historyReady) setReadingLatest(engine, conversationId, true);
-  }, [engine, conversationId, historyReady]);
+    if (historyReady && !detached) setReadingLatest(engine, conversationId, true);
+  }, [engine, conversationId, historyReady, detached]);
   return useMemo(
     () => (historyReady && items ? rankForumPosts(items, threads, sort) : null),
     [historyReady, items, threads, sort],
@@ -215,7 +217,7 @@ function PostCard({ post, orgId, tags, now, onOpen }: PostCardProps) {
   const author = useAppState(({ users }) => users[senderUserId]);
   const known = rich?.webhook?.name ?? (author?.displayName || "Someone");
   const [emoji, count] = topReaction(root) ?? [];
-  const excerpt = forumPostBody(root).slice(0, LONGEST_EXCERPT);
+  const excerpt = cutText(forumPostBody(root), LONGEST_EXCERPT);
   return (
     <button type="button" className="forum-view-post" onClick={onOpen}>
       <span className="forum-view-post-head">

@@ -3,7 +3,7 @@ import { Lock } from "lucide-react";
 import { useState } from "react";
 import { listOrgChannels } from "../application/api/conversation-api";
 import { navigateTo } from "../application/navigation/routes";
-import { describeWith } from "../application/readable-error";
+import { describeWith, failWith } from "../application/readable-error";
 import type { Conversation } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/data/action";
@@ -32,7 +32,10 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
   const action = useAction(describe);
   const [joining, setJoining] = useState<string | null>(null);
   const [query, setQuery] = useState("");
-  const channels = useOnlineData(() => listOrgChannels(engine, orgId), [engine, orgId]);
+  const channels = useOnlineData(
+    () => listOrgChannels(engine, orgId).catch(failWith("Couldn't load channels")),
+    [engine, orgId],
+  );
 
   const open = (conversationId: string) => {
     onClose();

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useId, useState } from "react";
-import { buildTemplateLink, parseTemplateCode } from "../application/navigation/links";
+import { buildTemplateLink, parseTemplateCode, templateCodeOfLink } from "../application/navigation/links";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { FormField } from "../application/ui/forms/forms";
 import "./template-link-field.css";
@@ -10,12 +10,11 @@ export function TemplateLinkField() {
   const dialogs = useShellDialogs();
   const [typed, setTyped] = useState("");
   const [isWrong, setWrong] = useState(false);
-  const openTemplate = (text: string): boolean => {
-    const code = parseTemplateCode(text);
+  const openTemplate = (code: string | null): boolean => {
     if (code) dialogs.open({ kind: "template", code });
     return code !== null;
   };
-  const open = () => setWrong(!openTemplate(typed));
+  const open = () => setWrong(!openTemplate(parseTemplateCode(typed)));
   /** The form around it isn't meant. */
   const openOnEnter = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || event.nativeEvent.isComposing) return;
@@ -40,7 +39,7 @@ export function TemplateLinkField() {
           onKeyDown={openOnEnter}
           // Who pastes a whole link has said enough: "Create community" below would pass it over.
           onPaste={(event) => {
-            if (openTemplate(event.clipboardData.getData("text"))) event.preventDefault();
+            if (openTemplate(templateCodeOfLink(event.clipboardData.getData("text")))) event.preventDefault();
           }}
         />
         <button type="button" className="button secondary" disabled={!typed.trim()} onClick={open}>

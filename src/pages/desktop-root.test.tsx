@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { openDesktopSettings } from "../application/navigation/desktop-settings";
+import { askBeforeLeaving } from "../application/navigation/leaving";
 import { takePendingInvite } from "../application/navigation/pending-links";
 import { DesktopRoot } from "./desktop-root";
 import { DESKTOP_STATE, installFakeDesktop } from "./testing/fake-desktop";
@@ -99,18 +100,40 @@ test("a ready update is offered until the settings are open", async () => {
   expect(screen.queryByText("Vantro update ready")).toBeNull();
 });
 
+/** For the length of a test. */
+function listen(event: string, listener: () => void): void {
+  window.addEventListener(event, listener);
+  onTestFinished(() => window.removeEventListener(event, listener));
+}
+
 test("a link that the host hands over is kept before the screens hear of it", async () => {
   const { push } = installFakeDesktop();
   render(<DesktopRoot />);
   await screen.findByText("The app");
   const heard: unknown[] = [];
-  window.addEventListener("vantro:route", () => heard.push(window.location.pathname));
-  window.addEventListener("vantro:desktop-pending-link", () => heard.push(takePendingInvite()));
-  window.addEventListener("online", () => heard.push("online"));
+  listen("vantro:route", () => heard.push(window.location.pathname));
+  listen("vantro:desktop-pending-link", () => heard.push(takePendingInvite()));
+  listen("online", () => heard.push("online"));
   push.navigate("/join/wxyz");
   expect(heard).toEqual(["/join/wxyz", "/home", "WXYZ"]);
   push.navigate("__resume");
   push.navigate("https://elsewhere.example/");
   expect(heard.slice(3)).toEqual(["online"]);
+  expect(window.location.pathname).toBe("/home");
+});
+
+test("a link that would cost unsaved words waits for the answer, and is followed whole after it", async () => {
+  const { push } = installFakeDesktop();
+  render(<DesktopRoot />);
+  await screen.findByText("The app");
+  const question = vi.fn<(leave: () => void) => void>();
+  const stopAsking = askBeforeLeaving(question);
+  const moved = vi.fn();
+  listen("vantro:route", moved);
+  push.navigate("/join/wxyz");
+  expect([moved.mock.calls.length, window.location.pathname]).toEqual([0, "/home"]);
+  question.mock.lastCall?.[0]();
+  stopAsking();
+  expect(takePendingInvite()).toBe("WXYZ");
   expect(window.location.pathname).toBe("/home");
 });

@@ -4,6 +4,7 @@ import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import { initRuntimeConfig } from "../application/api/config";
 import { reportBusy } from "../application/busy";
 import { onDesktopSettings } from "../application/navigation/desktop-settings";
+import { afterAsking } from "../application/navigation/leaving";
 import { capturePendingLinks } from "../application/navigation/pending-links";
 import { announceRoute, installLinkInterception, navigatePath } from "../application/navigation/routes";
 import { setPerformanceMode } from "../application/preferences/performance";
@@ -127,8 +128,11 @@ async function prepare(desktop: VantroDesktop, onState: (state: DesktopState) =>
 /** The host asks for a page, or tells that the computer woke up, which brings the network back. */
 function followHost(target: string): void {
   if (target === "__resume") window.dispatchEvent(new Event("online"));
-  if (!target.startsWith("/")) return;
-  navigatePath(target);
+  if (target.startsWith("/")) afterAsking(() => openTarget(target))();
+}
+
+function openTarget(path: string): void {
+  navigatePath(path);
   capturePendingLinks();
   announceRoute();
   window.dispatchEvent(new Event("vantro:desktop-pending-link"));

@@ -196,10 +196,11 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
 ];
 
 /** How services without categories list them. */
-const WORKSPACE_PAGES: readonly Pick<CommunitySettingsPage, "key" | "label" | "group">[] = [
+const WORKSPACE_PAGES: readonly Pick<CommunitySettingsPage, "key" | "label" | "group" | "isShown">[] = [
   { key: "overview", label: "Overview", group: "Workspace" },
-  { key: "people", label: "People", group: "Workspace" },
-  { key: "invitations", label: "Invitations", group: "Workspace" },
+  // To everybody there: the pages themselves say what one may not do.
+  { key: "people", label: "People", group: "Workspace", isShown: undefined },
+  { key: "invitations", label: "Invitations", group: "Workspace", isShown: undefined },
   { key: "channels", label: "Channels", group: "Workspace" },
   { key: "meetings", label: "Meetings", group: "Tools" },
   { key: "roles", label: "Roles", group: "Administration" },

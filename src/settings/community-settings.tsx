@@ -31,7 +31,8 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   usePageTop(column, route.workspacePage);
   if (!community) return <NoCommunity />;
   const { name } = community;
-  const pages = settingsPages(hasCategories, features.includes("community-lobby")).filter(
+  const known = settingsPages(hasCategories, features.includes("community-lobby"));
+  const pages = known.filter(
     (page) =>
       isOffered(page, features) && (!page.isShown || (detail !== null && page.isShown(detail.permissions))),
   );
@@ -39,7 +40,7 @@ export default function CommunitySettings({ route, community }: ScreenProps) {
   const asked = route.workspacePage === "security" ? "overview" : route.workspacePage;
   const isAsked = ({ key }: { key: PageKey }) => key === asked;
   // Whoever follows a link to a page that isn't listed for them is told there what they may not do.
-  const current = pages.find(isAsked) ?? COMMUNITY_SETTINGS_PAGES.find(isAsked) ?? pages[0];
+  const current = known.find(isAsked) ?? COMMUNITY_SETTINGS_PAGES.find(isAsked) ?? pages[0];
   const groups = groupPages(pages);
   const body = () => {
     if (!detail) {

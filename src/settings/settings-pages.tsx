@@ -38,6 +38,8 @@ interface UserSettingsPage {
   group: PageLabel;
   Icon: LucideIcon;
   Page: ComponentType<{ title: string }>;
+  /** It has use for more room than lines of settings. */
+  isWide?: true;
   /** It is listed where the service offers at least one of these. */
   needs?: readonly string[];
   /** It is listed for those alone who look after the service. */
@@ -107,6 +109,7 @@ export const USER_SETTINGS_PAGES: readonly [UserSettingsPage, ...UserSettingsPag
     group: "settings_app_group",
     Icon: Trophy,
     Page: lazyPiece(() => import("./points/leaderboards-page")),
+    isWide: true,
   },
   {
     key: "points",

@@ -46,11 +46,11 @@ export default function SettingsView({ route }: ScreenProps) {
       aria-label="Settings"
     >
       <SettingsNav current={isList ? asked : page.key} onFound={setSought} />
-      <div ref={column} className="settings-page scroll">
+      <div ref={column} className={page.isWide ? "settings-page wide scroll" : "settings-page scroll"}>
         <button
           type="button"
           className="button plain small settings-back"
-          aria-label={`${text("nav_you")}: back to settings`}
+          aria-label="Back to settings"
           onClick={() => navigateTo({ section: "settings", settingsPage: "you" })}
         >
           <ArrowLeft className="turns" size={16} aria-hidden />

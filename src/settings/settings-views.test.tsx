@@ -121,6 +121,14 @@ it("calls the pages of a team what older services do", async () => {
   });
   const pages = within(screen.getByRole("navigation", { name: "Community pages" }));
   await pages.findByRole("button", { name: "Usage" });
-  const listed = ["Overview", "Channels", "Meetings", "Usage", "Back to conversations"];
+  const listed = [
+    "Overview",
+    "People",
+    "Invitations",
+    "Channels",
+    "Meetings",
+    "Usage",
+    "Back to conversations",
+  ];
   expect(pages.getAllByRole("button").map(({ textContent }) => textContent)).toEqual(listed);
 });

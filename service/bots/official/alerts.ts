@@ -6,7 +6,6 @@ import { isLonger } from "../../../src/bots/official/settings-problems";
 import { readVideoSource, VIDEO_SITE } from "../../../src/bots/official/video-source";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
-import { visibleConversation } from "../../rights/access";
 import { refusal } from "../../rights/posting-rules";
 import type { Standing } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
@@ -17,7 +16,7 @@ import { mayCall, say } from "../speaking";
 import { attempt, type BotAtWork, type BotWork, botAtWork } from "./at-work";
 import { noteChange } from "./changing-bots";
 import { checkChannel } from "./channels";
-import { enterChannel, mayEdit } from "./setting-up";
+import { enterChannel, mayEdit, pickedChannel } from "./setting-up";
 import { findVideoChannel, latestUploads, type Upload } from "./video-site";
 
 const PAUSE_MS = 10 * 60_000;
@@ -158,17 +157,18 @@ async function follow(
 
 function checkMayFollow(
   service: Service,
-  { org, userId }: Standing,
+  standing: Standing,
   channelId: string,
   roleId: string | null,
 ): BotAtWork {
   if (!service.videoSite) {
     throw new ApiFailure(409, "alerts_unconfigured", "This server has no YouTube API key.");
   }
-  const bot = botAtWork(service, org.id, "alerts");
+  const bot = botAtWork(service, standing.org.id, "alerts");
   if (!bot) throw new ApiFailure(409, "official_bot_off", "Turn the bot on first.");
+  const place = pickedChannel(service, standing, channelId);
   // Nobody calls people through a bot whom they couldn't call themselves.
-  if (roleId !== null && !mayCall(service, visibleConversation(service, channelId, userId), roleId)) {
+  if (roleId !== null && !mayCall(service, place, roleId)) {
     throw refusal("role_mention_not_allowed");
   }
   return bot;

@@ -167,6 +167,7 @@ test("new videos are posted in their order, each once, and older ones never", as
   const follow = (changes = {}) =>
     request(service.origin, `POST ${watches}`, { ...body, ...changes }, ada.token);
   expect((await follow({ source: "@nobody" })).code).toBe("alerts_source_unknown");
+  expect((await follow({ channelId: "gone" })).code).toBe("official_bot_channel_invalid");
   const now = Date.now() + 4 * DAY + 13 * MINUTE;
   site.uploads.push({ title: "Old", at: now - DAY });
   expect((await follow()).body.watch).toMatchObject({ creator: "The Potting Shed", active: true });

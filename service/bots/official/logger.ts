@@ -100,7 +100,9 @@ function write(bot: BotAtWork, channelId: string | null, text: string): void {
 function describe(bot: BotAtWork, { actorId, target, detail }: ActivityRecord, deed: string): string {
   const channel = target === null ? undefined : placeTables(bot.service).conversations.get(target);
   const named = channel ? `#${channel.name}` : nameOf(bot, target);
-  const line = `🗒️ ${nameOf(bot, actorId)} ${deed.replace("{target}", () => named)}`;
+  // What nobody did, the service has done by itself.
+  const who = actorId === "" ? "Vantro" : nameOf(bot, actorId);
+  const line = `🗒️ ${who} ${deed.replace("{target}", () => named)}`;
   const isSaid = detail === null || detail === channel?.name;
   return isSaid ? line : `${line} · ${detail}`;
 }

@@ -12,7 +12,6 @@ import {
   JoinResponse,
   LeaveRequest,
   LeaveRequest_Action,
-  ParticipantUpdate,
   ReconnectResponse,
   ServerInfo,
   ServerInfo_Edition,
@@ -96,8 +95,7 @@ export class MediaServer {
     const lastMessageSeq = participant.lastSequence;
     const value = new ReconnectResponse({ serverInfo: SERVER, lastMessageSeq });
     participant.send({ case: "reconnect", value });
-    const participants = [...room.participants.values()].map((other) => other.describe(true));
-    participant.send({ case: "update", value: new ParticipantUpdate({ participants }) });
+    room.tellEverything(participant);
   }
 
   private openRoom(name: string): Room {

@@ -1,4 +1,9 @@
-import { ConnectionQuality, ParticipantInfo, type SignalResponse } from "@livekit/protocol";
+import {
+  ConnectionQuality,
+  ParticipantInfo,
+  ParticipantInfo_State,
+  type SignalResponse,
+} from "@livekit/protocol";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { Participant } from "./participant";
 import { Room } from "./room";
@@ -12,7 +17,10 @@ function makeParticipant(sid: string) {
     publications: new Map(),
     packetsHeard: 0,
     lostAt: null,
-    describe: () => new ParticipantInfo(),
+    describe(isHere: boolean) {
+      const state = isHere ? ParticipantInfo_State.ACTIVE : ParticipantInfo_State.DISCONNECTED;
+      return new ParticipantInfo({ identity: sid, state });
+    },
     repeatMutes: () => {},
     catchUp: () => {},
     send: (message: SignalResponse["message"]) => void sent.push(message),
@@ -20,7 +28,7 @@ function makeParticipant(sid: string) {
   };
   const qualities = () =>
     sent.flatMap((message) => (message.case === "connectionQuality" ? message.value.updates : []));
-  return { participant, qualities, asGuest: participant as unknown as Participant };
+  return { participant, sent, qualities, asGuest: participant as unknown as Participant };
 }
 
 test("the others see whose connection is gone, and that it is back", async () => {
@@ -41,5 +49,22 @@ test("the others see whose connection is gone, and that it is back", async () =>
   expect(ada.qualities()).toMatchObject([{ participantSid: "ben", quality: ConnectionQuality.LOST }]);
   pass(2, ada, ben);
   expect(ada.qualities()[1]).toMatchObject({ participantSid: "ben", quality: ConnectionQuality.EXCELLENT });
+  for (const { asGuest } of [ada, ben]) await room.leave(asGuest);
+});
+
+test("a page that takes up its lost socket hears who has left meanwhile, unless they are back", async () => {
+  const room = new Room("call", { onScreens: () => {}, onEmpty: () => {} });
+  const [ada, ben] = [makeParticipant("ada"), makeParticipant("ben")];
+  const told = () => {
+    room.tellEverything(ada.asGuest);
+    const last = ada.sent.at(-1);
+    const people = last?.case === "update" ? last.value.participants : [];
+    return Object.fromEntries(people.map(({ identity, state }) => [identity, ParticipantInfo_State[state]]));
+  };
+  for (const { asGuest } of [ada, ben]) room.add(asGuest);
+  await room.leave(ben.asGuest);
+  expect(told()).toEqual({ ada: "ACTIVE", ben: "DISCONNECTED" });
+  room.add(ben.asGuest);
+  expect(told()).toEqual({ ada: "ACTIVE", ben: "ACTIVE" });
   for (const { asGuest } of [ada, ben]) await room.leave(asGuest);
 });

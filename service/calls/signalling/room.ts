@@ -5,6 +5,7 @@ import {
   ConnectionQualityUpdate,
   type DataPacket,
   type DisconnectReason,
+  type ParticipantInfo,
   ParticipantUpdate,
   Room as RoomInfo,
   SpeakerInfo,
@@ -26,6 +27,8 @@ const SILENCE_MS = 4000;
 export class Room implements Company {
   readonly sid = newSid("RM_");
   readonly participants = new Map<string, Participant>();
+  /** As the others were told of them at last, by their identities. */
+  private readonly gone = new Map<string, ParticipantInfo>();
   private readonly createdAt = Date.now();
   private readonly speaking = new Set<Participant>();
   private readonly silences = new Map<Participant, Silence>();
@@ -51,8 +54,19 @@ export class Room implements Company {
   }
 
   add(participant: Participant): void {
-    this.participants.set(participant.guest.identity, participant);
+    const { identity } = participant.guest;
+    this.participants.set(identity, participant);
+    this.gone.delete(identity);
     this.tell(participant);
+  }
+
+  /** Tells a page whose socket was away how everybody is, and who has left meanwhile. */
+  tellEverything(participant: Participant): void {
+    const here = [...this.participants.values()].map((other) => other.describe(true));
+    const value = new ParticipantUpdate({ participants: [...this.gone.values(), ...here] });
+    participant.send({ case: "update", value });
+    // The next look then tells who has fallen silent.
+    for (const other of this.participants.values()) this.speaking.add(other);
   }
 
   /** The identities of those who share a screen. */
@@ -99,7 +113,9 @@ export class Room implements Company {
   /** Settles when nothing is left of the participant's connection. */
   leave(participant: Participant, reason?: DisconnectReason): Promise<void> {
     if (this.has(participant)) {
-      this.participants.delete(participant.guest.identity);
+      const { identity } = participant.guest;
+      this.participants.delete(identity);
+      this.gone.set(identity, participant.describe(false));
       this.speaking.delete(participant);
       this.silences.delete(participant);
       this.unheard.delete(participant);

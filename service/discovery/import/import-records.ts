@@ -2,13 +2,17 @@
 import type { DiscordImport, DiscordImportItem } from "../../../src/discovery/import/import-records";
 import type { Service } from "../../service";
 
+export interface ImportItem extends DiscordImportItem {
+  status: "pending" | "done" | "failed" | "skipped";
+}
+
 export interface ImportRecord
   extends Pick<DiscordImport, "id" | "guildId" | "guildName" | "status" | "error" | "options"> {
   userId: string;
   orgId: string;
   /** The name that its community began with; null for one that was there before. */
   newName: string | null;
-  items: readonly DiscordImportItem[];
+  items: readonly ImportItem[];
   createdAt: number;
   finishedAt: number | null;
 }
@@ -18,8 +22,7 @@ export function importTable({ store }: Pick<Service, "store">) {
 }
 
 export function describeImport({ userId: _, newName: __, items, ...shown }: ImportRecord) {
-  const count = (status: DiscordImportItem["status"]) =>
-    items.filter((item) => item.status === status).length;
+  const count = (status: ImportItem["status"]) => items.filter((item) => item.status === status).length;
   const [done, failed, skipped, pending] = (["done", "failed", "skipped", "pending"] as const).map(count);
   return { ...shown, counts: { total: items.length, done, failed, skipped, pending } };
 }

@@ -5,7 +5,6 @@
 import * as v from "valibot";
 import { HOUR_MS } from "../../../desktop/shared/durations";
 import {
-  type DiscordImportItem,
   DiscordImportOptions,
   isImportFinished,
   previewItemsFor,
@@ -26,7 +25,7 @@ import type { Routes } from "../../router";
 import { newId } from "../../secrets";
 import type { Service } from "../../service";
 import { type ConnectionRecord, connectionOf, connectionsOf } from "./connections";
-import { describeImport, type ImportRecord, importTable } from "./import-records";
+import { describeImport, type ImportItem, type ImportRecord, importTable } from "./import-records";
 import { MAKERS } from "./making";
 import { EXCLUDED, planImport, type Taken } from "./plan";
 import { OTHER_SERVERS, type OtherServer } from "./servers";
@@ -84,7 +83,7 @@ export function importRoutes(service: Service): Routes {
       if (!connectionsOf(service, known.userId).some(({ guildId }) => guildId === known.guildId)) {
         throw new ApiFailure(409, "not_connected", `Connect ${known.guildName} again first.`);
       }
-      const items = known.items.map((item): DiscordImportItem => {
+      const items = known.items.map((item): ImportItem => {
         return item.status === "failed" ? { ...item, status: "pending", note: null } : item;
       });
       const changes = { items, status: "running", error: null, finishedAt: null } as const;
@@ -209,7 +208,7 @@ function makeNext(service: Service, importId: string): void {
     finish({ status: "failed", error: "You aren't in that community any more." });
     return;
   }
-  const tick = (changes: Partial<DiscordImportItem>) =>
+  const tick = (changes: Partial<ImportItem>) =>
     imports.update(importId, {
       items: items.map((item) => (item === next ? { ...item, ...changes } : item)),
     });

@@ -1,12 +1,13 @@
 import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { IDBFactory } from "fake-indexeddb";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { newPerson } from "../../../service/testing/people";
 import { makeMessage } from "../../testing/local-message";
 import { ApiClient } from "../api/api";
 import type { ClientEngine } from "../engine/client-engine";
 import { noteUnsent } from "../engine/messages/keep-waiting";
+import { askBeforeLeaving } from "../navigation/leaving";
 import { INITIAL_APP_STATE, type OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
 import { EngineProvider } from "../state/engine-context";
@@ -125,11 +126,11 @@ test("the saved accounts keep their places and the open one its newest name", as
   expect(
     choices.map((choice) => ["aria-label", "aria-pressed"].map((name) => choice.getAttribute(name))),
   ).toEqual([
-    [expect.stringMatching(/^Switch to Vera at work @/), "true"],
-    ["Switch to Wim @wim", "false"],
+    [expect.stringMatching(/^Switch to Vera at work \(@/), "true"],
+    ["Switch to Wim (@wim)", "false"],
   ]);
 
-  await press("Switch to Wim @wim");
+  await press("Switch to Wim (@wim)");
   expect((await screen.findByRole("alert")).textContent).toContain("This account was removed");
   await waitFor(() => expect(screen.getByRole("status").textContent).toBe("Vera at work"));
 });
@@ -144,4 +145,14 @@ test("what keeps the account from being left is said in the dialog, wherever it 
   expect(screen.getByRole<HTMLButtonElement>("button", { name: "Add account" }).disabled).toBe(false);
   await userEvent.keyboard("{Escape}");
   expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("an account in which something is still unsaved is left only after a question", async () => {
+  const { stop } = await showApp("Zoe");
+  const question = vi.fn<(leave: () => void) => void>();
+  onTestFinished(askBeforeLeaving(question));
+  await press("Add");
+  expect(stop).not.toHaveBeenCalled();
+  act(() => question.mock.lastCall?.[0]());
+  await waitFor(() => expect(stop).toHaveBeenCalledOnce());
 });

@@ -1,5 +1,6 @@
 /** Switching between the accounts of this browser and signing out, as the signed-in screens offer them. */
 import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { isAskedFirst } from "../navigation/leaving";
 import { errorMessageOr } from "../readable-error";
 import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
@@ -66,7 +67,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
     if (!busy) setDialog(null);
   };
   const leaveFor = (database: string | null) => {
-    if (busy || database === current) return;
+    if (busy || database === current || isAskedFirst(() => leaveFor(database))) return;
     void switching.run(async () => {
       try {
         await switchSavedAccount(engine, database);

@@ -23,19 +23,13 @@ export function SwitchAccountDialog({ accounts, current, action, ...props }: Swi
       title="Switch account"
       onClose={onClose}
       footer={
-        <button
-          type="button"
-          className="button secondary"
-          disabled={action.busy}
-          onClick={() => onChoose(null)}
-        >
+        <button type="button" className="button" disabled={action.busy} onClick={() => onChoose(null)}>
           <Plus size={18} aria-hidden />
           Add account
         </button>
       }
     >
       <p>Your accounts stay signed in on this browser. Choose one to continue.</p>
-      <ErrorBanner text={action.error} />
       <div className="account-dialogs-choices">
         {accounts.map(({ database, displayName, username, avatarColor }) => {
           const isOpen = database === current;
@@ -45,7 +39,7 @@ export function SwitchAccountDialog({ accounts, current, action, ...props }: Swi
               key={database}
               type="button"
               className="account-dialogs-choice"
-              aria-label={`Switch to ${displayName} @${username}`}
+              aria-label={`Switch to ${displayName} (@${username})`}
               aria-pressed={isOpen}
               data-autofocus={isOpen || undefined}
               disabled={action.busy}
@@ -60,6 +54,7 @@ export function SwitchAccountDialog({ accounts, current, action, ...props }: Swi
           );
         })}
       </div>
+      <ErrorBanner text={action.error} />
     </ModalDialog>
   );
 }

@@ -10,7 +10,7 @@ import { ensureConversation, openDirectConversation } from "./conversations";
 import type { Engine } from "./engine";
 import { retryMessage, sendText } from "./messages/compose";
 import { outboxSettled } from "./messages/outbox";
-import { deleteForEveryone, editMessage, react } from "./messages/own-changes";
+import { deleteForEveryone, editMessage, react, setPinned } from "./messages/own-changes";
 import { openConversation } from "./messages/windows";
 import { watchLines } from "./testing/lines";
 
@@ -185,6 +185,23 @@ test("two devices of one person change the same message at once, and everybody e
     const expected = { text, reactions: isLiked ? { "👍": [one.userId] } : {} };
     for (const engine of engines) expect(shownIn(engine, id)).toMatchObject([expected]);
   });
+});
+
+test("what somebody changes back while the answer to the first change is lost stays changed back", async () => {
+  const { one, other, id } = await talking("Bob", "Cat");
+  await sendText(one.engine, id, "Important");
+  await soon(() => expect(textsIn(other.engine, id)).toEqual(["Important"]));
+  await outboxSettled(one.engine);
+  const isPinned = ({ engine }: LivePerson) => find(engine, id, "Important").pinned;
+  page.service.trouble({ kind: "cut", path: "/v2/messages" });
+  await setPinned(one.engine, find(one.engine, id, "Important"), true);
+  await soon(() => expect(isPinned(other)).toBe(true));
+  await setPinned(other.engine, find(other.engine, id, "Important"), false);
+  await outboxSettled(other.engine);
+  await one.engine.socket.idle();
+  one.engine.socket.reconnectNow();
+  await soon(async () => expect(await one.engine.store.outbox()).toEqual([]));
+  await soon(() => expect(isPinned(one)).toBe(false));
 });
 
 test("changes made without a network show again after a crash, and reach the others", async () => {

@@ -3,7 +3,8 @@ import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
-import { jumpToMessage, onJumpToMessage } from "./jump-to-message";
+import { openConversation } from "../engine/messages/windows";
+import { goToMessage, jumpToMessage, onJumpToMessage } from "./jump-to-message";
 import { navigateTo } from "./routes";
 
 const conversations = byId(
@@ -30,18 +31,24 @@ test.each([
   expect(timeline.mock.calls).toEqual([[message.id], [message.id]]);
 });
 
-test("a link to a message that is gone still opens the conversation", async () => {
-  const gone = new ApiError(404, "not_found", "That message isn't there any more.");
+const GONE = "That message is gone, so the conversation opened without it.";
+
+test.each([
+  [new ApiError(404, "not_found", "No"), GONE],
+  [new ApiError(503, "busy", "The server is busy."), "The server is busy."],
+])("a link opens the conversation, and says why without its message: %s", async (refusal, text) => {
   const engine = await makeEngine({
     state: { conversations },
     answers: {
       "GET /v2/conversations/c1/messages": ({ route }: { route: string }) => {
-        if (route.includes("around")) throw gone;
+        if (route.includes("around")) throw refusal;
         return { messages: [], changes: [], more: false };
       },
     },
   });
-  expect(await jumpToMessage(engine, "c1", "m9")).toBe(false);
+  const going = goToMessage(engine, "c1", "m9");
+  await openConversation(engine, "c1");
+  await going;
   expect(engine.state.get().messages.c1?.historyReady).toBe(true);
-  expect(engine.state.get().notices).toMatchObject([{ kind: "error" }]);
+  expect(engine.state.get().notices).toMatchObject([{ kind: "info", text }]);
 });

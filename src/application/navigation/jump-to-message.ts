@@ -1,11 +1,11 @@
 /** Brings one message into sight, wherever it is. */
+import { ApiError } from "../api/api";
 import type { Engine } from "../engine/engine";
 import { firstPage } from "../engine/messages/first-page";
 import { loadAround, loadLatest, loadOlder } from "../engine/messages/windows";
 import { readingPlace } from "../engine/reading/reading-place";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
-import { errorMessageOr } from "../readable-error";
 import { navigateTo, parseRoute } from "./routes";
 
 const MOST_PAGES = 30;
@@ -28,7 +28,7 @@ function announceJump(messageId: string): boolean {
   return !window.dispatchEvent(new CustomEvent(JUMP_EVENT, { detail: messageId, cancelable: true }));
 }
 
-/** In the conversation that is open. False when the message isn't there any more; then the user is told. */
+/** In the conversation that is open. False when a newer jump has overtaken it; fails when the message can't be had. */
 export async function jumpToMessage(
   engine: Engine,
   conversationId: string,
@@ -75,7 +75,7 @@ async function bringIntoWindow(engine: Engine, conversationId: string, messageId
       if (!engine.state.get().messages[conversationId]?.hasMore) break;
       await loadOlder(engine, conversationId);
     }
-    if (!isShown()) engine.notice("error", errorMessageOr(error, "That message is no longer available."));
+    if (!isShown()) throw error;
   }
   return isShown();
 }
@@ -104,5 +104,16 @@ export async function goToMessage(engine: Engine, conversationId: string, messag
   const page = await firstPage(engine, conversationId);
   // The window shows the page a little later, and a jump in between would overtake that.
   if (page) await comesTrue(engine, latest, () => !isOpen() || readingPlace(engine).isReady);
-  if (isOpen()) await jumpToMessage(engine, conversationId, messageId);
+  if (!isOpen()) return;
+  try {
+    await jumpToMessage(engine, conversationId, messageId);
+  } catch (failure) {
+    const gone = "That message is gone, so the conversation opened without it.";
+    engine.notice("info", describeFailedJump(failure, gone));
+  }
+}
+
+/** Without the service nobody knows whether the message is still there. */
+export function describeFailedJump(failure: unknown, gone: string): string {
+  return failure instanceof ApiError && failure.isTransient ? failure.message : gone;
 }

@@ -30,7 +30,8 @@ test("a shortcut can be moved and turned off, and the first of two wins", () => 
 });
 
 test("what can be chosen and how it reads", () => {
-  expect(["F5", "K", "Mod+K", "Shift++"].map(isAcceptableCombo)).toEqual([true, false, true, true]);
+  const combos = ["F5", "Mod+K", "Shift++", "K", "+"];
+  expect(combos.map(isAcceptableCombo)).toEqual([true, true, true, false, false]);
   expect(comboKeyLabels("Mod+Alt+ArrowUp", false)).toEqual(["Ctrl", "Alt", "↑"]);
   expect(comboKeyLabels("Mod++", true)).toEqual(["⌘", "+"]);
   expect(comboKeyLabels("")).toEqual([]);

@@ -95,7 +95,7 @@ export function spokenCombo(combo: string): string | undefined {
   return combo.replace("Mod", isApplePlatform() ? "Meta" : "Control") || undefined;
 }
 
-/** A bare letter would fire while typing. */
+/** A bare letter would fire while typing, and so would a bare plus sign. */
 export function isAcceptableCombo(combo: string): boolean {
-  return combo.includes("+") || /^F\d{1,2}$/.test(combo);
+  return /.\+/.test(combo) || /^F\d{1,2}$/.test(combo);
 }

@@ -46,12 +46,11 @@ const AHEAD_MS = 14 * HOUR_MS;
 
 /** YYYY-MM-DD, or --MM-DD without the year. */
 export function birthdayProblem(text: string, now: number): string | null {
-  const [, year, month, day] = /^(\d{4}|-)-(\d{2})-(\d{2})$/.exec(text) ?? [];
+  const [isDate, year, month, day] = /^(\d{4}|-)-(\d{2})-(\d{2})$/.exec(text) ?? [];
+  if (!isDate) return "Use YYYY-MM-DD, or --MM-DD without the year.";
   // Without a year it may be the 29th of February.
   const date = new Date(`${year === "-" ? "2000" : year}-${month}-${day}T00:00:00Z`);
-  if (date.getUTCDate() !== Number(day)) {
-    return "That isn't a real date. Use YYYY-MM-DD, or --MM-DD without the year.";
-  }
+  if (date.getUTCDate() !== Number(day)) return "That isn't a real date.";
   if (date.getUTCFullYear() >= FIRST_YEAR && date.getTime() <= now + AHEAD_MS) return null;
   return "That can't be the year of your birth. You can also leave the year out.";
 }

@@ -5,6 +5,7 @@ import { type DeviceRecord, UnreadableDeviceError } from "../account/keys/device
 import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
 import { clearRecentSearches } from "../lists/recent-searches";
+import { errorMessageOr } from "../readable-error";
 import { dismissSplash, isReturning, restartPage, setReturningFlag } from "../splash";
 import {
   type AccountDirectory,
@@ -13,7 +14,7 @@ import {
 } from "../storage/account-directory";
 import type { LocalStore } from "../storage/local-store";
 import { checkBrowserCapabilities } from "./capabilities";
-import { CrashBoundary, failureText } from "./crash-boundary";
+import { CrashBoundary } from "./crash-boundary";
 import { acquireDeviceTabLock } from "./device-lock";
 import { NewBuildBanner, startNewBuildWatch } from "./new-build";
 import type OpenAccount from "./open-account";
@@ -83,7 +84,7 @@ export function AppRoot() {
       await engine.start();
     } catch (error) {
       if (!(error instanceof UnreadableDeviceError)) {
-        return show(over, { name: "error", message: failureText(error) });
+        return show(over, { name: "error", message: errorMessageOr(error, "Vantro couldn't start.") });
       }
       setDirectory(await readAccountDirectory());
       show(over, { name: "unreadable" });

@@ -7,7 +7,7 @@ export class CrashBoundary extends Component<{ children: ReactNode }, { message:
   override state = { message: null };
 
   static getDerivedStateFromError(error: unknown) {
-    return { message: failureText(error) };
+    return { message: errorMessageOr(error, "Something went wrong. Try again.") };
   }
 
   override render() {
@@ -16,8 +16,4 @@ export class CrashBoundary extends Component<{ children: ReactNode }, { message:
     // Only a new page loads the code anew.
     return <SignedOutScreen message={message} onLinkAgain={() => window.location.reload()} />;
   }
-}
-
-export function failureText(error: unknown): string {
-  return errorMessageOr(error, "Something went wrong. Try again.");
 }

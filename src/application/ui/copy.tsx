@@ -39,17 +39,19 @@ interface OneTimeSecretBoxProps {
   /** What it can do, for whoever it gets out to. */
   text?: string;
   secret: string;
+  copyLabel?: string;
   onDone: () => void;
 }
 
-export function OneTimeSecretBox({ title, text = SECRET_TEXT, secret, onDone }: OneTimeSecretBoxProps) {
+export function OneTimeSecretBox(props: OneTimeSecretBoxProps) {
+  const { title, text = SECRET_TEXT, secret, copyLabel = `Copy ${title.toLowerCase()}`, onDone } = props;
   return (
     <div className="secret-box" role="alert">
       <strong>{title}</strong>
       <p>{text}</p>
       <div className="secret-row">
         <code dir="ltr">{secret}</code>
-        <CopyButton text={secret} label={`Copy ${title.toLowerCase()}`} />
+        <CopyButton text={secret} label={copyLabel} />
       </div>
       <button type="button" className="button small" onClick={onDone}>
         I've saved it

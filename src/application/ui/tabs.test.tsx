@@ -11,8 +11,8 @@ afterEach(() => {
 
 const TABS = ["Online", "All", "Pending"].map((label) => ({ id: label, label }));
 
-function People() {
-  const [chosen, setChosen] = useState("Online");
+function People({ first = "Online" }) {
+  const [chosen, setChosen] = useState(first);
   return <Tabs label="People" tabs={TABS} chosen={chosen} onChoose={setChosen} />;
 }
 
@@ -31,4 +31,12 @@ test.each([
   expect([chosen.textContent, document.activeElement]).toEqual([expected, chosen]);
   await userEvent.tab();
   expect(document.activeElement).toBe(document.body);
+});
+
+test("the row can be reached while none of its tabs is chosen", async () => {
+  render(<People first="Add friend" />);
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe("Online");
+  await userEvent.keyboard("{ArrowRight}");
+  expect(screen.getByRole("tab", { selected: true }).textContent).toBe("All");
 });

@@ -46,14 +46,16 @@ export function Tabs<Id extends string>({
   keepsFocus,
 }: TabsProps<Id>) {
   const row = useRef<HTMLDivElement>(null);
+  // Something beside the row may be shown in place of its tabs.
+  const current = Math.max(
+    0,
+    tabs.findIndex(({ id }) => id === chosen),
+  );
   const moveWithKey = (event: KeyboardEvent) => {
     const step = STEPS[stepOf(event.key)];
     if (!step) return;
     event.preventDefault();
-    const index = step(
-      tabs.findIndex(({ id }) => id === chosen),
-      tabs.length - 1,
-    );
+    const index = step(current, tabs.length - 1);
     const next = tabs[index];
     if (!next) return;
     onChoose(next.id);
@@ -61,7 +63,7 @@ export function Tabs<Id extends string>({
   };
   return (
     <div ref={row} className="tabs" role="tablist" aria-label={label} onKeyDown={moveWithKey}>
-      {tabs.map(({ id, label, icon, mark }) => (
+      {tabs.map(({ id, label, icon, mark }, index) => (
         <button
           key={id}
           type="button"
@@ -70,7 +72,7 @@ export function Tabs<Id extends string>({
           aria-controls={panelId}
           onMouseDown={(event) => keepsFocus && event.preventDefault()}
           // The row is one stop for the Tab key.
-          tabIndex={id === chosen ? 0 : -1}
+          tabIndex={index === current ? 0 : -1}
           onClick={() => onChoose(id)}
         >
           {icon && <span className="tabs-icon">{icon}</span>}

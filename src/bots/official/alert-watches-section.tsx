@@ -30,7 +30,7 @@ export function AlertWatchesSection({ orgId }: { orgId: string }) {
   const [added, setAdded] = useState(0);
   const change = (step: () => Promise<unknown>) => async () => {
     await step();
-    await alertWatches(engine).reload(orgId);
+    await alertWatches(engine).refresh(orgId);
   };
   const add = (watch: NewWatch) =>
     change(async () => {
@@ -52,6 +52,7 @@ export function AlertWatchesSection({ orgId }: { orgId: string }) {
                   <Watch orgId={orgId} watch={watch} />
                   <RemoveButton
                     label={`Stop following ${watch.creator}`}
+                    disabled={action.busy}
                     onClick={() => void action.run(change(() => removeAlertWatch(engine, orgId, watch.id)))}
                   />
                 </li>
@@ -70,7 +71,7 @@ export function AlertWatchesSection({ orgId }: { orgId: string }) {
               onAdd={add}
             />
           )}
-          <ErrorBanner text={action.error} />
+          <ErrorBanner text={action.error ?? known.error} />
         </section>
       )}
     </Loaded>
@@ -84,11 +85,12 @@ function Watch({ orgId, watch }: { orgId: string; watch: AlertWatch }) {
   );
   const { value } = useServed(knownRoles, orgId);
   const role = value?.roles.find(({ id, archived }) => id === roleId && !archived)?.name ?? "a deleted role";
-  const about = [`#${channel ?? "a deleted channel"}`, roleId && `pings @${role}`, message && "own line"];
+  const pings = roleId && value && `pings @${role}`;
+  const about = [`#${channel ?? "a deleted channel"}`, pings, message && "own line"];
   return (
     <span className="two-lines">
       <strong dir="auto">
-        {creator} <small>{source}</small>
+        {creator} <span className="faint">{source}</span>
       </strong>
       <small dir="auto">{about.filter(Boolean).join(" · ")}</small>
     </span>

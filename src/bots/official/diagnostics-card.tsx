@@ -3,6 +3,7 @@ import { CircleCheck, RefreshCw, TriangleAlert } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { formatFullDate } from "../../i18n/dates";
 import { type BotDiagnostics, fetchBotDiagnostics } from "./official-bots-api";
@@ -24,9 +25,6 @@ export function BotDiagnosticsCard({ orgId, botKey, updatedAt }: DiagnosticsProp
   return (
     <section aria-label="Bot health & event history">
       <h3>Health & event history</h3>
-      <Loaded from={checked} shape={<SkeletonRows count={2} of="people" />}>
-        {(diagnostics) => <Findings {...diagnostics} />}
-      </Loaded>
       <button
         type="button"
         className="button secondary small"
@@ -40,6 +38,10 @@ export function BotDiagnosticsCard({ orgId, botKey, updatedAt }: DiagnosticsProp
         they do not guarantee a message was posted. History keeps the latest 50 events without message
         contents.
       </p>
+      <ErrorBanner text={checked.data && checked.error} />
+      <Loaded from={checked} shape={<SkeletonRows count={2} of="people" />}>
+        {(diagnostics) => <Findings {...diagnostics} />}
+      </Loaded>
     </section>
   );
 }
@@ -47,6 +49,7 @@ export function BotDiagnosticsCard({ orgId, botKey, updatedAt }: DiagnosticsProp
 function Findings({ checkedAt, checks, events }: BotDiagnostics) {
   return (
     <>
+      <p className="field-hint">Checked {formatFullDate(checkedAt)}</p>
       <ul className="diagnostics-card-checks">
         {checks.map(({ label, ok, detail }) => (
           <li key={label} className={ok ? "ok" : "warn"}>
@@ -59,7 +62,6 @@ function Findings({ checkedAt, checks, events }: BotDiagnostics) {
           </li>
         ))}
       </ul>
-      <p className="field-hint">Checked {formatFullDate(checkedAt)}</p>
       <details className="diagnostics-card-events">
         <summary>Recent event outcomes ({events.length})</summary>
         {events.length === 0 && <p className="faint">No runtime events recorded yet.</p>}

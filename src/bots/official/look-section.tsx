@@ -32,6 +32,8 @@ interface LookProps {
 
 export function OfficialBotLookSection({ orgId, offered, bot, canEdit }: LookProps) {
   const [isEditing, setEditing] = useState(false);
+  /** Closing the fields keeps it for the next time. */
+  const [typed, setTyped] = useState<string | null>(null);
   const { name } = offered.entry;
   return (
     <section aria-label="Look in this server">
@@ -52,27 +54,38 @@ export function OfficialBotLookSection({ orgId, offered, bot, canEdit }: LookPro
           </button>
         )}
       </div>
-      {isEditing && <LookEditor orgId={orgId} name={name} bot={bot} onClose={() => setEditing(false)} />}
+      {isEditing && (
+        <LookEditor
+          orgId={orgId}
+          standard={name}
+          bot={bot}
+          name={typed ?? bot.look.name ?? ""}
+          onName={setTyped}
+          onClose={() => setEditing(false)}
+        />
+      )}
     </section>
   );
 }
 
 interface LookEditorProps {
   orgId: string;
-  /** The bot's standard one. */
-  name: string;
+  /** The name that the bot has everywhere else. */
+  standard: string;
   bot: CommunityOfficialBot;
+  name: string;
+  onName: (name: string | null) => void;
   onClose: () => void;
 }
 
-function LookEditor({ orgId, name: standard, bot: { key, look }, onClose }: LookEditorProps) {
+function LookEditor({ orgId, standard, bot: { key, look }, name, onName, onClose }: LookEditorProps) {
   const engine = useEngine();
-  const [name, setName] = useState(look.name ?? "");
   const { busy, error, run, submit } = useAction(describeOfficialBotError);
   const length = [...name.trim()].length;
   const save = () =>
     submit(validateLookName(name), async () => {
       await updateOfficialBot(engine, orgId, key, { look: { name: name.trim() || null } });
+      onName(null);
       onClose();
     });
   const choose = (file: File) =>
@@ -86,7 +99,7 @@ function LookEditor({ orgId, name: standard, bot: { key, look }, onClose }: Look
         placeholder={standard}
         maxLength={LONGEST}
         value={name}
-        onValue={setName}
+        onValue={onName}
         first
       />
       <div className="look-section-buttons">

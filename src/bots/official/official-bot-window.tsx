@@ -76,6 +76,9 @@ function About({ community: { orgId }, offered, canEdit }: WindowProps) {
     <div className="official-bot-window-about">
       {note && <p className="banner warning">{note}</p>}
       <p>{entry.description}</p>
+      {canEdit && hasDiagnostics && (
+        <BotDiagnosticsCard orgId={orgId} botKey={entry.key} updatedAt={bot?.updatedAt ?? null} />
+      )}
       {entry.features.length > 0 && (
         <ul className="official-bot-window-features">
           {entry.features.map((feature) => (
@@ -100,9 +103,6 @@ function About({ community: { orgId }, offered, canEdit }: WindowProps) {
         </section>
       )}
       {bot?.enabled && <OfficialBotLookSection orgId={orgId} offered={offered} bot={bot} canEdit={canEdit} />}
-      {canEdit && hasDiagnostics && (
-        <BotDiagnosticsCard orgId={orgId} botKey={entry.key} updatedAt={bot?.updatedAt ?? null} />
-      )}
       {!canEdit && (
         <p className="faint">Only people who can edit this community turn bots on and change them.</p>
       )}

@@ -27,6 +27,7 @@ export function OfficialBotsCard({ detail: { org } }: { detail: OrgDetail }) {
         title="Official bots"
         sub="Made by Vantro and free to turn on. Each one joins as a member with a BOT tag, under the name and picture you give it here."
       >
+        <ErrorBanner text={known.data && known.error} />
         <Loaded from={known} shape={<SkeletonRows of="people" />}>
           {({ canEdit, offered }) => (
             <ul className="official-bots-card">

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { ApiError } from "../../application/api/api";
 import { OrgDetail } from "../../community/org-records";
 import { serverWith } from "../../community/testing/server";
-import { makeOrg } from "../../testing/records";
+import { makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { OfficialBotsCard } from "./official-bots-card";
 
@@ -84,6 +84,33 @@ test("a bot that can't be had shows what it would offer, locked", async () => {
   const stars = dialog.getByRole("combobox", { name: "Stars needed" });
   expect(stars.closest("fieldset")?.disabled).toBe(true);
   expect(dialog.queryByRole("button", { name: "Save" })).toBeNull();
+});
+
+test("a bot that can't be had any more is locked as soon as the service says so", async () => {
+  const engine = await show("starboard", { enabled: true, settings: null });
+  const dialog = await open("starboard");
+  const refusal = new ApiError(
+    409,
+    "official_bot_unavailable",
+    "starboard isn't available here: no stars left.",
+  );
+  engine.answers["PUT /v1/orgs/o1/official-bots/starboard"] = refusal;
+  const gone = { key: "starboard", name: "starboard", available: false, unavailableReason: "no stars left" };
+  engine.answers["GET /v1/official-bots"] = { bots: [{ ...gone, ...words }] };
+  await userEvent.selectOptions(dialog.getByRole("combobox", { name: "Stars needed" }), "7 stars");
+  await userEvent.click(dialog.getByRole("button", { name: "Save" }));
+  await dialog.findByText("starboard isn't available here: no stars left.");
+  await waitFor(() => expect(dialog.queryByRole("button", { name: "Save" })).toBeNull());
+  expect(dialog.getByRole("switch", { name: "starboard on" }).hasAttribute("disabled")).toBe(true);
+});
+
+test("whoever picks a log channel hears that others can read it, also where they haven't joined it", async () => {
+  const engine = await show("logger", { enabled: true, settings: { channelId: "c1" } });
+  const channel = makeConversation("c1", { type: "CHANNEL", orgId: "o1", name: "garden", kind: "PUBLIC" });
+  const communities = { o1: { categories: [], channels: [channel] } };
+  act(() => engine.state.update((state) => ({ ...state, communities })));
+  const dialog = await open("logger");
+  dialog.getByText(/^#garden isn't private/);
 });
 
 test("what was typed in a bot's window stays through the bot's switch, and isn't left without a question", async () => {

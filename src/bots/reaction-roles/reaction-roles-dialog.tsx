@@ -41,7 +41,8 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
     const offered = assignableReactionRoles(roles).map(({ id, name }) => ({ id, name }));
     // What others have chosen keeps its name, also where this member couldn't choose it.
     const chosen = known.reactionRoles.map(({ roleId, roleName }) => ({ id: roleId, name: roleName }));
-    return { rows, roles: [...new Map([...offered, ...chosen].map((role) => [role.id, role])).values()] };
+    const shown = new Map([...offered, ...chosen].map((role) => [role.id, role]));
+    return { rows, roles: [...shown.values()], canOffer: offered.length > 0 };
   }, [engine, orgId, channelId, messageId]);
   const [changed, setChanged] = useState<readonly ReactionRoleRow[] | null>(null);
   const rows = changed ?? loaded.data?.rows ?? [];
@@ -66,7 +67,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
       {loaded.loading && <SkeletonRows />}
       {loaded.data && (
         <div className="reaction-roles-dialog">
-          {loaded.data.roles.length === 0 && (
+          {!loaded.data.canOffer && (
             <p>There's no role you can give this way. Roles with admin powers never can.</p>
           )}
           <Rows rows={rows} roles={loaded.data.roles} orgId={orgId} onChange={setChanged} />

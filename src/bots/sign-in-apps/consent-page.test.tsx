@@ -57,6 +57,8 @@ test("one decision is sent, and no address is followed that isn't a page", async
   await vi.waitFor(() =>
     expect(assign).toHaveBeenCalledExactlyOnceWith("https://seeds.test:8080/back?code=c"),
   );
+  // The page is still there, and its app on the way.
+  expect(allow).toHaveProperty("disabled", true);
   expect(engine.requests.at(-1)?.body).toEqual({
     client_id: "a1",
     redirect_uri: "https://seeds.test:8080/back",

@@ -81,6 +81,8 @@ function Consent({ request, info }: ConsentProps) {
       location.assign(back);
       // The desktop app hands the address to the browser, and the window stays.
       if (window.vantroDesktop) navigateTo({ section: "home" }, true);
+      // A browser takes its time to leave, and nobody decides twice.
+      else await new Promise((leave) => window.addEventListener("pagehide", leave, { once: true }));
     });
   };
   return (

@@ -22,12 +22,17 @@ export function BotRepliesList({ conversationId }: { conversationId: string }) {
   );
 }
 
+/** The newest is the last, and there is room for a few. */
+function showReply(row: HTMLElement | null): void {
+  row?.scrollIntoView({ block: "nearest" });
+}
+
 function Reply({ reply }: { reply: BotReply }) {
   const { interactionId, conversationId, botId, command, content } = reply;
   const engine = useEngine();
   const name = useAppState(({ users }) => users[botId]?.displayName) ?? "A bot";
   return (
-    <li>
+    <li ref={showReply}>
       <div>
         <p className="bot-replies-list-head">
           <strong dir="auto">{name}</strong> <BotTag /> answered /{command}

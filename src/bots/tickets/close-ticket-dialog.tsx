@@ -23,7 +23,7 @@ export default function CloseTicketDialog({ orgId, channelId, onClose }: CloseTi
   return (
     <FormDialog
       title="Close this ticket?"
-      submit={{ label: "Close ticket", busyLabel: "Closing…", danger: true }}
+      submit={{ label: "Close ticket", busyLabel: "Closing…", danger: true, first: true }}
       action={action}
       onSubmit={close}
       onClose={onClose}

@@ -41,7 +41,7 @@ export function OpenTicketsCard({ orgId }: { orgId: string }) {
       title="Open tickets"
       sub="Every open ticket in this community. Moderators who weren't one yet when a ticket opened can join it."
     >
-      <ErrorBanner text={error} />
+      <ErrorBanner text={error ?? (known.data && known.error)} />
       <Loaded from={known}>
         {(tickets) =>
           tickets.length === 0 ? (

@@ -5,10 +5,9 @@ import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { integer, openRecord, orNull, record } from "../../application/records/reading";
+import { integer, orNull, record } from "../../application/records/reading";
 
-/** What another screen set on a panel goes back with it unchanged. */
-const TicketPanel = openRecord({
+const TicketPanel = record({
   id: v.string(),
   name: v.string(),
   postChannelId: orNull(v.string()),

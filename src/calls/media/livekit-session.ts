@@ -165,11 +165,14 @@ export class LiveKitSession implements CallSession {
     const { connection } = this;
     this.connection = null;
     if (!connection) return;
+    const { room, worker } = connection;
+    // The browser may still be asking the user for a camera or a screen. The library would hold on to it for a while.
+    room.localParticipant.publishTrack = () => Promise.reject(this.closing.signal.reason);
     // Stopped in the middle of connecting, the library would leave half a connection behind.
     await this.connecting.catch(() => {});
-    await connection.room.dispose().finally(() => connection.worker.terminate());
+    await room.dispose().finally(() => worker.terminate());
     // The library never forgets a room, and with it would keep all that listens to it.
-    connection.room.removeAllListeners();
+    room.removeAllListeners();
   }
 
   /**

@@ -38,10 +38,18 @@ it("an incoming call can be refused, and one that can't be taken here says why",
 });
 
 it("a call that has ended still shows how, and nothing in it can be pressed", async () => {
-  await show({ phase: "ended", endReason: "lost", voiceRoom: true });
-  expect(screen.getByRole("region", { name: "Call with Anna" }).textContent).toContain(
-    "The connection was lost",
-  );
+  const share = { key: "anna.phone#1", identity: "anna.phone", userId: "anna", name: "Anna" };
+  await show({
+    voiceRoom: true,
+    participants: [makeParticipant("anna")],
+    shares: [{ ...share, isLocal: false, withAudio: false, ready: true }],
+    watching: share.key,
+    screenSharing: true,
+    shareQuality: "standard",
+  });
+  expect(screen.getByText("Anna is sharing their screen")).toBeTruthy();
+  press("Hang up");
+  expect(screen.getByRole("region", { name: "Call with Anna" }).textContent).toContain("Call ended");
   const buttons = screen.getAllByRole<HTMLButtonElement>("button");
   expect(buttons.filter(({ disabled }) => !disabled)).toEqual([]);
 });

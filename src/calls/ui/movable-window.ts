@@ -18,11 +18,16 @@ import {
   saveMiniCallPosition,
 } from "./mini-call-position";
 
+/** How the pointer holds the window: where in it, and where it has moved it to. */
+interface Grip extends MiniCallPosition {
+  pointerId: number;
+  place: MiniCallPosition | null;
+}
+
 /** The style is missing while the window stands in its usual place. */
 export function useMovableWindow(frame: RefObject<HTMLElement | null>) {
   const [position, setPosition] = useState<MiniCallPosition | null>(null);
-  /** Where in the window the pointer holds it. */
-  const grip = useRef<MiniCallPosition | null>(null);
+  const grip = useRef<Grip | null>(null);
 
   const moveTo = (wanted: MiniCallPosition): MiniCallPosition => {
     const { offsetWidth = 0, offsetHeight = 0 } = frame.current ?? {};
@@ -55,9 +60,11 @@ export function useMovableWindow(frame: RefObject<HTMLElement | null>) {
     const area = visibleViewportRect();
     return { x: left - area.left, y: top - area.top };
   };
-  const endDrag = () => {
-    if (grip.current && position) saveMiniCallPosition(position);
+  const endDrag = ({ pointerId }: PointerEvent) => {
+    if (grip.current?.pointerId !== pointerId) return;
+    const { place } = grip.current;
     grip.current = null;
+    if (place) saveMiniCallPosition(place);
   };
   return {
     style: position ? placeOnPage(position) : undefined,
@@ -71,11 +78,19 @@ export function useMovableWindow(frame: RefObject<HTMLElement | null>) {
       onPointerDown(event: PointerEvent) {
         if (event.button !== 0 || !event.isPrimary) return;
         const { x, y } = currentPlace();
-        grip.current = { x: event.clientX - x, y: event.clientY - y };
+        grip.current = {
+          pointerId: event.pointerId,
+          x: event.clientX - x,
+          y: event.clientY - y,
+          place: null,
+        };
         event.currentTarget.setPointerCapture(event.pointerId);
       },
-      onPointerMove({ clientX, clientY }: PointerEvent) {
-        if (grip.current) moveTo({ x: clientX - grip.current.x, y: clientY - grip.current.y });
+      onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
+        const held = grip.current;
+        if (held?.pointerId === pointerId) {
+          held.place = moveTo({ x: clientX - held.x, y: clientY - held.y });
+        }
       },
       onPointerUp: endDrag,
       onPointerCancel: endDrag,

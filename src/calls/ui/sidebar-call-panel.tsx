@@ -1,14 +1,13 @@
 /** The user's call at the foot of the sidebar, wherever they are in the app. */
 import { PhoneOff, UserPlus } from "lucide-react";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { useOrgDetail } from "../../community/permissions/access";
 import { type CallPhase, isInCall } from "../call-state";
 import { setMinimized } from "../call-view";
 import { hangUp } from "../end-call";
 import { formatCallClock, useSecondsSince } from "./call-clock";
 import { CallConnectionIndicator } from "./call-connection-indicator";
 import { callTitle } from "./call-texts";
-import { inviteToCommunity, useCallCommunity } from "./invite-button";
+import { inviteToCommunity, useInvitingCommunity } from "./invite-button";
 import { CameraButton, ScreenButton } from "./stage/device-buttons";
 import "./sidebar-call-panel.css";
 
@@ -31,6 +30,7 @@ function CallPanel() {
           type="button"
           className="sidebar-call-panel-call"
           title="Show the call"
+          aria-label={`Show the call: ${title}`}
           onClick={() => setMinimized(engine, false)}
         >
           <span className="two-lines">
@@ -79,9 +79,8 @@ function Whereabouts({ title }: { title: string }) {
 }
 
 function InviteButton() {
-  const orgId = useCallCommunity();
-  const { perms } = useOrgDetail(orgId);
-  if (!orgId || !perms.canInvite) return null;
+  const orgId = useInvitingCommunity();
+  if (!orgId) return null;
   return (
     <button
       type="button"

@@ -88,7 +88,7 @@ const showPanel = (call: Partial<CallState>) => {
 it("the sidebar tells of the call and its line, and ends it", async () => {
   const anna = makeParticipant("anna", { cameraOn: true });
   const engine = await showPanel({ participants: [anna], latencyMs: 300, path: "udp · direct" });
-  expect(screen.getByTitle("Show the call").textContent).toBe("Video ConnectedShed / Club");
+  expect(button("Show the call: Shed").textContent).toBe("Video ConnectedShed / Club");
   const line = button("Connection needs attention, 300 ms");
   fireEvent.click(line);
   expect(line.getAttribute("aria-expanded")).toBe("true");
@@ -106,6 +106,6 @@ it("the sidebar tells of the call and its line, and ends it", async () => {
 
 it.each(["outgoing", "reconnecting"] as const)("waits with its buttons while a call is %s", async (phase) => {
   await showPanel({ phase });
-  expect(screen.getByTitle("Show the call").textContent).toContain("Connecting…");
+  expect(button("Show the call: Shed").textContent).toContain("Connecting…");
   expect(screen.getByRole<HTMLFieldSetElement>("group").disabled).toBe(true);
 });

@@ -1,4 +1,4 @@
-import { screen } from "@testing-library/react";
+import { act, screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import * as v from "valibot";
 import { expect, test, vi } from "vitest";
@@ -49,6 +49,14 @@ test("archived channels stand apart, and only for those who can bring them back"
   expect(screen.getByRole("button", { name: "Restore old" })).toBeTruthy();
   expect(screen.queryByText("others")).toBeNull();
   expect(screen.queryByRole("combobox", { name: "Access for old" })).toBeNull();
+});
+
+test("what somebody else changes about a channel shows by itself", async () => {
+  const { answers, state } = await renderPage([makeChannel("seeds", { topic: "All kinds" })]);
+  await screen.findByText(/All kinds$/);
+  answers["GET /v1/orgs/o1/channels"] = { channels: [makeChannel("seeds", { topic: "Only beans" })] };
+  act(() => state.update((current) => ({ ...current, communitiesRev: performance.now() })));
+  await screen.findByText(/Only beans$/);
 });
 
 test("what was private opens only after a question", async () => {

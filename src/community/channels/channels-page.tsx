@@ -2,7 +2,7 @@
 import { useCallback, useMemo } from "react";
 import { listOrgChannels } from "../../application/api/conversation-api";
 import type { Conversation } from "../../application/records/conversations";
-import { useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -23,12 +23,14 @@ const ROWS = {
 
 export default function ChannelsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
+  const orgId = detail.org.id;
   const { canCreateChannels, canManageOrg } = detail.permissions;
   const withArchived = canCreateChannels || canManageOrg;
-  // The detail is a new one after each change in the community, also after those of others.
+  // Others change channels, too.
+  const changedAt = useAppState(({ communitiesRev }) => communitiesRev);
   const channels = useOnlineData(
-    () => listOrgChannels(engine, detail.org.id, withArchived),
-    [engine, detail, withArchived],
+    () => listOrgChannels(engine, orgId, withArchived),
+    [engine, orgId, withArchived, changedAt],
   );
   const { data, error, reload } = channels;
   const row = useCallback(

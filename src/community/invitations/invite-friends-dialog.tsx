@@ -12,6 +12,7 @@ import {
   useServerFeature,
 } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import type { ChoiceEffect } from "../../application/ui/lists/choices";
 import { COMMUNITY_ADMIN_FEATURES } from "../moderation/safety";
@@ -37,10 +38,11 @@ export default function InviteFriendsDialog({ orgId, onClose }: InviteFriendsDia
   const [progress, setProgress] = useState<Readonly<Record<string, Progress>>>({});
   const [error, setError] = useState<string | null>(null);
   const acquaintances = useAppState((state) => peopleWrittenTo(state, ownId), shallowEqual);
-  const start = useMemo(() => peopleGroup(acquaintances), [acquaintances]);
+  const start = useMemo(() => titled("People you message", peopleGroup(acquaintances)), [acquaintances]);
   const everybody = useEverybody();
   const find = useCallback(
-    async (words: string) => (words.length < SHORTEST_SEARCH ? start : everybody(words)),
+    async (words: string) =>
+      words.length < SHORTEST_SEARCH ? start : titled("People found", await everybody(words)),
     [start, everybody],
   );
 
@@ -83,6 +85,10 @@ export default function InviteFriendsDialog({ orgId, onClose }: InviteFriendsDia
       </div>
     </ModalDialog>
   );
+}
+
+function titled(title: string, groups: readonly ChoiceGroup<Person>[]): ChoiceGroup<Person>[] {
+  return groups.map((group) => ({ ...group, title }));
 }
 
 /** Whoever was written to last comes first. */

@@ -1,6 +1,6 @@
 /** Invitation links to copy and share. */
 import { Check, Copy, Link, Share2 } from "lucide-react";
-import { useId, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { buildInviteLink } from "../../application/navigation/links";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -20,9 +20,11 @@ interface InviteLinkRowProps {
   link: string | null;
   /** What stands there until the link does. */
   placeholder?: string;
+  /** Makes the link, where that doesn't happen by itself. */
+  makeButton?: ReactNode;
 }
 
-function InviteLinkRow({ label, link, placeholder = "Making your link…" }: InviteLinkRowProps) {
+function InviteLinkRow({ label, link, placeholder = "Making your link…", makeButton }: InviteLinkRowProps) {
   const id = useId();
   const { copied, copy } = useCopied();
   return (
@@ -36,15 +38,17 @@ function InviteLinkRow({ label, link, placeholder = "Making your link…" }: Inv
           placeholder={placeholder}
           onFocus={(event) => event.target.select()}
         />
-        <button
-          type="button"
-          className="button secondary"
-          disabled={!link}
-          onClick={() => link && void copy(link)}
-        >
-          {copied ? <Check size={16} aria-hidden /> : <Copy size={16} aria-hidden />}
-          {copied ? "Copied" : "Copy"}
-        </button>
+        {(!link && makeButton) || (
+          <button
+            type="button"
+            className="button secondary"
+            disabled={!link}
+            onClick={() => link && void copy(link)}
+          >
+            {copied ? <Check size={16} aria-hidden /> : <Copy size={16} aria-hidden />}
+            {copied ? "Copied" : "Copy"}
+          </button>
+        )}
       </div>
     </FormField>
   );
@@ -100,6 +104,7 @@ export function QuickInviteBox({ orgId }: { orgId: string }) {
         label="Invitation link"
         link={invite && buildInviteLink(invite.code)}
         placeholder="Create a link to share"
+        makeButton={makeButton}
       />
       {!isChanging && (
         <p className="faint">
@@ -130,7 +135,7 @@ export function QuickInviteBox({ orgId }: { orgId: string }) {
           />
         </div>
       )}
-      {(!invite || isChanging) && makeButton}
+      {invite && isChanging && makeButton}
     </div>
   );
 }

@@ -8,8 +8,6 @@ const EVENTS = {
   edit: "Edit event",
   create: "Create event",
   preview: "Event preview",
-  oneCancelled: "1 cancelled event",
-  cancelled: "cancelled events",
 } as const;
 
 const MEETINGS = {
@@ -19,8 +17,6 @@ const MEETINGS = {
   edit: "Edit meeting",
   create: "Create meeting",
   preview: "Meeting preview",
-  oneCancelled: "1 cancelled meeting",
-  cancelled: "cancelled meetings",
 } as const;
 
 export function useMeetingWords(): typeof EVENTS | typeof MEETINGS {

@@ -9,6 +9,7 @@ import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
+import { pluralize } from "../../i18n/pluralize";
 import type { OrgDetail } from "../org-records";
 import { knownMeetings, reloadMeetings } from "./known-meetings";
 import { MeetingRow } from "./meeting-row";
@@ -69,9 +70,7 @@ function MeetingList({ orgId, meetings }: MeetingListProps) {
           </ul>
         </Card>
       )}
-      {gone > 0 && (
-        <p className="faint">{gone === 1 ? words.oneCancelled : `${gone} ${words.cancelled}`} not shown.</p>
-      )}
+      {gone > 0 && <p className="faint">{pluralize(gone, "cancelled meeting")} not shown.</p>}
     </>
   );
 }

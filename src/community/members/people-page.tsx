@@ -114,8 +114,10 @@ const nameOf = ({ displayName }: MemberRecord) => displayName;
 function describeGroup({ role, members }: PeopleGroup, hasHeading: boolean): RowGroup<MemberRecord> {
   const label = role?.name ?? "Members";
   const heading = hasHeading && (
-    <h3 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)} dir="auto">
-      {label} — {formatCount(members.length)}
+    <h3 className="group-heading" style={namePaintStyle(role?.color ? [role.color] : null)}>
+      <span dir="auto">
+        {label} — {formatCount(members.length)}
+      </span>
     </h3>
   );
   return { key: role?.id ?? "members", label, heading, items: members };

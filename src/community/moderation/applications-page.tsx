@@ -9,7 +9,7 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import type { OrgDetail } from "../org-records";
-import { Decision } from "./decision";
+import { type CaseNote, Decision, useCaseNotes } from "./decision";
 import { type ApplicationRecord, fetchApplications, handleApplication } from "./moderation-api";
 import { useModerationList } from "./use-moderation-list";
 import "./case-card.css";
@@ -23,8 +23,12 @@ const ANSWERS = [
 export default function ApplicationsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
   const [status, setStatus] = useState<"pending" | "closed">("pending");
+  const noteOn = useCaseNotes();
   const orgId = detail.org.id;
-  const loaded = useModerationList(() => fetchApplications(engine, orgId, status), [engine, orgId, status]);
+  const loaded = useModerationList(
+    async () => ({ ...(await fetchApplications(engine, orgId, status)), listed: status }),
+    [engine, orgId, status],
+  );
   const { data, reload } = loaded;
   return (
     <PageFrame title={title}>
@@ -39,12 +43,17 @@ export default function ApplicationsPage({ title, detail }: { title: string; det
       />
       <ErrorBanner text={data && loaded.error} />
       <Loaded from={loaded}>
-        {({ applications }) =>
+        {({ applications, listed }) =>
           applications.length === 0 ? (
-            <p className="faint">{status === "pending" ? "No one is waiting." : "Nothing answered yet."}</p>
+            <p className="faint">{listed === "pending" ? "No one is waiting." : "Nothing answered yet."}</p>
           ) : (
             applications.map((application) => (
-              <ApplicationCard key={application.id} application={application} onAnswered={reload} />
+              <ApplicationCard
+                key={application.id}
+                application={application}
+                note={noteOn(application.id)}
+                onAnswered={reload}
+              />
             ))
           )
         }
@@ -55,14 +64,15 @@ export default function ApplicationsPage({ title, detail }: { title: string; det
 
 interface ApplicationCardProps {
   application: ApplicationRecord;
+  note: CaseNote;
   onAnswered: () => void;
 }
 
-function ApplicationCard({ application, onAnswered }: ApplicationCardProps) {
+function ApplicationCard({ application, note, onAnswered }: ApplicationCardProps) {
   const engine = useEngine();
   const { id, user, questions, answers, createdAt, status } = application;
-  const answer = async (outcome: "approved" | "denied", note: string) => {
-    await handleApplication(engine, id, outcome, note);
+  const answer = async (outcome: "approved" | "denied", written: string) => {
+    await handleApplication(engine, id, outcome, written);
     onAnswered();
   };
   return (
@@ -80,7 +90,7 @@ function ApplicationCard({ application, onAnswered }: ApplicationCardProps) {
         ))}
       </dl>
       {status === "pending" ? (
-        <Decision noteField={NOTE_FIELD} outcomes={ANSWERS} onDecide={answer} />
+        <Decision note={{ ...NOTE_FIELD, ...note }} outcomes={ANSWERS} onDecide={answer} />
       ) : (
         <p className="faint" dir="auto">
           {describeAnswer(application)}

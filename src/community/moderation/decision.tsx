@@ -4,28 +4,45 @@ import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import "./case-card.css";
 
+export interface CaseNote {
+  text: string;
+  setText: (text: string) => void;
+}
+
+/** What is written about each case. It stays while one looks at other cases. */
+export function useCaseNotes(): (caseId: string) => CaseNote {
+  const [notes, setNotes] = useState<ReadonlyMap<string, string>>(new Map());
+  return (caseId) => ({
+    text: notes.get(caseId) ?? "",
+    setText: (text) => setNotes((known) => new Map(known).set(caseId, text)),
+  });
+}
+
 interface DecisionProps<Outcome extends string> {
   outcomes: readonly { outcome: Outcome; label: string; icon?: ReactNode }[];
   /** Where there may be something to say. */
-  noteField?: { label: string; maxLength: number };
+  note?: CaseNote & { label: string; maxLength: number };
   onDecide: (outcome: Outcome, note: string) => Promise<unknown>;
 }
 
-export function Decision<Outcome extends string>({ outcomes, noteField, onDecide }: DecisionProps<Outcome>) {
+export function Decision<Outcome extends string>({ outcomes, note, onDecide }: DecisionProps<Outcome>) {
   const action = useAction();
-  const [note, setNote] = useState("");
+  const decide = async (outcome: Outcome) => {
+    await onDecide(outcome, note?.text ?? "");
+    note?.setText("");
+  };
   return (
     <>
-      {noteField && (
+      {note && (
         <input
           className="input"
           dir="auto"
           // What it is for stands in the field itself: there is one on every card.
-          aria-label={noteField.label}
-          placeholder={noteField.label}
-          maxLength={noteField.maxLength}
-          value={note}
-          onChange={(event) => setNote(event.target.value)}
+          aria-label={note.label}
+          placeholder={note.label}
+          maxLength={note.maxLength}
+          value={note.text}
+          onChange={(event) => note.setText(event.target.value)}
         />
       )}
       <ErrorBanner text={action.error} />
@@ -36,7 +53,7 @@ export function Decision<Outcome extends string>({ outcomes, noteField, onDecide
             type="button"
             className="button secondary small"
             disabled={action.busy}
-            onClick={() => void action.run(() => onDecide(outcome, note))}
+            onClick={() => void action.run(() => decide(outcome))}
           >
             {icon}
             {label}

@@ -11,7 +11,7 @@ import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
 import type { OrgDetail } from "../org-records";
-import { Decision } from "./decision";
+import { type CaseNote, Decision, useCaseNotes } from "./decision";
 import {
   fetchReports,
   handleReport,
@@ -35,7 +35,11 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
   const engine = useEngine();
   const [status, setStatus] = useState<ReportsKind>("open");
   const { org, permissions } = detail;
-  const loaded = useModerationList(() => fetchReports(engine, org.id, status), [engine, org.id, status]);
+  const noteOn = useCaseNotes();
+  const loaded = useModerationList(
+    async () => ({ ...(await fetchReports(engine, org.id, status)), listed: status }),
+    [engine, org.id, status],
+  );
   const { data, reload } = loaded;
   return (
     <PageFrame title={title}>
@@ -51,14 +55,20 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
       <p className="faint">Closed reports are deleted after 90 days. Moderators never see who reported.</p>
       <ErrorBanner text={data && loaded.error} />
       <Loaded from={loaded}>
-        {({ reports }) =>
+        {({ reports, listed }) =>
           reports.length === 0 ? (
             <p className="faint">
-              {status === "open" ? "No open reports." : "No closed reports in the last 90 days."}
+              {listed === "open" ? "No open reports." : "No closed reports in the last 90 days."}
             </p>
           ) : (
             reports.map((report) => (
-              <ReportCard key={report.id} report={report} isOwner={permissions.isOwner} onHandled={reload} />
+              <ReportCard
+                key={report.id}
+                report={report}
+                note={noteOn(report.id)}
+                isOwner={permissions.isOwner}
+                onHandled={reload}
+              />
             ))
           )
         }
@@ -69,14 +79,16 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
 
 interface ReportCardProps {
   report: ReportRecord;
+  /** Of the moderator who looks at it. */
+  note: CaseNote;
   /** Somebody has to handle what is about the owner. */
   isOwner: boolean;
   onHandled: () => void;
 }
 
-function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
+function ReportCard({ report, note, isOwner, onHandled }: ReportCardProps) {
   const engine = useEngine();
-  const { reason, content, note, status, target } = report;
+  const { reason, content, status, target } = report;
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label ?? reason;
   const decide = async (outcome: "open" | "actioned" | "dismissed", written: string) => {
     await handleReport(engine, report.id, outcome, written);
@@ -91,9 +103,9 @@ function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
         </div>
       </header>
       {content && <Content content={content} />}
-      {note && (
+      {report.note && (
         <p className="faint" dir="auto">
-          Their note: {note}
+          Their note: {report.note}
         </p>
       )}
       {status !== "open" && (
@@ -104,7 +116,7 @@ function ReportCard({ report, isOwner, onHandled }: ReportCardProps) {
       {target?.id === engine.device.userId && !isOwner ? (
         <InfoBanner text="This report is about you, so another moderator handles it." />
       ) : status === "open" ? (
-        <Decision noteField={NOTE_FIELD} outcomes={WAYS_TO_CLOSE} onDecide={decide} />
+        <Decision note={{ ...NOTE_FIELD, ...note }} outcomes={WAYS_TO_CLOSE} onDecide={decide} />
       ) : (
         <Decision outcomes={REOPEN} onDecide={decide} />
       )}

@@ -105,6 +105,7 @@ function PinRows({ pins, canManage, orgId, show, reload }: PinRowsProps) {
               type="button"
               className="icon-button"
               aria-label={`Delete ${pin.name}`}
+              title="Delete"
               onClick={() => askToDelete(pin)}
             >
               <Trash2 size={18} aria-hidden />
@@ -144,7 +145,7 @@ function DeletePinDialog({ orgId, pin, onClose, onDeleted }: DeletePinDialogProp
       onSubmit={() => void action.run(remove)}
       onClose={onClose}
     >
-      <p>It comes off everyone who has it. This can't be undone.</p>
+      <p>It comes off everyone who has it.</p>
     </FormDialog>
   );
 }

@@ -1,4 +1,5 @@
 /** How the community presents itself in Discover, and whether it is found there. */
+import type { Engine } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
@@ -30,6 +31,17 @@ export function DiscoverySection({ orgId }: { orgId: string }) {
   );
 }
 
+/** Whoever comes back to the page finds what they saved. */
+async function saveListing(
+  engine: Engine,
+  orgId: string,
+  changes: Parameters<typeof saveDiscoverySettings>[2],
+): Promise<DiscoverySettings> {
+  const saved = await saveDiscoverySettings(engine, orgId, changes);
+  await knownListings(engine).refresh(orgId);
+  return saved;
+}
+
 interface DiscoveryCardProps {
   orgId: string;
   settings: DiscoverySettings;
@@ -39,10 +51,6 @@ function DiscoveryCard({ orgId, settings }: DiscoveryCardProps) {
   const engine = useEngine();
   const action = useAction();
   const { discoverable, listed, minMembers } = settings;
-  const setDiscoverable = async (on: boolean) => {
-    await saveDiscoverySettings(engine, orgId, { discoverable: on });
-    await knownListings(engine).reload(orgId);
-  };
   return (
     <Card
       title="Discovery"
@@ -54,7 +62,7 @@ function DiscoveryCard({ orgId, settings }: DiscoveryCardProps) {
         hint={listed ? "Listed in Discover now." : (describeListingStatus(settings) ?? undefined)}
         on={discoverable}
         disabled={action.busy}
-        onChange={(on) => void action.run(() => setDiscoverable(on))}
+        onChange={(on) => void action.run(() => saveListing(engine, orgId, { discoverable: on }))}
       />
       <ListingForm orgId={orgId} settings={settings} />
     </Card>
@@ -72,7 +80,7 @@ function ListingForm({ orgId, settings }: DiscoveryCardProps) {
     save: (value) => {
       const parsed = parseDiscoverTags(value.tags);
       const tags = "tags" in parsed ? parsed.tags : [];
-      return saveDiscoverySettings(engine, orgId, { description: trimToNull(value.description), tags });
+      return saveListing(engine, orgId, { description: trimToNull(value.description), tags });
     },
   });
   const { description, tags } = draft.value;

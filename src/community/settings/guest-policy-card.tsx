@@ -40,9 +40,8 @@ export function GuestPolicyCard({ org }: { org: Org }) {
         />
         <TextField
           label={NAMES.days}
-          type="number"
-          min={1}
-          max={LONGEST_STAY}
+          // A field for numbers would hide from us what isn't one.
+          inputMode="numeric"
           placeholder="No limit"
           hint="A shorter maximum brings current guests' end dates forward. Turning guests off refuses new guest invitations but removes nobody."
           value={days}

@@ -1,4 +1,4 @@
-import { screen, waitFor, within } from "@testing-library/react";
+import { cleanup, screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import * as v from "valibot";
 import { beforeEach, expect, test, vi } from "vitest";
@@ -11,6 +11,7 @@ import { TagCard } from "../look/tag-card";
 import { OrgDetail } from "../org-records";
 import { serverWith } from "../testing/server";
 import { DetailsCard } from "./details-card";
+import { DiscoverySection } from "./discovery-card";
 import { GuestPolicyCard } from "./guest-policy-card";
 import { MembershipCard } from "./membership-card";
 import { OwnershipCard } from "./ownership-card";
@@ -59,10 +60,25 @@ test("a tag is made of what was typed, and taken away with the text", async () =
   await waitFor(() => expect(sent(requests, "PATCH /v1/orgs/o1")).toEqual([{ tag: "SILL" }]));
 });
 
-test.each(["0", "366", "2.5"])("guests can't stay for %s days", async (days) => {
+test.each(["0", "366", "2.5", "3e"])("guests can't stay for %s days", async (days) => {
   await renderSignedIn(<GuestPolicyCard org={club} />);
-  await userEvent.type(screen.getByRole("spinbutton"), days);
+  await userEvent.type(screen.getByRole("textbox"), days);
   expect(isDisabled("Save")).toBe(true);
+});
+
+test("whoever comes back finds the line for Discover that they have just saved", async () => {
+  const listing = { discoverable: true, description: "Old", listed: true };
+  const route = "/v1/orgs/o1/discovery";
+  const change = ({ body }: { body: unknown }) => Object.assign(listing, body);
+  const answers = { [`GET ${route}`]: () => ({ ...listing }), [`PUT ${route}`]: change };
+  const engine = await renderSignedIn(<DiscoverySection orgId="o1" />, { answers });
+  const line = () => screen.findByRole<HTMLInputElement>("textbox", { name: "One-line description" });
+  await userEvent.type(await line(), " and new");
+  await userEvent.click(button("Save"));
+  await screen.findByRole("button", { name: "Saved" });
+  cleanup();
+  await renderSignedIn(<DiscoverySection orgId="o1" />, engine);
+  expect((await line()).value).toBe("Old and new");
 });
 
 test("a banner that was refused waits for the next try, and the colour is saved", async () => {

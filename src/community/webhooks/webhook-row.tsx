@@ -115,6 +115,7 @@ export function WebhookRow(props: WebhookRowProps) {
           title="Webhook URL"
           text="Copy it now, you won't see it again. Anyone who has it can post here as this webhook."
           secret={webhookUrl(serviceOrigin(), id, token)}
+          copyLabel="Copy the webhook URL"
           onDone={onAddressSaved}
         />
       )}

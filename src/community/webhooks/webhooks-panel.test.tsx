@@ -52,6 +52,20 @@ test("one address shows at a time, and a lost answer makes no second webhook", a
   expect(address()).toBeUndefined();
 });
 
+test("Enter agrees to what was asked, and a deleted webhook takes its address along", async () => {
+  await renderPanel([makeWebhook("w1")], {
+    [`POST ${PLACE}/w1/token`]: { webhook: makeWebhook("w1"), token: "first" },
+    [`DELETE ${PLACE}/w1`]: { ok: true },
+  });
+  await userEvent.click(await screen.findByRole("button", { name: "New URL" }));
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(address()).toContain("/w1/first"));
+  await press("Delete Hook w1");
+  await userEvent.keyboard("{Enter}");
+  await screen.findByText("No webhooks yet.");
+  expect(address()).toBeUndefined();
+});
+
 test("only a new name is saved, and one that was refused stays in its field", async () => {
   const engine = await renderPanel([makeWebhook("w1")], { [`PATCH ${PLACE}/w1`]: DOWN });
   const field = (await screen.findByRole("textbox", { name: "Webhook name" })) as HTMLInputElement;

@@ -1,6 +1,10 @@
 /** The foot of a conversation and of a thread: the field in which messages are written, or why there is none. */
+import type { ReactNode } from "react";
+import type { PostingHold } from "../../application/messages/posting-rules";
+import type { Conversation } from "../../application/records/conversations";
 import { RulesAgreeBar } from "../../discovery/rules/rules-agree-bar";
 import { useRulesChannel } from "../../discovery/rules/rules-api";
+import { TransferList } from "../../media/drafts/transfer-list";
 import { ComposerHoldBar, LockedNote } from "./closed-notes";
 import { MessageForm } from "./message-form";
 import { usePostingAbilities } from "./posting-abilities";
@@ -11,13 +15,25 @@ export type ComposerProps = Omit<MessageFormProps, "posting">;
 
 export function Composer(props: ComposerProps) {
   const { conversation, threadRoot } = props;
-  const { id, type, orgId, archived, canPost } = conversation;
   const posting = usePostingAbilities(conversation);
+  const note = useClosedNote(conversation, posting.hold);
+  if (!note) return <MessageForm {...props} key={threadRoot ?? conversation.id} posting={posting} />;
+  return (
+    <div className="composer">
+      {/* Files that were on their way when it closed still tell what has become of them. */}
+      <TransferList conversationId={conversation.id} />
+      {note}
+    </div>
+  );
+}
+
+/** Null where the user may write. */
+function useClosedNote(conversation: Conversation, hold: PostingHold | null): ReactNode {
+  const { type, orgId, archived, canPost } = conversation;
   const mustAgree = useRulesChannel(orgId)?.mustAgree;
   if (type === "CHANNEL" && orgId !== null && !archived) {
     if (mustAgree) return <RulesAgreeBar orgId={orgId} />;
-    if (posting.hold) return <ComposerHoldBar hold={posting.hold} orgId={orgId} />;
+    if (hold) return <ComposerHoldBar hold={hold} orgId={orgId} />;
   }
-  if (!canPost) return <LockedNote conversation={conversation} />;
-  return <MessageForm {...props} key={threadRoot ?? id} posting={posting} />;
+  return canPost ? null : <LockedNote conversation={conversation} />;
 }

@@ -29,6 +29,7 @@ export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
       {items.map((item, at) => (
         <button
           key={keyOf(item)}
+          ref={at === index ? showRow : undefined}
           id={optionId(listId, at)}
           type="button"
           className="list-row"
@@ -43,6 +44,11 @@ export function SuggestionList<Item>(props: SuggestionListProps<Item>) {
       ))}
     </div>
   );
+}
+
+/** In a low window the list is longer than its room. */
+function showRow(row: HTMLElement | null): void {
+  row?.scrollIntoView({ block: "nearest" });
 }
 
 export function optionId(listId: string, index: number): string {

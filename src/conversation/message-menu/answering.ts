@@ -12,7 +12,7 @@ export function useAnswerEntries(message: LocalMessage): MenuGroup {
   if (!isTextMessage(message)) return [];
   return [
     reply !== null &&
-      rights.post && { label: text("msg_reply"), icon: ReplyArrow, onSelect: () => reply(message) },
+      rights.postNow && { label: text("msg_reply"), icon: ReplyArrow, onSelect: () => reply(message) },
     openThread !== null &&
       message.threadRootId === null && {
         label: text("msg_reply_thread"),

@@ -16,7 +16,7 @@ export function useEditEntries(message: LocalMessage): MenuGroup {
   return [
     hasOwnWords(message) &&
       message.outgoing &&
-      rights.post && { label: text("msg_edit"), icon: Pencil, onSelect: () => edit(message.id) },
+      rights.postNow && { label: text("msg_edit"), icon: Pencil, onSelect: () => edit(message.id) },
   ];
 }
 

@@ -87,7 +87,7 @@ export function MessageActions({ place, find, editing, children }: MessageAction
     rowAt,
     swipe: (row) => {
       const message = messageOf(row);
-      const isOffered = isText(message) && reply && rights.post && getPreferences().swipeToReply;
+      const isOffered = isText(message) && reply && rights.postNow && getPreferences().swipeToReply;
       return isOffered ? () => reply(message) : null;
     },
     doubleTap: (row) => {

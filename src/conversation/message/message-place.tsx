@@ -4,6 +4,8 @@ import type { LocalMessage } from "../../application/messages/local-message";
 
 export interface MessageRights {
   post: boolean;
+  /** Nothing keeps them from it for now, as a locked community does. */
+  postNow: boolean;
   react: boolean;
   /** Also with an emoji that nobody has given the message yet. */
   addReactions: boolean;

@@ -49,7 +49,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
             />
           </>
         )}
-        {rights.post && reply && (
+        {rights.postNow && reply && (
           <Tool icon={ReplyArrow} label={text("msg_reply")} onClick={() => reply(message)} />
         )}
         {openThread && message.threadRootId === null && (
@@ -59,7 +59,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
             onClick={() => openThread(message)}
           />
         )}
-        {hasOwnWords(message) && message.outgoing && rights.post && (
+        {hasOwnWords(message) && message.outgoing && rights.postNow && (
           <Tool icon={Pencil} label={text("msg_edit")} onClick={() => edit(message.id)} />
         )}
         <Tool icon={ForwardArrow} label={text("msg_forward")} onClick={() => show(ForwardDialog)} />

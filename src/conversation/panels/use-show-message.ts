@@ -1,6 +1,6 @@
 /** Leads from a panel to a message in the conversation beside it. */
 import { useState } from "react";
-import { jumpToMessage } from "../../application/navigation/jump-to-message";
+import { describeFailedJump, jumpToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo, parseRoute, useRoute } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
@@ -20,10 +20,14 @@ export function useShowMessage(conversationId: string): ShowMessage {
   const [warning, setWarning] = useState<string | null>(null);
   const show = async (messageId: string) => {
     setWarning(null);
-    const isShown = await jumpToMessage(engine, conversationId, messageId);
-    if (!isShown) setWarning("That message isn't loaded in this conversation any more.");
-    else if (window.matchMedia(COVERED_QUERY).matches && !isThreadOpen()) {
-      navigateTo({ section, conversationId });
+    try {
+      const isShown = await jumpToMessage(engine, conversationId, messageId);
+      if (isShown && window.matchMedia(COVERED_QUERY).matches && !isThreadOpen()) {
+        navigateTo({ section, conversationId });
+      }
+    } catch (failure) {
+      const gone = "That message isn't loaded in this conversation any more.";
+      setWarning(describeFailedJump(failure, gone));
     }
   };
   return { warning, show };

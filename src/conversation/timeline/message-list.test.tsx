@@ -14,7 +14,13 @@ import { renderSignedIn } from "../../testing/signed-in";
 import type { MessageRights } from "../message/message-place";
 import { MessageList } from "./message-list";
 
-const ALL_RIGHTS: MessageRights = { post: true, react: true, addReactions: true, moderate: true };
+const ALL_RIGHTS: MessageRights = {
+  post: true,
+  postNow: true,
+  react: true,
+  addReactions: true,
+  moderate: true,
+};
 const own = { senderUserId: "me", outgoing: true } as const;
 
 function Timeline(given: Partial<ComponentProps<typeof MessageList>>) {
@@ -106,12 +112,13 @@ test.each<[string, Partial<LocalMessage>, Partial<MessageRights>, boolean, strin
   [
     "somebody's message, for a reader",
     {},
-    { post: false, addReactions: false, moderate: false },
+    { post: false, postNow: false, addReactions: false, moderate: false },
     false,
     BASIC,
   ],
   ["somebody's message, for a moderator", {}, {}, true, ["Delete for everyone"]],
   ["an own message", own, {}, false, ["Edit", "Message info", "Delete for everyone"]],
+  ["an own message, where nobody may post for now", own, { postNow: false }, false, ["Delete for everyone"]],
   ["an own message on its way", { ...own, status: "SENDING" }, {}, false, ["Edit", "Copy text"]],
   ["a reply in a thread", { threadRootId: null, pinned: true }, {}, false, ["Unpin"]],
 ])("the menu of %s has what can be done", async (_what, given, rights, inCommunity, wanted) => {
@@ -119,9 +126,9 @@ test.each<[string, Partial<LocalMessage>, Partial<MessageRights>, boolean, strin
   fireEvent.contextMenu(rowOf("1"));
   expect(entries()).toEqual(expect.arrayContaining(wanted));
   const has = (entry: string) => entries().includes(entry);
-  expect(has("Reply")).toBe(rights.post !== false);
+  expect(has("Reply")).toBe(rights.postNow !== false);
   expect(has("React 👍")).toBe(rights.addReactions !== false);
-  expect(has("Edit")).toBe(given.outgoing === true);
+  expect(has("Edit")).toBe(given.outgoing === true && rights.postNow !== false);
   expect(has("Copy message link")).toBe(given.status !== "SENDING");
   expect(has("Delete for everyone")).toBe(given.outgoing === true || inCommunity);
 });

@@ -91,8 +91,12 @@ export function MessageList(props: MessageListProps) {
         onScroll={({ currentTarget }) => {
           if (onScroll() && currentTarget.scrollTop < LOAD_OLDER_PX) loadOlder();
         }}
-        onKeyDown={({ key, target, currentTarget }) => {
-          if (target === currentTarget && key === "ArrowUp") focusLastVisible(currentTarget);
+        onKeyDown={(event) => {
+          const { key, target, currentTarget } = event;
+          if (target !== currentTarget || key !== "ArrowUp") return;
+          // Scrolling as well, the browser would push the message out of sight.
+          event.preventDefault();
+          focusLastVisible(currentTarget);
         }}
       >
         <MessageActions place={place} find={find} editing={marks.editing}>
@@ -283,14 +287,14 @@ function usePlace(
       }),
     [setMarks],
   );
-  const { post, react, addReactions, moderate } = rights;
+  const { post, postNow, react, addReactions, moderate } = rights;
   const canReply = onReply !== undefined;
   const canThread = onThread !== undefined && threadRoot === undefined;
   return useMemo(
     () => ({
       conversationId,
       orgId,
-      rights: { post, react, addReactions, moderate },
+      rights: { post, postNow, react, addReactions, moderate },
       reply: canReply ? (message) => latest.current.onReply?.(message) : null,
       openThread: canThread ? (message) => latest.current.onThread?.(message) : null,
       jumpTo: (messageId) => latest.current.jump(messageId),
@@ -298,7 +302,19 @@ function usePlace(
       edit,
       translated,
     }),
-    [conversationId, orgId, post, react, addReactions, moderate, canReply, canThread, edit, translated],
+    [
+      conversationId,
+      orgId,
+      post,
+      postNow,
+      react,
+      addReactions,
+      moderate,
+      canReply,
+      canThread,
+      edit,
+      translated,
+    ],
   );
 }
 

@@ -48,7 +48,7 @@ test("a server is connected, chosen from and followed to the end, also after the
       counts: { total: 1, done, failed: 0, skipped: 0, pending: 1 - done },
       createdAt: 1,
     },
-    items: [],
+    items: [{ key: "role:1", kind: "role", name: "Watch", status: "queued" }],
   });
   const looks = [state("running", 0), new ApiError(503, "", ""), state("running", 0), state("completed", 1)];
   const engine = await renderSignedIn(<DiscordImportDialog returned={null} onClose={() => {}} />, {
@@ -67,11 +67,14 @@ test("a server is connected, chosen from and followed to the end, also after the
   });
   await press("Connect Discord");
   await screen.findByText("Preview: 2 to make");
+  expect(screen.getByRole("radio", { name: "One I run" })).toHaveProperty("disabled", true);
   await userEvent.click(screen.getByRole("switch", { name: /^Also what each role may do/ }));
   await userEvent.click(screen.getByRole("switch", { name: "Roles (names and colours)" }));
   await press("Import 1 item");
   await press("Check again");
   await screen.findByText("Import finished", {}, { timeout: 10_000 });
+  // A newer service may know of more states.
+  screen.getByText("queued");
   const bodyOf = (route: string) => engine.requests.find((request) => request.route === route)?.body;
   expect(bodyOf("POST /v1/discord/callback")).toEqual({ code: "abc", state: "xyz" });
   expect(bodyOf("POST /v1/discord/imports")).toEqual({

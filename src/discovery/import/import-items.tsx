@@ -1,5 +1,6 @@
 /** Everything that an import is about, by its kind. */
 import { Folder, Hash, Image, type LucideIcon, Shield, Smile } from "lucide-react";
+import { entryOf } from "../../application/entry-of";
 import {
   DISCORD_ITEM_KINDS,
   type DiscordImportItem,
@@ -16,18 +17,20 @@ const KINDS: Readonly<Record<DiscordItemKind, [label: string, Icon: LucideIcon]>
   emoji: ["Emoji", Smile],
 };
 
-const STATES = {
+const STATES: Readonly<Record<string, string>> = {
   create: "Will be made",
   skip: "Left out",
   pending: "Waiting",
   done: "Made",
   failed: "Failed",
   skipped: "Left out",
-} as const;
+};
 
 type ImportItem = DiscordImportItem | DiscordPreview["items"][number];
 
 const stateOf = (item: ImportItem) => ("status" in item ? item.status : item.action);
+
+const stateText = (item: ImportItem) => entryOf(STATES, stateOf(item)) ?? stateOf(item);
 
 export function DiscordImportItems({ items }: { items: readonly ImportItem[] }) {
   if (items.length === 0) return <p className="muted">Nothing to import with these choices.</p>;
@@ -46,7 +49,7 @@ export function DiscordImportItems({ items }: { items: readonly ImportItem[] }) 
               {ofKind.map((item) => (
                 <li key={item.key} data-state={stateOf(item)}>
                   <span dir="auto">{item.name}</span>
-                  <small>{[STATES[stateOf(item)], item.note].filter(Boolean).join(" · ")}</small>
+                  <small>{[stateText(item), item.note].filter(Boolean).join(" · ")}</small>
                 </li>
               ))}
             </ul>

@@ -42,16 +42,15 @@ const item = {
 
 export const DiscordPreview = record({
   guild: record({ id: v.string(), name: v.string(), description: orNull(v.string()) }),
-  items: v.array(record({ ...item, action: v.picklist(["create", "skip"]) })),
+  /** The action is "create" or "skip", or what only a newer service knows. */
+  items: v.array(record({ ...item, action: v.string() })),
   /** What is never copied. */
   excluded: v.array(v.string()),
 });
 export type DiscordPreview = v.InferOutput<typeof DiscordPreview>;
 
-export const DiscordImportItem = record({
-  ...item,
-  status: v.picklist(["pending", "done", "failed", "skipped"]),
-});
+/** The status is "pending", "done", "failed" or "skipped", or what only a newer service knows. */
+export const DiscordImportItem = record({ ...item, status: v.string() });
 export type DiscordImportItem = v.InferOutput<typeof DiscordImportItem>;
 
 export const DiscordImport = record({

@@ -26,11 +26,6 @@ const LONGEST_NAME = 80;
 const describeStart = describeWith("Couldn't start the import. Try again.");
 const describeDisconnect = describeWith("Couldn't disconnect. Try again.");
 
-const TARGETS = [
-  { id: "new", label: "A new community" },
-  { id: "own", label: "One I run" },
-] as const;
-
 interface ReviewStepProps {
   connection: DiscordConnection;
   onBack: () => void;
@@ -79,9 +74,15 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
       <p>
         Connected: <strong dir="auto">{connection.guildName}</strong>
       </p>
-      {led.length > 0 && (
-        <ChoiceCards label="Import into" choices={TARGETS} chosen={target} onChoose={setTarget} />
-      )}
+      <ChoiceCards
+        label="Import into"
+        choices={[
+          { id: "new", label: "A new community" },
+          { id: "own", label: "One I run", disabled: !own },
+        ]}
+        chosen={target}
+        onChoose={setTarget}
+      />
       {target === "new" ? (
         <NameField
           label="Name on Vantro"

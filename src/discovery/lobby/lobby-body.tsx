@@ -1,18 +1,17 @@
 /** The front page itself: its head, and its cards in the order and the look that the community has chosen. */
 import { ArrowLeft, Paintbrush } from "lucide-react";
-import { type CSSProperties, type ReactNode, useRef } from "react";
+import { type ReactNode, useRef } from "react";
 import { navigateTo } from "../../application/navigation/routes";
 import type { LobbySection } from "../../application/records/lobby";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
-import { bannerImage } from "../../community/look/accent";
 import { formatMemberCount } from "../../i18n/numbers";
 import { GuideHomeCard } from "../guide/guide-home-card";
 import { LobbySectionCard } from "./cards/section-card";
 import { LobbyTopCard } from "./cards/top-card";
 import type { EditedCard } from "./editor/use-lobby-editor";
 import { useLobby } from "./lobby-context";
-import { lobbyAccent, lobbyLookProps } from "./lobby-look";
+import { lobbyLookProps } from "./lobby-look";
 import { isLobbyBare, lobbySectionStatus, splitLobbyColumns } from "./lobby-view";
 import "./lobby-body.css";
 
@@ -95,11 +94,9 @@ interface LobbyHeaderProps {
 function LobbyHeader({ banner, children }: LobbyHeaderProps) {
   const { view } = useLobby();
   const { id, name, photoRev, memberCount, onlineCount } = view.community;
-  const accent = lobbyAccent(view);
-  const backgroundImage = bannerImage(banner, accent);
   return (
     <header className="lobby-body-header">
-      <div className="lobby-body-banner" style={{ backgroundImage } as CSSProperties}>
+      <div className="lobby-body-banner" style={banner ? { backgroundImage: `url("${banner}")` } : undefined}>
         <button
           type="button"
           className="icon-button on-picture lobby-body-back"
@@ -115,7 +112,7 @@ function LobbyHeader({ banner, children }: LobbyHeaderProps) {
         <div>
           <h1 dir="auto">{name}</h1>
           <p>
-            {formatMemberCount(memberCount)} ·<span className="lobby-body-online" aria-hidden />
+            {formatMemberCount(memberCount)} · <span className="lobby-body-online" aria-hidden />
             {onlineCount} online
           </p>
         </div>

@@ -80,7 +80,7 @@ export const LOBBY_TEMPLATES = [
 ] as const;
 
 /** Without a colour of its own the page has the community's; null for the app's. */
-export function lobbyAccent({ community, settings }: LobbyView): string | null {
+function lobbyAccent({ community, settings }: LobbyView): string | null {
   const accent = settings.look.accent === "auto" ? community.accent : settings.look.accent;
   return isHexColor(accent) ? accent : null;
 }

@@ -69,6 +69,7 @@ test("whoever leaves with a draft is asked first, be it the editor or the page",
   await userEvent.keyboard("Pots");
   for (const leave of [() => press("Close the editor"), async () => navigateTo({ section: "home" })]) {
     await leave();
+    await screen.findByRole("dialog", { name: "Discard 1 change?" });
     await press("Keep editing");
     expect(location.pathname).toBe("/lobby");
     card("About").getByText("Pots");
@@ -91,4 +92,28 @@ test("shows the page as members will see it, and opens for who asks from elsewhe
   await press("Back to editing");
   await press("Save");
   await waitFor(async () => expect((await saved()).showWhoRunsIt).toBe(false));
+});
+
+test("a template is saved as soon as it is chosen, and never over unsaved changes", async () => {
+  const study = () => screen.getByRole<HTMLButtonElement>("button", { name: /^Study/ });
+  await press("Customize");
+  await press("Top of the page");
+  await userEvent.type(tagline(), "Small spaces");
+  await press("Back to all sections");
+  await userEvent.click(screen.getByRole("tab", { name: "Templates" }));
+  expect(study().disabled).toBe(true);
+  await press("Cancel");
+  await waitFor(() => expect(study().disabled).toBe(false));
+  await userEvent.click(study());
+  await waitFor(async () => expect((await saved()).look.layout).toBe("spotlight"));
+  expect((await saved()).tagline).toBeNull();
+});
+
+test("cancelling goes back to what is saved, and to the page as a whole", async () => {
+  await press("Write an intro");
+  await screen.findByRole("textbox", { name: "About" });
+  await userEvent.keyboard("Pots");
+  await press("Cancel");
+  await screen.findByRole("tab", { name: "Sections" });
+  card("About").getByText("Tell newcomers what this place is about.");
 });

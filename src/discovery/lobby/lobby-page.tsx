@@ -96,7 +96,7 @@ function OpenLobby({ view, reload }: OpenLobbyProps) {
   const channels = useLobbyChannels(orgId);
   const { editor, opening, open, close } = useLobbyEditor(orgId, view);
   useLobbyEditorRequests(orgId, view.canEdit, () => open());
-  useSeen(view);
+  useSeen(view, reload);
   const [wasEdited, setEdited] = useState(false);
   const closeEditor = () => {
     close();
@@ -123,9 +123,9 @@ function OpenLobby({ view, reload }: OpenLobbyProps) {
   );
 }
 
-function useSeen({ seen, community }: LobbyView): void {
+function useSeen({ seen, community }: LobbyView, reload: () => void): void {
   const engine = useEngine();
-  const mark = useEffectEvent(() => void markLobbySeen(engine, community.id).catch(() => {}));
+  const mark = useEffectEvent(() => void markLobbySeen(engine, community.id).then(reload, () => {}));
   useEffect(() => {
     if (!seen) mark();
   }, [seen]);

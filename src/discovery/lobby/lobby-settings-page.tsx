@@ -5,13 +5,16 @@ import { navigateTo } from "../../application/navigation/routes";
 import { LOBBY_LIMITS, type LobbySettingsDocument } from "../../application/records/lobby";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
+import { useServed } from "../../application/state/use-served";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
+import { ErrorBanner } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting, SwitchSetting } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
+import { channelLists } from "../../community/channels/channel-lists";
 import type { OrgDetail } from "../../community/org-records";
 import { LobbyFaqEditor, LobbyMainChannelsPicker } from "./editor/list-editors";
 import { requestLobbyEditor } from "./editor-requests";
@@ -78,6 +81,7 @@ const readDraft = ({ settings }: LobbySettingsDocument) => draftOf(settings);
 function LobbyWords({ orgId, document }: { orgId: string; document: LobbySettingsDocument }) {
   const engine = useEngine();
   const channels = useLobbyChannels(orgId);
+  const { error: channelsError } = useServed(channelLists, orgId);
   const draft = useDraft({
     stored: document,
     read: readDraft,
@@ -104,12 +108,6 @@ function LobbyWords({ orgId, document }: { orgId: string; document: LobbySetting
           on={value.enabled}
           onChange={(enabled) => change({ enabled })}
         />
-        <SwitchSetting
-          title="Show who runs it"
-          hint="The owner, and people whose roles let them edit or moderate the community."
-          on={value.showWhoRunsIt}
-          onChange={(shown) => change(updateLobbySection(value, "who_runs_it", { shown }))}
-        />
       </Card>
       <Card title="About">
         <textarea
@@ -128,6 +126,7 @@ function LobbyWords({ orgId, document }: { orgId: string; document: LobbySetting
         title="Main channels"
         sub={`Up to ${LOBBY_LIMITS.mainChannels}, in the order people should open them. People only see the ones they can open.`}
       >
+        <ErrorBanner text={channels.length === 0 ? channelsError : null} />
         <LobbyMainChannelsPicker
           ids={value.mainChannelIds}
           onChange={(mainChannelIds) => change({ mainChannelIds })}
@@ -136,6 +135,14 @@ function LobbyWords({ orgId, document }: { orgId: string; document: LobbySetting
       </Card>
       <Card title="FAQ">
         <LobbyFaqEditor faq={value.faq} onChange={(faq) => change({ faq })} />
+      </Card>
+      <Card>
+        <SwitchSetting
+          title="Show who runs it"
+          hint="The owner, and people whose roles let them edit or moderate the community."
+          on={value.showWhoRunsIt}
+          onChange={(shown) => change(updateLobbySection(value, "who_runs_it", { shown }))}
+        />
       </Card>
     </DraftForm>
   );

@@ -4,7 +4,7 @@ import { RulesAgreeBar } from "../rules/rules-agree-bar";
 import { OnboardingBar } from "./onboarding-bar";
 
 /** What the user has to do before they can take part in a community. */
-export function useFirstStep(orgId: string | null): "rules" | "questions" | null {
+function useFirstStep(orgId: string | null): "rules" | "questions" | null {
   return useAppState(({ orgs }) => {
     const org = orgs.find(({ id }) => id === orgId);
     if (org?.rulesChannel?.mustAgree) return "rules";

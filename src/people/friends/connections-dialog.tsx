@@ -35,6 +35,7 @@ export default function ConnectionsDialog({ onClose }: { onClose: () => void }) 
   const ask = () => {
     const username = normalizeUsernameInput(typed);
     if (!username) {
+      setDone(null);
       action.setError("Type their username.");
       return;
     }

@@ -78,9 +78,10 @@ function usePlaceEntries(): MenuGroup {
   return [
     place(mentions > 0 ? `${activity} (${mentions})` : activity, Bell, { section: "activity" }),
     place(text("top_saved"), Bookmark, { section: "later" }),
+    "separator",
     place("Profile", UserRound, { section: "settings", settingsPage: "profile" }),
     place("Devices", Smartphone, { section: "settings", settingsPage: "devices" }),
-    place("Settings", SlidersHorizontal, { section: "settings" }),
+    place("Settings", SlidersHorizontal, { section: "settings", settingsPage: "notifications" }),
   ];
 }
 

@@ -45,21 +45,19 @@ export function ProfileCardBody({ profile, orgId, error, children }: ProfileCard
           </p>
         </section>
       )}
+      {links.length > 0 && (
+        <section className="profile-pop-links">
+          <h3>Links</h3>
+          {links.map(({ label, url }) => (
+            <SafeLink key={url + label} href={url}>
+              {label}
+            </SafeLink>
+          ))}
+        </section>
+      )}
       {hasLinkedAccounts && <LinkedAccountsBox list={profile.connections} />}
       <ErrorBanner text={error} />
-      <div className="profile-pop-pair">
-        <NowBox profile={profile} />
-        {links.length > 0 && (
-          <section>
-            <h3>Links</h3>
-            {links.map(({ label, url }) => (
-              <SafeLink key={url + label} href={url}>
-                {label}
-              </SafeLink>
-            ))}
-          </section>
-        )}
-      </div>
+      <NowBox profile={profile} />
       <MemberSinceBox profile={profile} orgId={orgId} />
       {profile.decorationArtist && <ArtistDecorationsBox userId={id} name={displayName} />}
       <RolesBox profile={profile} orgId={orgId} />

@@ -3,7 +3,7 @@ import { path } from "../../application/api/path";
 import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { otherDmMember } from "../../application/lists/conversation-names";
-import { navigatePath, routePath } from "../../application/navigation/routes";
+import { navigateTo } from "../../application/navigation/routes";
 import { describeWith } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -19,6 +19,8 @@ type Answer = "accept" | "decline" | "block";
 
 async function answerMessageRequest(engine: Engine, conversationId: string, action: Answer): Promise<void> {
   await engine.api.call("POST", path`/v1/conversations/${conversationId}/request`, { body: { action } });
+  // Before it goes, so that nobody is told that the conversation they are in isn't available.
+  if (action !== "accept") navigateTo({ section: "dms" }, true);
   await conversationChanged(engine, conversationId);
 }
 
@@ -36,10 +38,7 @@ export function MessageRequestBar({ conversation, name }: MessageRequestBarProps
   const canReport = useServerFeature("reports");
   const other = otherDmMember(conversation, engine.device.userId);
   const answer = (choice: Answer) =>
-    void action.run(async () => {
-      await answerMessageRequest(engine, conversation.id, choice);
-      if (choice !== "accept") navigatePath(routePath({ section: "dms" }), true);
-    });
+    void action.run(() => answerMessageRequest(engine, conversation.id, choice));
   return (
     <section className="message-request" aria-label="Message request">
       <ErrorBanner text={action.error} />

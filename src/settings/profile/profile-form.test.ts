@@ -17,7 +17,8 @@ it.each<[Partial<ProfileForm>, string | null]>([
   [{ username: "@Ada" }, null],
   [{ username: "support" }, "That username is reserved. Choose another one."],
   [{ birthday: " --02-29 " }, null],
-  [{ birthday: "1990-02-30" }, "That isn't a real date. Use YYYY-MM-DD, or --MM-DD without the year."],
+  [{ birthday: "20.02.1990" }, "Use YYYY-MM-DD, or --MM-DD without the year."],
+  [{ birthday: "1990-02-30" }, "That isn't a real date."],
   [{ birthday: "2990-01-01" }, "That can't be the year of your birth. You can also leave the year out."],
 ])("of %j it says %j", (patch, problem) => expect(problemOf(typed(patch), ADA)).toBe(problem));
 

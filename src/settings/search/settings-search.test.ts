@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
-import type { UiLanguage } from "../../i18n/language";
+import { loadLanguage } from "../../i18n/text";
 import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./settings-index";
 import { findSoughtLine, matchesSettingsSearch } from "./settings-search";
 
@@ -50,12 +50,9 @@ test.each([
   expect(findSoughtLine(pages[0], query)).toBe(line);
 });
 
-test.each<[UiLanguage, string, ListedSettings]>([
-  ["de", "größere Schrift", "appearance"],
-  ["de", "Konto löschen", "account"],
-  ["de", "dark", "appearance"],
-  ["zh-CN", "换手机", "devices"],
-])("in %s “%s” finds %s", (language, query, page) => {
-  updatePreferences({ language });
-  expect(found(query)).toEqual([page]);
+test("in another language, lines are found by their titles, and by the English words too", async () => {
+  updatePreferences({ language: "zh-CN" });
+  await loadLanguage("zh-CN");
+  expect(found("文字大小")).toEqual(["appearance"]);
+  expect(found("dark")).toEqual(["appearance"]);
 });

@@ -1,10 +1,7 @@
 /** Finds the page of the settings, and the line on it, that somebody looks for in their own words. */
-import { getPreferences } from "../../application/preferences/prefs";
-import { resolveUiLanguage } from "../../i18n/language";
 import { currentTexts } from "../../i18n/text";
 import { pageText } from "../settings-pages";
 import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./settings-index";
-import { WORDS_BY_LANGUAGE } from "./words-by-language";
 
 /** What people say around the thing that they want to set. */
 const SAID_OF_ANY =
@@ -32,16 +29,10 @@ function linesOf(key: ListedSettings) {
   });
 }
 
-/** The index is in English. Those who read another language may search in either. */
-function wordsInOwnLanguage(key: ListedSettings): string {
-  const language = resolveUiLanguage(getPreferences().language);
-  return language === "en" ? "" : (WORDS_BY_LANGUAGE[language][key] ?? "");
-}
-
 /** `label` is what the list says of the page. */
 export function matchesSettingsSearch(key: ListedSettings, label: string, query: string): boolean {
   const { scope = "", description = "", keywords = "" } = SETTINGS_SEARCH_INDEX[key] ?? {};
-  const page = [label, scope, description, keywords, wordsInOwnLanguage(key), SAID_OF_ANY].join(" ");
+  const page = [label, scope, description, keywords, SAID_OF_ANY].join(" ");
   const searched = [normalizeSearchText(page), ...linesOf(key).map((line) => line.searched)].join(" ");
   return searchWords(query).every((word) => searched.includes(word));
 }

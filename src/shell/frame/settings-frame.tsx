@@ -3,7 +3,7 @@
  * nothing typed is lost when the window becomes narrow.
  */
 import { X } from "lucide-react";
-import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { openMenus, useFocusTrap } from "../../application/ui/focus";
 import "./settings-frame.css";
 
@@ -17,7 +17,10 @@ interface SettingsFrameProps {
 export function SettingsFrame({ isPage, label, onClose, children }: SettingsFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   useQuietBackground(!isPage);
-  useFocusTrap(frame, !isPage);
+  // Becoming a window, it leaves the focus where it is: in a field, or in a dialog that was opened on the page.
+  const [hasBeenPage, setHasBeenPage] = useState(isPage);
+  if (isPage && !hasBeenPage) setHasBeenPage(true);
+  useFocusTrap(frame, !hasBeenPage);
   const close = useEffectEvent(onClose);
   useEffect(() => {
     if (isPage) return;

@@ -25,7 +25,7 @@ import { noteNews, tellNews } from "../reading/news";
 import { markReadSoon } from "../reading/reading";
 import { viewedConversation } from "../reading/reading-place";
 import { changeMessage, show } from "./message-status";
-import { isOvertaken, noteChange } from "./newest-change";
+import { isOvertaken, noteChange, waitsForOwnChange } from "./newest-change";
 import { recordUnsupported } from "./placeholders";
 
 export interface Arrival {
@@ -163,12 +163,15 @@ function isInCommunity({ state }: Engine, conversationId: string): boolean {
 async function changeTarget(
   engine: Engine,
   payload: MessagePayload,
-  { item, serverTs, history, isHeld }: Arrival,
+  arrival: Arrival,
   change: Change,
 ): Promise<void> {
   const { target } = payload;
+  const { item, serverTs, history, isHeld } = arrival;
   const { conversationId, messageId: id, senderUserId } = item;
   if (!target) return;
+  const meetLater = () => void changeTarget(engine, payload, arrival, change);
+  if (!isHeld && waitsForOwnChange(engine, payload, senderUserId, meetLater)) return;
   if (!isHeld && isOvertaken(engine, payload, senderUserId, serverTs)) return;
   if (!history) noteChange(engine, payload, senderUserId, serverTs);
   if (!(await engine.store.message(target))) {

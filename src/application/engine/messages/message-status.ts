@@ -20,10 +20,12 @@ export function show(engine: Engine, message: LocalMessage): void {
   showWhere(engine, message, (window) => reaches(window, message));
 }
 
-/** They come back when the user scrolls up. */
+/** They come back when the user scrolls up. A forum lists all of its posts. */
 function dropOldest({ state }: Engine, conversationId: string): void {
-  const window = state.get().messages[conversationId];
+  const { messages, conversations } = state.get();
+  const window = messages[conversationId];
   if (!window || window.detached || window.items.length < MOST_SHOWN) return;
+  if (conversations[conversationId]?.format === "forum") return;
   const shorter = keepNewest(window, MOST_SHOWN / 2);
   if (shorter === window) return;
   state.update((current) => ({

@@ -10,8 +10,10 @@ import type { OutboxRecord } from "./outbox-record";
 interface Changed {
   /** The service's time of the newest change that has been made here. */
   serverTs: number;
-  /** How many changes of this device's own the service hasn't taken yet. It will put them last. */
+  /** How many changes of this device's own the service hasn't answered yet. */
   underWay: number;
+  /** Changes that have arrived meanwhile. Only the answer tells which came last. */
+  arrived: readonly (() => void)[];
 }
 
 const memory = engineMemory(() => new Map<string, Changed>());
@@ -31,7 +33,21 @@ export function isOvertaken(
   serverTs: number,
 ): boolean {
   const newest = memory(engine).get(placeOf(payload, senderUserId) ?? "");
-  return newest !== undefined && (newest.underWay > 0 || newest.serverTs > serverTs);
+  return newest !== undefined && newest.serverTs > serverTs;
+}
+
+/** Whether this device's own change holds for now. `meet` is called when the service has answered it. */
+export function waitsForOwnChange(
+  engine: Engine,
+  payload: MessagePayload,
+  senderUserId: string,
+  meet: () => void,
+): boolean {
+  const place = placeOf(payload, senderUserId);
+  const known = place && memory(engine).get(place);
+  if (!known || known.underWay === 0) return false;
+  remember(engine, place, { arrived: [...known.arrived, meet] });
+  return true;
 }
 
 export function noteChange(
@@ -44,7 +60,7 @@ export function noteChange(
   if (place) remember(engine, place, { serverTs });
 }
 
-/** From here on, this device's own change holds against whatever arrives. */
+/** From here on, this device's own change shows, whatever arrives. */
 export function ownChangeBegins(engine: Engine, record: OutboxRecord): void {
   countOwn(engine, record, 1, 0);
 }
@@ -58,11 +74,13 @@ function countOwn(engine: Engine, { cls, payloadJson }: OutboxRecord, more: 1 | 
   const payload = cls === "control" ? parseMessagePayload(payloadJson) : null;
   const place = payload && placeOf(payload, engine.device.userId);
   if (!place) return;
-  const { underWay = 0 } = memory(engine).get(place) ?? {};
-  remember(engine, place, { serverTs, underWay: Math.max(0, underWay + more) });
+  const { underWay: before = 0, arrived = [] } = memory(engine).get(place) ?? {};
+  const underWay = Math.max(0, before + more);
+  remember(engine, place, { serverTs, underWay, arrived: underWay > 0 ? arrived : [] });
+  if (underWay === 0) for (const meet of arrived) meet();
 }
 
 function remember(engine: Engine, place: string, { serverTs = 0, ...given }: Partial<Changed>): void {
-  const known = memory(engine).get(place) ?? { serverTs: 0, underWay: 0 };
+  const known = memory(engine).get(place) ?? { serverTs: 0, underWay: 0, arrived: [] };
   memory(engine).set(place, { ...known, ...given, serverTs: Math.max(known.serverTs, serverTs) });
 }

@@ -98,6 +98,21 @@ test("older pages come one at a time, go on where the last one ended, and say wh
   expect([shown("a"), window("a")?.hasMore]).toEqual([["6", "7", "8", "9"], false]);
 });
 
+test("whoever sees that a page has come may ask for the next one at once", async () => {
+  const { engine, window, shown } = await setUp();
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [8, 9], true);
+  await openConversation(engine, "a");
+  engine.state.subscribe(() => {
+    if (shown("a")?.[0] !== "6" || engine.requests.at(-1)?.route.includes("before=6")) return;
+    engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [4, 5]);
+    void loadOlder(engine, "a");
+  });
+  engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [6, 7], true);
+  await loadOlder(engine, "a");
+  await expect.poll(() => shown("a")).toEqual(["4", "5", "6", "7", "8", "9"]);
+  expect(window("a")?.hasMore).toBe(false);
+});
+
 test("a busy hour leaves the newest messages, and the others come back from the device", async () => {
   const { engine, window, shown } = await setUp();
   engine.answers["GET /v2/conversations/a/messages"] = pageOf("a", [8, 9], true);
@@ -117,6 +132,18 @@ test("a busy hour leaves the newest messages, and the others come back from the 
   await openConversation(engine, "b");
   void openConversation(engine, "a");
   expect(window("a")?.items.length).toBe(60);
+});
+
+test("a forum keeps all of its posts while new ones come", async () => {
+  const { engine, shown } = await setUp();
+  engine.state.update((state) => ({
+    ...state,
+    conversations: byId(makeConversation("a", { type: "CHANNEL", format: "forum" })),
+  }));
+  await openConversation(engine, "a");
+  setReadingLatest(engine, "a", true);
+  for (let at = 13; at < 300; at++) await ingest(engine, { ...said("a", at), senderUserId: "anna" });
+  expect(shown("a")).toHaveLength(289);
 });
 
 test("older messages that come when the oldest were let go leave no gap", async () => {
@@ -164,6 +191,15 @@ test("without the service, a conversation shows what it showed last and what wai
   await engine.store.putMessage(makeMessage("new", 20, unsent));
   await openConversation(engine, "b");
   expect([shown("b"), window("b")?.preview]).toEqual([["old", "just written"], true]);
+});
+
+test("a conversation that a busy service couldn't open opens as soon as it answers", async () => {
+  const { engine, window, shown } = await setUp();
+  const answers = [new ApiError(503, "busy", "The server is busy."), pageOf("a", [11, 12])];
+  engine.answers["GET /v2/conversations/a/messages"] = () => answers.shift();
+  await openConversation(engine, "a");
+  await expect.poll(() => window("a")?.historyReady).toBe(true);
+  expect([shown("a"), window("a")?.unreadAfter]).toEqual([["11", "12"], null]);
 });
 
 test("a page of nothing but replies brings the messages before it along", async () => {

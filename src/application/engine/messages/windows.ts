@@ -9,6 +9,7 @@ import type { MessageWindow } from "../../state/app-state";
 import { keepNewest, setMessageWindow } from "../../state/state-changes";
 import { syncCalls } from "../call-log";
 import { SharedLoads } from "../connection/shared-load";
+import { untilAnswered } from "../connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { conversationSummary } from "../reading/conversation-summaries";
 import { readingPlace } from "../reading/reading-place";
@@ -49,21 +50,33 @@ export async function openConversation(engine: Engine, id: string | null): Promi
   await summariesLoaded(engine);
   const { unread, readUpTo } = await conversationSummary(engine, id);
   const first = await page;
-  if (isOvertaken() || (!first && isPreview(engine, id))) return;
-
-  const newest = await filledWithMain(engine, id, await newestMessages(engine, id, first), isOvertaken);
   if (isOvertaken()) return;
-  readingPlace(engine).isReady = true;
-  changeWindow(engine, id, (window) => ({
-    ...withNewest(window, newest),
-    opening,
-    unreadAfter: unread > 0 ? readUpTo : null,
-    detached: false,
-    // Without the service's page, the next contact with it opens the conversation again.
-    historyReady: first !== null,
-    preview: false,
-  }));
-  void syncCalls(engine, id);
+  if (first || !isPreview(engine, id)) {
+    const newest = await filledWithMain(engine, id, await newestMessages(engine, id, first), isOvertaken);
+    if (isOvertaken()) return;
+    readingPlace(engine).isReady = true;
+    changeWindow(engine, id, (window) => ({
+      ...withNewest(window, newest),
+      opening,
+      unreadAfter: unread > 0 ? readUpTo : null,
+      detached: false,
+      historyReady: first !== null,
+      preview: false,
+    }));
+    void syncCalls(engine, id);
+  }
+  if (!first) void loadOnceAnswered(engine, id, () => own.openings !== opening);
+}
+
+/** A service that is only busy comes back without a word. After an absence it says hello, which opens all anew. */
+async function loadOnceAnswered(engine: Engine, id: string, isLeft: () => boolean): Promise<void> {
+  const load = async () => {
+    const isMissing = engine.state.get().messages[id]?.historyReady === false;
+    if (!isMissing || isLeft()) return;
+    await loadLatest(engine, id);
+    void syncCalls(engine, id);
+  };
+  await untilAnswered(engine, load).catch(() => {});
 }
 
 /** Whoever comes back gets the newest messages first. */
@@ -205,7 +218,11 @@ export async function loadLatest(engine: Engine, id: string): Promise<void> {
 /** Adds older messages before those that are shown. A failure is told to the user. */
 export function loadOlder(engine: Engine, id: string): Promise<void> {
   const version = windowVersion(engine, id);
-  return memory(engine).olderLoads.join(`${id}|${version}`, () => loadOlderPage(engine, id, version));
+  // Whoever sees that a page has come may ask for the next one before its load has ended.
+  const first = engine.state.get().messages[id]?.items[0]?.id;
+  return memory(engine).olderLoads.join(`${id}|${version}|${first}`, () =>
+    loadOlderPage(engine, id, version),
+  );
 }
 
 async function loadOlderPage(engine: Engine, id: string, version: number): Promise<void> {

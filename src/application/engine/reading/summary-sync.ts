@@ -36,6 +36,10 @@ const MOST_NAMED = 30;
 const memory = engineMemory((engine) => ({
   load: new SharedLoad(() => fetchSummaries(engine)),
   isLoaded: false,
+  /** The service is still telling what happened during an absence. */
+  isCatchingUp: false,
+  /** The counts were asked for meanwhile, and what is told after them changes them again. */
+  isEarly: false,
 }));
 
 /** Never fails: the counts stay as they were. */
@@ -49,6 +53,7 @@ export async function summariesLoaded(engine: Engine): Promise<void> {
 }
 
 async function fetchSummaries(engine: Engine): Promise<void> {
+  memory(engine).isEarly ||= memory(engine).isCatchingUp;
   const answer = await engine.api
     .json("GET", "/v2/messages/summary", SummaryAnswer, { isLarge: true })
     .catch(() => null);
@@ -64,7 +69,6 @@ async function fetchSummaries(engine: Engine): Promise<void> {
       ...(await countsOf(engine, entry, summary)),
       readUpTo: Math.max(summary.readUpTo, entry.readUpTo),
     }));
-    noteCounted(engine, id, last?.serverTs ?? 0);
   }
   await publishSummaries(
     engine,
@@ -90,16 +94,18 @@ function groupSenders({ state }: Engine, entries: readonly SummaryEntry[]): stri
 /** The answer may be older than what this device has received and read meanwhile. */
 async function countsOf(
   engine: Engine,
-  { conversationId, last, unread, mentions }: SummaryEntry,
+  { conversationId, last, readUpTo: heard, ...told }: SummaryEntry,
   { readUpTo, isMarkedUnread = false }: ConversationSummary,
 ): Promise<Partial<ConversationSummary>> {
   if (viewedConversation(engine) === conversationId) return NOTHING_UNREAD;
   const upTo = last?.serverTs ?? 0;
-  const isRead = readUpTo >= upTo;
-  const later = await newsSince(engine, conversationId, Math.max(upTo, readUpTo));
-  const count = (isRead ? 0 : unread) + later.unread;
+  // Of what came after a mark that the service hasn't heard of yet, this device knows more.
+  const { unread, mentions } = heard < readUpTo ? NOTHING_UNREAD : told;
+  const later = await newsSince(engine, conversationId, heard < readUpTo ? readUpTo : Math.max(upTo, heard));
+  noteCounted(engine, conversationId, Math.max(upTo, later.messages[0]?.serverTs ?? 0));
+  const count = unread + later.unread;
   if (count === 0 && isMarkedUnread) return {};
-  return { unread: count, mentions: (isRead ? 0 : mentions) + later.mentions, isMarkedUnread: false };
+  return { unread: count, mentions: mentions + later.mentions, isMarkedUnread: false };
 }
 
 /** The answer is long, and a channel that was made just now has no past to tell of. To a group, people are added late. */
@@ -109,7 +115,19 @@ function syncEntered(engine: Engine, entered: readonly Conversation[]): void {
     void syncSummaries(engine);
 }
 
+function caughtUp(engine: Engine): void {
+  const { load, isEarly } = memory(engine);
+  Object.assign(memory(engine), { isCatchingUp: false, isEarly: false });
+  if (isEarly) void load.again();
+}
+
 export const SUMMARIES: EngineArea = {
   refreshed: (engine) => void syncSummaries(engine),
   entered: syncEntered,
+  frames: {
+    hello: (engine) => {
+      memory(engine).isCatchingUp = true;
+    },
+    "queue.drained": caughtUp,
+  },
 };

@@ -119,6 +119,49 @@ test("a message that comes just before the user leaves isn't lost on them", asyn
   await soon(() => expect(summary()?.unread).toBe(1));
 });
 
+test("a message that comes while the counts are on their way counts once, also when the user just leaves", async () => {
+  const { other, id, say, summary } = await writing("Mae", "Noa");
+  await openConversation(other.engine, id);
+  setReadingLatest(other.engine, id, true);
+  page.service.trouble({ kind: "delay", path: "/v2/messages/summary", ms: 300 });
+  const synced = syncSummaries(other.engine);
+  await say("Wait!");
+  await soon(() => expect(other.engine.state.get().messages[id]?.items).toHaveLength(1));
+  await openConversation(other.engine, null);
+  await synced;
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(summary()?.unread).toBe(1);
+});
+
+test("what was read stays so while the service has heard only of the answer", async () => {
+  const { other, id, say, summary } = await writing("Oda", "Pia");
+  await say("Lunch?");
+  await soon(() => expect(summary()?.unread).toBe(1));
+  page.service.trouble({ kind: "refuse", path: "/v2/messages", status: 503, code: "busy" });
+  await markRead(other.engine, id);
+  await outboxSettled(other.engine);
+  await sendText(other.engine, id, "Yes");
+  await outboxSettled(other.engine);
+  await syncSummaries(other.engine);
+  expect(summary()?.unread).toBe(0);
+});
+
+test("what came after the user has read on another device counts, however slowly this one catches up", async () => {
+  const { other, id, say, summary } = await writing("Quin", "Rae");
+  const phone = await other.secondDevice();
+  other.engine.stop();
+  await say("one");
+  await soon(() => expect(summary(phone.engine)?.unread).toBe(1));
+  await markRead(phone.engine, id);
+  await outboxSettled(phone.engine);
+  for (const text of ["two", "three", "four"]) await say(text);
+  // The first message waits for it, and the counts come before.
+  page.service.trouble({ kind: "delay", path: `/v1/conversations/${id}`, ms: 1000 });
+  const back = await other.restart();
+  await soon(async () => expect(await back.store.latestMessages(id, 9)).toHaveLength(4));
+  await soon(() => expect(summary(back)?.unread).toBe(3));
+});
+
 test("a conversation is read also when the device knows only the user's own last message", async () => {
   const { other, id, say, summary, restarted } = await writing("Gil", "Hal");
   await say("Are you coming?");

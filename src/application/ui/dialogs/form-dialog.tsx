@@ -8,8 +8,8 @@ import { UnsavedChanges } from "./unsaved-changes";
 
 interface FormButtonsProps {
   formId: string;
-  /** The main button, at rest and at work. Enter in any field presses it. */
-  submit: { label: string; busyLabel: string; disabled?: boolean; danger?: boolean };
+  /** The main button, at rest and at work. Enter in any field presses it. `first` gives it the focus. */
+  submit: { label: string; busyLabel: string; disabled?: boolean; danger?: boolean; first?: boolean };
   busy: boolean;
   onClose: () => void;
 }
@@ -51,6 +51,7 @@ export function FormButtons({ formId, submit, busy, onClose }: FormButtonsProps)
         type="submit"
         form={formId}
         className={submit.danger ? "button danger" : "button"}
+        data-autofocus={submit.first || undefined}
         disabled={busy || submit.disabled}
       >
         {busy ? submit.busyLabel : submit.label}

@@ -21,18 +21,13 @@ export function useQuestion(): { ask: (question: Question, act: () => void) => v
       };
       const footer = (
         <>
-          <button
-            type="button"
-            className="button secondary"
-            data-autofocus={danger || undefined}
-            onClick={onClose}
-          >
+          <button type="button" className="button secondary" onClick={onClose}>
             Cancel
           </button>
           <button
             type="button"
             className={danger ? "button danger" : "button"}
-            data-autofocus={!danger || undefined}
+            data-autofocus
             onClick={agree}
           >
             {confirm}

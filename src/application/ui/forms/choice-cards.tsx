@@ -4,7 +4,7 @@ import "./choice-cards.css";
 
 interface ChoiceCardsProps<Id extends string> {
   label: string;
-  choices: readonly { id: Id; label: string; hint?: string }[];
+  choices: readonly { id: Id; label: string; hint?: string; disabled?: boolean }[];
   chosen: Id;
   onChoose: (id: Id) => void;
 }
@@ -14,13 +14,14 @@ export function ChoiceCards<Id extends string>({ label, choices, chosen, onChoos
   return (
     <fieldset className="choice-cards">
       <legend className="field-label">{label}</legend>
-      {choices.map(({ id, label: title, hint }) => (
+      {choices.map(({ id, label: title, hint, disabled }) => (
         <label key={id} className="choice-cards-card">
           <input
             type="radio"
             name={name}
             aria-labelledby={`${name}-${id}`}
             aria-describedby={hint && `${name}-${id}-hint`}
+            disabled={disabled}
             checked={id === chosen}
             onChange={() => onChoose(id)}
           />

@@ -1,6 +1,6 @@
 /** Fields that are saved together, with everything that comes between typing and having saved. */
 import type { ReactNode } from "react";
-import { SaveBar } from "./save-bar";
+import { SaveBar, type SaveWords } from "./save-bar";
 import type { Draft } from "./use-draft";
 import "./draft-form.css";
 
@@ -19,7 +19,7 @@ interface DraftFormProps<Value> {
   names: Readonly<Record<keyof Value, string>>;
   /** Why it can't be saved as it is; empty where that needs no words. */
   problem?: string | null;
-  words?: Partial<typeof USUAL_WORDS>;
+  words?: Partial<typeof USUAL_WORDS & SaveWords>;
   /** Further buttons. */
   actions?: ReactNode;
   children: ReactNode;

@@ -4,11 +4,13 @@ import { UnsavedChanges } from "../dialogs/unsaved-changes";
 import { ErrorBanner } from "../forms/forms";
 import "./save-bar.css";
 
-interface SaveWords {
+export interface SaveWords {
   unsaved: string;
   discard: string;
   save: string;
   saving: string;
+  /** To whoever leaves with unsaved changes. */
+  leaving?: string;
 }
 
 interface SaveBarProps {
@@ -63,7 +65,7 @@ export function SaveBar(props: SaveBarProps) {
           </button>
         </span>
       </div>
-      <UnsavedChanges active={isDirty} />
+      <UnsavedChanges active={isDirty} question={words.leaving} />
     </div>
   );
 }

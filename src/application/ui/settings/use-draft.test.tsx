@@ -125,6 +125,8 @@ it("tells why a save was refused, and keeps what was typed", async () => {
   send.mockRejectedValueOnce(new ApiError(400, "bad_rules", "No."));
   await save();
   expect(draft()).toMatchObject({ error: "No.", value: { text: "Be rude" }, isDirty: true });
+  type("Be less rude");
+  expect(draft().error).toBeNull();
   await act(async () => draft().discard());
   expect(draft()).toMatchObject({ error: null, value: { text: "Be kind" }, isDirty: false });
 });

@@ -104,6 +104,7 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
     theirs: Object.fromEntries(fields.map((field) => [field, saved[field]])) as Partial<Value>,
     change: (patch) => {
       setSaved(false);
+      action.setError(null);
       setEdits((current) => edit(current, saved, patch));
     },
     save: () => void action.run(save),

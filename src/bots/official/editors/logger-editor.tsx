@@ -1,13 +1,14 @@
 /** Where the log is written, and what stays out of it. */
 import { useAppState } from "../../../application/state/engine-context";
+import { listCommunityChannelRows } from "../../../community/channels/channel-tree";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, ChannelPicker, ExcludedChannelsPicker } from "../setting-fields";
 import type { EditorProps } from "./editor";
 
 export function LoggerSettingsEditor({ settings, change, community: { orgId } }: EditorProps<"logger">) {
   const { channelId, memberChannelId, excludeChannelIds } = settings;
-  const openChannel = useAppState(({ conversations }) => {
-    const channel = channelId === null ? undefined : conversations[channelId];
+  const openChannel = useAppState((state) => {
+    const channel = listCommunityChannelRows(state, orgId).find(({ id }) => id === channelId);
     return channel && channel.kind !== "PRIVATE" ? channel.name : null;
   });
   return (

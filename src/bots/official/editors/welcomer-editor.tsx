@@ -5,6 +5,7 @@ import { useAppState, useEngine } from "../../../application/state/engine-contex
 import { useAction } from "../../../application/ui/data/action";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
+import { listCommunityChannelRows } from "../../../community/channels/channel-tree";
 import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { fillPlaceholders, GREETING_PLACEHOLDERS } from "../bot-texts";
 import { describeOfficialBotError } from "../bot-words";
@@ -99,12 +100,11 @@ function TestRow({ community: { orgId }, enabled, isDirty }: EditorProps<"welcom
   const engine = useEngine();
   const { busy, error, run } = useAction(describeOfficialBotError);
   const [result, setResult] = useState<string | null>(null);
-  const channels = useAppState(({ conversations }) => conversations);
   const test = async () => {
     setResult(null);
     const { channelId } = await testWelcomerBot(engine, orgId);
-    const name = channels[channelId]?.name;
-    setResult(name ? `Sent to #${name}. Have a look.` : "Sent. Have a look.");
+    const channel = listCommunityChannelRows(engine.state.get(), orgId).find(({ id }) => id === channelId);
+    setResult(channel ? `Sent to #${channel.name}. Have a look.` : "Sent. Have a look.");
   };
   const why = !enabled
     ? "Turn Welcomer on to send a test."

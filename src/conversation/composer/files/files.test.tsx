@@ -186,6 +186,19 @@ it("shows how far a video is, and gives everything back without a word when the 
   expect(engine.state.get().notices).toEqual([]);
 });
 
+it("tells what has become of files that were on their way when the channel closed", async () => {
+  const engine = await openComposer(CHANNEL, {
+    answers: { "POST /v1/attachments/uploads": new ApiError(403, "forbidden", "This channel is archived") },
+  });
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  press("Enter");
+  cleanup();
+  await openComposer({ ...CHANNEL, archived: true, canPost: false }, { engine });
+  screen.getByRole("note");
+  await screen.findByText("This channel is archived");
+});
+
 it("leaves pasted text alone that has a picture of itself beside it", async () => {
   await openComposer(GROUP);
   expect(paste([NOTES], ["text/plain", "text/html", "Files"])).toBe(false);

@@ -25,7 +25,13 @@ export function ReactorTooltip({ id, anchor, emoji, userIds }: ReactorTooltipPro
   const count = reactors.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: more names need more room
   useLayoutEffect(() => {
-    if (tooltip.current) setPlace(placeTooltip(anchor.getBoundingClientRect(), tooltip.current));
+    const placeAgain = () => {
+      if (tooltip.current) setPlace(placeTooltip(anchor.getBoundingClientRect(), tooltip.current));
+    };
+    placeAgain();
+    // The next message moves the chip, and with the keyboard's focus on it the names stay.
+    document.addEventListener("scroll", placeAgain, true);
+    return () => document.removeEventListener("scroll", placeAgain, true);
   }, [anchor, count]);
   const [named, others] = splitReactors(reactors);
   const names = named.map(({ name }) => name).join(", ");

@@ -78,8 +78,8 @@ function JoinButton({ channelId, name }: Room) {
   const isBusy = useAppState(isInCall);
   const open = async () => {
     await openLobbyChannel(engine, channelId);
-    const isOpen = Object.hasOwn(engine.state.get().conversations, channelId);
-    if (canCall && isOpen) await startCall(engine, channelId, false);
+    const isJoined = engine.state.get().conversations[channelId]?.joined;
+    if (canCall && isJoined) await startCall(engine, channelId, false);
   };
   const label = canCall ? "Join" : "Open";
   return (

@@ -110,23 +110,26 @@ export function Leaderboard() {
         />
       )}
       <div id={panel} role={boards.length > 1 ? "tabpanel" : undefined}>
-        {shown.entries.length === 0 && <p>Nobody on this board yet.</p>}
-        <ol className="people-cards-list">
-          {shown.entries.map(({ rank, user, count }) => (
-            <li key={user.id}>
-              <PersonButton
-                user={user}
-                size={26}
-                before={
-                  <span className="people-cards-rank" data-rank={rank}>
-                    {rank}
-                  </span>
-                }
-                line={formatBoardCount(shown.id, count)}
-              />
-            </li>
-          ))}
-        </ol>
+        {shown.entries.length === 0 ? (
+          <p>Nobody on this board yet.</p>
+        ) : (
+          <ol className="people-cards-list">
+            {shown.entries.map(({ rank, user, count }) => (
+              <li key={user.id}>
+                <PersonButton
+                  user={user}
+                  size={26}
+                  before={
+                    <span className="people-cards-rank" data-rank={rank}>
+                      {rank}
+                    </span>
+                  }
+                  line={formatBoardCount(shown.id, count)}
+                />
+              </li>
+            ))}
+          </ol>
+        )}
       </div>
     </>
   );

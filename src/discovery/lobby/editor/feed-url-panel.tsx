@@ -1,6 +1,6 @@
 /** The address through which outside programs post to the page's feed. It shows once, right after it was made. */
 import { RefreshCw, Rss, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { createLobbyFeed, deleteLobbyFeed } from "../../../application/api/lobby-api";
 import { useEngine } from "../../../application/state/engine-context";
 import { OneTimeSecretBox } from "../../../application/ui/copy";
@@ -36,6 +36,11 @@ export function FeedUrlPanel({ editor: { feed, setFeed } }: { editor: LobbyEdito
   const action = useAction();
   const [url, setUrl] = useState<string | null>(null);
   const [asked, setAsked] = useState<keyof typeof QUESTIONS | null>(null);
+  const actions = useRef<HTMLDivElement>(null);
+  // The panel lies at the end of a long list: what a press brings up would be out of sight.
+  useEffect(() => {
+    if (url || asked) actions.current?.scrollIntoView({ block: "nearest" });
+  }, [url, asked]);
   const make = async () => {
     const made = await createLobbyFeed(engine, orgId);
     setFeed(made.feed);
@@ -63,7 +68,7 @@ export function FeedUrlPanel({ editor: { feed, setFeed } }: { editor: LobbyEdito
       )}
       <ErrorBanner text={action.error} />
       {question && <p role="alert">{question.text}</p>}
-      <div className="feed-url-panel-actions">
+      <div ref={actions} className="feed-url-panel-actions">
         {question ? (
           <>
             <button type="button" className="button secondary small" onClick={() => setAsked(null)}>

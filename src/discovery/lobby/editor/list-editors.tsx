@@ -32,6 +32,7 @@ function LobbyRowTools<Row>({ rows, index, label, onChange }: LobbyRowToolsProps
 }
 
 const channelName = ({ name }: LobbyChannel) => `#${name ?? "channel"}`;
+const HIDDEN_CHANNEL = "#a channel you can't see";
 
 interface LobbyMainChannelsPickerProps {
   ids: readonly string[];
@@ -41,8 +42,10 @@ interface LobbyMainChannelsPickerProps {
 
 export function LobbyMainChannelsPicker({ ids, onChange, channels }: LobbyMainChannelsPickerProps) {
   const left = channels.filter(({ id }) => !ids.includes(id));
-  const nameOf = (wanted: string) =>
-    `#${channels.find(({ id }) => id === wanted)?.name ?? "a channel you can't see"}`;
+  const nameOf = (wanted: string) => {
+    const name = channels.find(({ id }) => id === wanted)?.name;
+    return name ? `#${name}` : HIDDEN_CHANNEL;
+  };
   return (
     <div className="list-editors">
       {ids.length === 0 && (
@@ -192,6 +195,9 @@ function ButtonTarget({ button, number, onChange, channels }: ButtonTargetProps)
       >
         <option value="">Opens…</option>
         <option value={WEBSITE}>A website</option>
+        {channelId && !channels.some(({ id }) => id === channelId) && (
+          <option value={channelId}>{HIDDEN_CHANNEL}</option>
+        )}
         {channels.map((channel) => (
           <option key={channel.id} value={channel.id}>
             {channelName(channel)}

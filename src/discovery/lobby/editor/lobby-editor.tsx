@@ -38,6 +38,7 @@ export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
         words={{
           unsaved: problem ? `${changes} · ${problem}` : changes,
           discard: "Cancel",
+          leaving: `Discard ${changes}?`,
           overtaken: "Someone else changed the lobby while you were editing. Your changes are kept.",
           takeTheirs: "Use theirs",
         }}

@@ -46,8 +46,7 @@ export interface LobbyEditorState extends EditorPlace {
   /** Null while outside programs have no address to post to. */
   feed: LobbyFeedInfo | null;
   setFeed: (feed: LobbyFeedInfo | null) => void;
-  template: Action;
-  applyTemplate: (key: string) => void;
+  applyTemplate: (key: string) => Promise<void>;
 }
 
 interface LobbyEditing {
@@ -68,8 +67,22 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
   });
   const opening = useAction(describeOpening);
   const template = useAction();
-  const { draft, saved, load, applyTemplate, setFeed } = useLobbyDraft(orgId, view, isOpen);
+  const { draft: fields, saved, load, applyTemplate, setFeed } = useLobbyDraft(orgId, view, isOpen);
   const show = (changes: Partial<EditorPlace>) => setPlace((current) => ({ ...current, ...changes }));
+  // A template is a save like any other: one runs at a time, and its failure is told in the same place.
+  const draft: Draft<LobbyDraft> = {
+    ...fields,
+    busy: fields.busy || template.busy,
+    error: fields.error ?? template.error,
+    change: (changes) => {
+      template.setError(null);
+      fields.change(changes);
+    },
+    discard: () => {
+      fields.discard();
+      show({ selected: null });
+    },
+  };
   const open = (selected?: EditedCard) =>
     void opening.run(async () => {
       await load();
@@ -77,7 +90,8 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
       show({ selected: selected ?? null });
     });
   const close = () => {
-    if (draft.isDirty) draft.discard();
+    if (fields.isDirty) fields.discard();
+    template.setError(null);
     setOpen(false);
     show({ selected: null, phone: false, preview: false });
   };
@@ -97,8 +111,7 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
     problem: validateLobbyDraft(draft.value),
     feed: saved.feed,
     setFeed,
-    template,
-    applyTemplate: (key: string) => void template.run(() => applyTemplate(key)),
+    applyTemplate: (key: string) => template.run(() => applyTemplate(key)),
   };
   return { editor, opening, open, close };
 }

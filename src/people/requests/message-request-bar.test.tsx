@@ -1,0 +1,30 @@
+import { screen } from "@testing-library/react";
+import userEvent from "@testing-library/user-event";
+import { expect, test } from "vitest";
+import { navigateTo } from "../../application/navigation/routes";
+import { byId, makeConversation } from "../../testing/records";
+import { renderSignedIn } from "../../testing/signed-in";
+import { MessageRequestBar } from "./message-request-bar";
+
+test.each([
+  ["Accept", "/dms/c/talk"],
+  ["Decline", "/dms"],
+  ["Block", "/dms"],
+])("%s leads to %s before the conversation is looked up again", async (label, place) => {
+  const talk = makeConversation("talk", { request: { state: "pending", incoming: true, limit: 3 } });
+  const places: string[] = [];
+  navigateTo({ section: "dms", conversationId: "talk" });
+  const { requests } = await renderSignedIn(<MessageRequestBar conversation={talk} name="Carl" />, {
+    state: { conversations: byId(talk) },
+    answers: {
+      "POST /v1/conversations/talk/request": { ok: true },
+      "GET /v1/conversations/talk": () => {
+        places.push(location.pathname);
+        return { conversation: talk };
+      },
+    },
+  });
+  await userEvent.click(screen.getByRole("button", { name: label }));
+  await expect.poll(() => places).toEqual([place]);
+  expect(requests[0]?.body).toEqual({ action: label.toLowerCase() });
+});
