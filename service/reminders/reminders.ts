@@ -134,6 +134,8 @@ function outcomeOf(record: ReminderRecord, { state, ...given }: Patch, now: numb
   }
   if (state) return { ...given, state, completedAt: now };
   const next = { ...record, ...given };
-  if (next.dueAt !== record.dueAt) return { ...given, state: "scheduled", firedAt: null, completedAt: null };
+  const isWantedAgain = given.dueAt !== undefined && record.completedAt !== null && given.dueAt > now;
+  if (next.dueAt !== record.dueAt || isWantedAgain)
+    return { ...given, state: "scheduled", firedAt: null, completedAt: null };
   return next.dueAt <= now ? { ...given, dueAt: following(next, now) } : given;
 }

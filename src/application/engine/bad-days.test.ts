@@ -204,6 +204,17 @@ test("what somebody changes back while the answer to the first change is lost st
   await soon(() => expect(isPinned(one)).toBe(false));
 });
 
+test("somebody's first message isn't held up by a service that stumbles over it", async () => {
+  const one = await liveAccount(page.service, "Dot");
+  const other = await liveAccount(page.service, "Edd");
+  const id = await openDirectConversation(one.engine, other.userId);
+  page.service.trouble({ kind: "refuse", path: `/v1/conversations/${id}`, status: 503, code: "busy" });
+  await sendText(one.engine, id, "Hello");
+  await soon(() =>
+    expect(other.engine.state.get().local[id]).toMatchObject({ unread: 1, lastPreview: "Hello" }),
+  );
+});
+
 test("changes made without a network show again after a crash, and reach the others", async () => {
   const { one, other, id } = await talking("Mia", "Ned");
   for (const text of ["one", "two", "three"]) await sendText(one.engine, id, text);

@@ -5,6 +5,7 @@
 import * as v from "valibot";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
+import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
 import { keepWaiting } from "../engine/messages/keep-waiting";
 import { SerialChains } from "../engine/serial-chains";
@@ -66,16 +67,23 @@ export async function changePreferences(engine: Engine, workspaceId: string, op:
   void sendChanges(engine, workspaceId);
 }
 
-/** Ends when the newest documents show. One that can't be had stays as it was. */
+/** Ends when the newest documents show. One that can't be had now stays as it was until the service answers. */
 export async function refreshPreferences(engine: Engine, workspaceIds: readonly string[]): Promise<void> {
-  const refresh = (id: string) => chains(engine).run(id, () => fetchDocument(engine, id).catch(skipRefused));
-  await Promise.all(workspaceIds.map(refresh));
+  const load = (id: string) => chains(engine).run(id, () => fetchDocument(engine, id));
+  const answers = await Promise.allSettled(workspaceIds.map(load));
   showPreferences(engine, workspaceIds);
   for (const id of Object.keys(pendingChanges(engine))) void sendChanges(engine, id);
+  const missed = workspaceIds.filter((_, index) => answers[index]?.status === "rejected");
+  for (const id of missed) void fetchLater(engine, id);
 }
 
-function skipRefused(error: unknown): void {
-  if (!(error instanceof ApiError)) throw error;
+async function fetchLater(engine: Engine, id: string): Promise<void> {
+  try {
+    await chains(engine).run(id, () => untilAnswered(engine, () => fetchDocument(engine, id)));
+    showPreferences(engine, [id]);
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error;
+  }
 }
 
 async function fetchDocument(engine: Engine, id: string): Promise<void> {
@@ -84,7 +92,7 @@ async function fetchDocument(engine: Engine, id: string): Promise<void> {
   tellSaved(engine, id, before);
 }
 
-/** What can't be sent now goes out with the next change or refresh. */
+/** What can't be sent without a line goes out with the next change or refresh. */
 function sendChanges(engine: Engine, id: string): Promise<void> {
   return chains(engine).run(id, async () => {
     if (workspaceOf(engine, id).changes.length === 0) return;
@@ -105,17 +113,20 @@ async function sendOnce(engine: Engine, id: string): Promise<boolean> {
     if (workspaceOf(engine, id).attempt) await fetchDocument(engine, id);
     if (workspaceOf(engine, id).changes.length === 0) return true;
     const body = nextAttempt(engine, id);
-    const document = await engine.api.json("PUT", path`/v1/me/preferences/${id}`, WorkspaceDocument, {
-      body,
-    });
+    const place = path`/v1/me/preferences/${id}`;
+    const document = await untilAnswered(engine, () =>
+      engine.api.json("PUT", place, WorkspaceDocument, { body }),
+    );
     confirmAttempt(engine, id, document);
     tellSaved(engine, id, before);
     return true;
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
     const current = error.status === 409 ? currentDocument(error) : null;
-    if (current) adoptDocument(engine, id, current);
-    else if (error.status === 400 || error.status === 404) dropChanges(engine, id);
+    if (current) {
+      adoptDocument(engine, id, current);
+      tellSaved(engine, id, before);
+    } else if (error.status === 400 || error.status === 404) dropChanges(engine, id);
     return current === null;
   }
 }
@@ -143,5 +154,5 @@ export const PREFERENCES: EngineArea = {
       [...workspaces].filter((id) => workspaceOf(engine, id).document === null),
     );
   },
-  frames: { "prefs.updated": (engine, { workspaceId }) => refreshPreferences(engine, [workspaceId]) },
+  frames: { "prefs.updated": (engine, { workspaceId }) => void refreshPreferences(engine, [workspaceId]) },
 };

@@ -60,8 +60,17 @@ test("a saved message goes off at its time, however that is changed", async () =
   await vi.waitFor(() => expect(saved(desk)).toMatchObject([{ remindAt: soon + DAY }]));
   await seen({ state: "scheduled", dueAt: soon + DAY });
 
-  await later(desk, { op: "unsave", messageId: "m" });
+  // Done by mistake, and wanted again at the same time.
+  await later(desk, { op: "savedDone", messageId: "m", done: true });
   await seen({ state: "done" });
+  await later(desk, { op: "remind", messageId: "m", remindAt: soon + DAY });
+  await seen({ state: "scheduled", dueAt: soon + DAY });
+
+  await completeReminder(phone, id);
+  await vi.waitFor(() => expect(saved(desk)).toMatchObject([{ remindAt: null, done: false }]));
+  await seen({ state: "done" });
+
+  await later(desk, { op: "unsave", messageId: "m" });
   await later(phone, { op: "save", ...message, savedAt: 2, remindAt: soon });
   await seen({ state: "scheduled", dueAt: soon });
 
@@ -76,6 +85,28 @@ test("a saved message goes off at its time, however that is changed", async () =
   await removeReminder(desk, id);
   await vi.waitFor(() => expect(saved(phone)).toMatchObject([{ remindAt: null }]));
   await vi.waitFor(() => expect(reminders(phone)).toEqual([]));
+});
+
+test("a service that stumbles at every step costs no reminder", async () => {
+  const [desk, phone] = await twoDevices("Dora");
+  const personal = "/v1/me/preferences/personal";
+  for (const [method, path] of [
+    ["PUT", personal],
+    ["GET", personal],
+    ["POST", "/v1/reminders"],
+    ["GET", "/v1/reminders"],
+  ] as const) {
+    page.service.trouble({ kind: "refuse", path, method, status: 503, code: "busy" });
+  }
+  const remindAt = Date.now() + DAY;
+  await later(desk, { op: "save", conversationId: "c", messageId: "m", savedAt: 1, remindAt });
+  for (const engine of [desk, phone]) {
+    await vi.waitFor(() => expect(reminders(engine)).toMatchObject([{ dueAt: remindAt }]), 20_000);
+    await vi.waitFor(
+      () => expect(engine.state.get().nav.personal?.saved).toMatchObject([{ remindAt }]),
+      20_000,
+    );
+  }
 });
 
 test("a daily reminder keeps its time of the day when summer time begins", async () => {

@@ -5,11 +5,12 @@
 import { toHex, utf8 } from "../../crypto/bytes";
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
+import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
 import type { SavedItem } from "../preferences/workspace-prefs";
 import { onSavedMessages } from "../preferences/workspace-prefs-sync";
 import type { AppState } from "../state/app-state";
-import { completeReminder, createReminder, patchReminder } from "./reminder-changes";
+import { createReminder, patchReminder } from "./reminder-changes";
 import { knownReminder, refreshReminders, remindersLoaded } from "./reminder-list";
 import { isFinished, type ReminderItem } from "./reminders";
 
@@ -47,10 +48,10 @@ async function followSaved(engine: Engine): Promise<void> {
   }
 }
 
-/** What the service can't do now is tried again with the next list of saved messages. */
+/** What can't be done without a line is tried again with the next list of saved messages. */
 async function attempt(engine: Engine, step: () => Promise<unknown>): Promise<void> {
   if (engine.live.aborted) return;
-  await step().catch((error) => {
+  await untilAnswered(engine, step).catch((error) => {
     if (!(error instanceof ApiError)) throw error;
   });
 }
@@ -58,7 +59,7 @@ async function attempt(engine: Engine, step: () => Promise<unknown>): Promise<vo
 async function remindOf(engine: Engine, id: string, { conversationId, messageId, remindAt }: SavedItem) {
   if (remindAt === null || remindAt < Date.now() - LATE) return;
   const known = knownReminder(engine, id);
-  if (known?.dueAt === remindAt) return;
+  if (known?.dueAt === remindAt && !(isFinished(known) && remindAt > Date.now())) return;
   if (known) {
     await patchReminder(engine, id, { dueAt: remindAt });
     return;
@@ -70,7 +71,7 @@ async function remindOf(engine: Engine, id: string, { conversationId, messageId,
 
 async function endReminder(engine: Engine, id: string): Promise<void> {
   const known = knownReminder(engine, id);
-  if (known && !isFinished(known)) await completeReminder(engine, id);
+  if (known && !isFinished(known)) await patchReminder(engine, id, { state: "done" });
 }
 
 /** The same on every device, so that a message never has two. */

@@ -73,12 +73,17 @@ export async function rescheduleReminder(engine: Engine, id: string, dueAt: numb
 }
 
 export async function completeReminder(engine: Engine, id: string): Promise<void> {
-  await patchReminder(engine, id, { state: "done" });
+  await endReminder(engine, id, "done");
 }
 
 /** It goes off no more, also when it repeats. */
 export async function dismissReminder(engine: Engine, id: string): Promise<void> {
-  await patchReminder(engine, id, { state: "dismissed" });
+  await endReminder(engine, id, "dismissed");
+}
+
+async function endReminder(engine: Engine, id: string, state: "done" | "dismissed"): Promise<void> {
+  const ended = await patchReminder(engine, id, { state });
+  if (ended.dueAt > Date.now()) await remindOfSaved(engine, ended, null);
 }
 
 export async function removeReminder(engine: Engine, id: string): Promise<void> {

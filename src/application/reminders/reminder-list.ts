@@ -4,6 +4,7 @@ import { fromBase64Url, toBase64Url } from "../../crypto/bytes";
 import { REMINDER_LABEL } from "../../crypto/labels";
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
+import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, engineMemory } from "../engine/engine";
 import { ReadableError } from "../readable-error";
 import { integer, orNull, record } from "../records/reading";
@@ -58,7 +59,9 @@ async function loadReminders(engine: Engine): Promise<void> {
   }
   try {
     const { changes } = memory(engine);
-    const { reminders } = await engine.api.json("GET", "/v1/reminders", RemindersAnswer, { isLarge: true });
+    const { reminders } = await untilAnswered(engine, () =>
+      engine.api.json("GET", "/v1/reminders", RemindersAnswer, { isLarge: true }),
+    );
     const items = await Promise.all(reminders.map((reminder) => openReminder(engine, reminder)));
     if (engine.live.aborted) return;
     // The answer may be older than a change that was made meanwhile.

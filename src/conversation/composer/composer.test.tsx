@@ -117,6 +117,25 @@ it("gives back what can't be sent, before what was typed meanwhile, and keeps bo
   ]);
 });
 
+it("keeps a text as the draft until its message is there, also when the app quits before", async () => {
+  let answerMembers = (_answer: object) => {};
+  const members = new Promise((resolve) => {
+    answerMembers = resolve;
+  });
+  const engine = await openComposer(
+    { ...GROUP, members: undefined, memberCount: 500 },
+    { answers: { "GET /v1/conversations/c1/members": () => members } },
+  );
+  type("Hi @gala");
+  press("Enter");
+  expect(field().value).toBe("");
+  window.dispatchEvent(new Event("pagehide"));
+  await vi.waitFor(() => expect(engine.state.get().local.c1?.draft).toBe("Hi @gala"));
+  answerMembers({ members: GROUP.members });
+  await vi.waitFor(() => expect(sent(engine)).toMatchObject([{ mentions: ["gala"] }]));
+  await vi.waitFor(() => expect(engine.state.get().local.c1?.draft).toBe(""));
+});
+
 it("keeps what was typed a moment before the user went elsewhere, but no draft of a thread", async () => {
   const engine = await openComposer(GROUP);
   type("Half a sen");

@@ -46,7 +46,7 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     const outcome = await handOver(options.commands.run(text));
     if (outcome === "sent") {
       // Unless the user has gone on writing.
-      if (writing.text.trim() === text) writing.take();
+      if (writing.text.trim() === text) writing.letGo(writing.take());
       setTyping(engine, conversationId, false);
     }
     return outcome !== "message";
@@ -63,6 +63,7 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     };
     const transfer = async (options: TextOptions) => {
       const letGo = keepUnsentText(engine, { conversationId, text, files: files.map(({ name }) => name) });
+      writing.letGo(written);
       try {
         const ready = (await preparation.prepare(files, quality)).map(outgoingFile);
         return await getTransferManager(engine).start(conversationId, ready, text, options, (outcome) => {
@@ -80,6 +81,7 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
     });
     if (!isSent) return comeBack();
     picked.remove(files);
+    writing.letGo(written);
     writing.flush();
   };
 

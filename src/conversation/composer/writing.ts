@@ -38,6 +38,8 @@ export class Writing {
   private roles: readonly MentionableRole[] = [];
   /** By name. They stay for the messages after this one. */
   private readonly emoji = new Map<string, CustomExpressionRef>();
+  /** Until their messages are there, the draft is all that outlives the page. */
+  private taken: readonly Written[] = [];
   private unkept: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
 
@@ -59,7 +61,7 @@ export class Writing {
     if (this.unkept === undefined) return;
     clearTimeout(this.unkept);
     this.unkept = undefined;
-    this.keep(this.text);
+    this.keep(joined([...this.taken, this]));
   };
 
   pickRole(role: MentionableRole): void {
@@ -70,21 +72,36 @@ export class Writing {
     this.emoji.set(ref.name, ref);
   }
 
-  /** The draft stays on the disk for a moment: until the message is there, too, it is all that outlives a crash. */
+  /** It stays in the draft until `letGo`. */
   take(): Written {
     const written = { text: this.text, roles: this.roles, emoji: [...this.emoji.values()] };
+    this.taken = [...this.taken, written];
     this.roles = [];
     this.change("");
     return written;
   }
 
+  /** Something else keeps it from here on. */
+  letGo(written: Written): void {
+    this.taken = this.taken.filter((other) => other !== written);
+    this.change(this.text);
+  }
+
   /** Before what has been typed since. */
-  giveBack({ text, roles, emoji }: Written): void {
-    for (const role of roles) this.pickRole(role);
-    for (const ref of emoji) this.pickEmoji(ref);
-    this.change([text, this.text].filter(Boolean).join("\n"));
+  giveBack(written: Written): void {
+    for (const role of written.roles) this.pickRole(role);
+    for (const ref of written.emoji) this.pickEmoji(ref);
+    this.text = joined([written, this]);
+    this.letGo(written);
     this.flush();
   }
+}
+
+function joined(written: readonly Pick<Written, "text">[]): string {
+  return written
+    .map(({ text }) => text)
+    .filter(Boolean)
+    .join("\n");
 }
 
 const places = engineMemory(() => new Map<string, Writing>());

@@ -9,6 +9,7 @@ import { bumpRevision } from "./change-notices";
 import { hearOwnPresence, refreshOwnUser } from "./own-user";
 import { hearPresence, updateSince } from "./presences";
 import { SharedLoads } from "./shared-load";
+import { untilAnswered } from "./until-answered";
 
 const fetches = engineMemory(() => new SharedLoads<void>());
 /** Nobody goes by these ids any more, or a webhook speaks under them. */
@@ -61,13 +62,15 @@ async function addUser(engine: Engine, userId: string): Promise<void> {
 async function userUpdated(engine: Engine, userId: string): Promise<void> {
   engine.directory.invalidateUser(userId);
   if (userId === engine.device.userId) void refreshOwnUser(engine);
-  else if (engine.state.get().users[userId]) await addUser(engine, userId).catch(() => {});
+  else if (engine.state.get().users[userId]) {
+    await untilAnswered(engine, () => addUser(engine, userId)).catch(() => {});
+  }
   bumpRevision(engine, "profilesRev");
 }
 
 export const PEOPLE: EngineArea = {
   frames: {
-    "user.updated": (engine, { userId }) => userUpdated(engine, userId),
+    "user.updated": (engine, { userId }) => void userUpdated(engine, userId),
     "devices.changed": ({ directory }, { userId }) => directory.invalidateUser(userId),
     presence: (engine, { userId, online, presence }) => {
       hearPresence(engine, userId, online, presence);

@@ -20,7 +20,7 @@ export async function untilAnswered<Answer>(engine: Engine, ask: () => Promise<A
 }
 
 /** False as soon as the line goes down or the account stops: whoever loads next waits for this load to end. */
-function staysOnline({ state, live }: Engine, milliseconds: number): Promise<boolean> {
+export function staysOnline({ state, live }: Engine, milliseconds: number): Promise<boolean> {
   const isOnline = () => !live.aborted && state.get().connection === "online";
   return new Promise((resolve) => {
     const look = () => {

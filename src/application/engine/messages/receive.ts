@@ -12,6 +12,7 @@ import { QueueItem, QueueItemHeader, type ServerMessage } from "../../records/me
 import { integer, isJsonObject, record } from "../../records/reading";
 import { raised } from "../../state/state-changes";
 import { SharedLoad } from "../connection/shared-load";
+import { staysOnline } from "../connection/until-answered";
 import { ensureConversation } from "../conversations";
 import { type Engine, type EngineArea, engineMemory } from "../engine";
 import { tellNews } from "../reading/news";
@@ -24,6 +25,7 @@ import { recordUndecryptable, recordUnsupported } from "./placeholders";
 export const RECEIVE_FAILURE_LIMIT = 3;
 
 const TRY_HELD_AFTER = 15_000;
+const TRY_AGAIN_AFTER = 2000;
 
 const failures = engineMemory(() => new Map<number, number>());
 
@@ -208,12 +210,24 @@ async function noteUnreadable(engine: Engine, raw: unknown): Promise<true> {
   return true;
 }
 
-/** A batch is drawn in one go. */
-async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: boolean): Promise<void> {
+/** A batch is drawn in one go. Answers what couldn't be dealt with for now. */
+async function receiveBatch(
+  engine: Engine,
+  items: readonly unknown[],
+  backlog = false,
+): Promise<readonly unknown[]> {
   const draw = engine.state.hold();
   const ids = await receiveQueue(engine, items).finally(draw);
   // The rest of the backlog may say that all of it has been read elsewhere.
   if (!backlog) await tellNews(engine);
+  await acknowledge(engine, ids, backlog);
+  return items.filter((raw) => {
+    const id = idOf(raw);
+    return id !== null && !ids.includes(id);
+  });
+}
+
+async function acknowledge(engine: Engine, ids: readonly number[], backlog: boolean): Promise<void> {
   if (ids.length === 0 && !backlog) return;
   const isSent = engine.socket.send({ t: "ack", ids, backlog: backlog || undefined });
   if (isSent || ids.length === 0) return;
@@ -221,10 +235,22 @@ async function receiveFrame(engine: Engine, items: readonly unknown[], backlog: 
   await engine.api.call("POST", "/v1/queue/ack", { body: { ids } }).catch(() => {});
 }
 
+/** The service brings these again only after an absence, and until then nobody would see them. */
+async function tryAgain(engine: Engine, items: readonly unknown[]): Promise<void> {
+  let left = items;
+  for (let wait = TRY_AGAIN_AFTER; left.length > 0; wait *= 2) {
+    if (!(await staysOnline(engine, wait))) return;
+    left = await receiveBatch(engine, left);
+  }
+}
+
 export const RECEIVING: EngineArea = {
   refreshed: (engine) => void tryHeld(engine),
   frames: {
-    queue: (engine, { items, backlog }) => receiveFrame(engine, items, backlog),
+    queue: async (engine, { items, backlog }) => {
+      const left = await receiveBatch(engine, items, backlog);
+      void tryAgain(engine, left);
+    },
     "queue.drained": tellNews,
   },
 };
