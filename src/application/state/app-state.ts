@@ -176,7 +176,9 @@ export type AppState = Readonly<{
   communitiesRev: number;
   moderationRev: number;
   connectionsRev: number;
+  /** Of people's profiles, and of the own account alone: its profile, points, devices and sessions. */
   profilesRev: number;
+  accountRev: number;
   botReplies: ById<readonly BotReply[]>;
   /** The messages on which an action waits for the service's copy. */
   waiting: ById<true>;
@@ -185,7 +187,8 @@ export type AppState = Readonly<{
 }>;
 
 /** Those that tell when it has changed, as a time of `performance.now()`. */
-export type Revision = "communitiesRev" | "connectionsRev" | "meetingsRev" | "moderationRev" | "profilesRev";
+export type Revision =
+  "accountRev" | "communitiesRev" | "connectionsRev" | "meetingsRev" | "moderationRev" | "profilesRev";
 
 export const INITIAL_APP_STATE: AppState = {
   phase: "loading",
@@ -216,6 +219,7 @@ export const INITIAL_APP_STATE: AppState = {
   moderationRev: 0,
   connectionsRev: 0,
   profilesRev: 0,
+  accountRev: 0,
   botReplies: {},
   waiting: {},
   history: {

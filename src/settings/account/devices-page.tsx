@@ -3,7 +3,7 @@ import { Globe, Smartphone } from "lucide-react";
 import { listAccountDevices, removeDevice } from "../../application/api/devices-api";
 import { describeWith, failWith } from "../../application/readable-error";
 import type { AccountDevice } from "../../application/records/devices";
-import { useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -19,9 +19,10 @@ const describeFailure = describeWith("Couldn't remove the device");
 
 export default function DevicesPage({ title }: { title: string }) {
   const engine = useEngine();
+  const revision = useAppState((state) => state.accountRev);
   const loaded = useOnlineData(
     () => listAccountDevices(engine).catch(failWith("Couldn't load devices")),
-    [engine],
+    [engine, revision],
   );
   const action = useAction(describeFailure);
   const { ask, ui } = useQuestion();

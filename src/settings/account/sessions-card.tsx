@@ -1,7 +1,7 @@
 import { Globe, LogOut } from "lucide-react";
 import { endSession, sessions } from "../../application/api/account-api";
 import type { AccountSessionInfo } from "../../application/records/account";
-import { useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -13,7 +13,8 @@ import { DevicePicture, ThisBrowser } from "./device-marks";
 
 export function SessionsCard({ lockouts }: { lockouts: number }) {
   const engine = useEngine();
-  const loaded = useOnlineData(() => sessions(engine), [engine, lockouts]);
+  const revision = useAppState((state) => state.accountRev);
+  const loaded = useOnlineData(() => sessions(engine), [engine, lockouts, revision]);
   const action = useAction();
   const end = async (id: string) => {
     await action.run(() => endSession(engine, id));

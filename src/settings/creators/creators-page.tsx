@@ -26,7 +26,7 @@ export default function CreatorsPage({ title }: { title: string }) {
 function Programme({ title }: { title: string }) {
   const engine = useEngine();
   // The staff's decisions change the user's profile.
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const loaded = useOnlineData(() => fetchCreatorProgram(engine), [engine, revision]);
   return (
     <PageFrame

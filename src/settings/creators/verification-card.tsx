@@ -21,7 +21,7 @@ export function CreatorVerificationCard() {
 function Verification() {
   const engine = useEngine();
   // The staff's decision changes the user's profile.
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const loaded = useOnlineData(() => fetchCreatorVerification(engine), [engine, revision]);
   return (
     <Card

@@ -36,7 +36,7 @@ export default function EmbersPage({ title }: { title: string }) {
 function Embers() {
   const engine = useEngine();
   // The service says so when something was earned, also by another device.
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const points = useOnlineData(() => fetchPoints(engine), [engine, revision]);
   return (
     <>

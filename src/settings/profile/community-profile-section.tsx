@@ -91,7 +91,7 @@ interface CommunityProfileProps {
 function CommunityProfile({ orgId, onWritten }: CommunityProfileProps) {
   const engine = useEngine();
   const { userId } = engine.device;
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const loaded = useOnlineData(
     () => fetchCommunityMemberProfile(engine, orgId, userId),
     [engine, orgId, userId, revision],

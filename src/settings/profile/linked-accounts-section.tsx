@@ -39,7 +39,7 @@ export function LinkedAccountsSection() {
 function LinkedAccounts() {
   const engine = useEngine();
   // The desktop app hears this way how a sign-in in the browser ended.
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const list = useOnlineData(() => fetchLinkedAccounts(engine), [engine, revision]);
   const action = useAction();
 

@@ -52,7 +52,7 @@ it("never saves over a profile that another device has changed unseen", async ()
   const { engine, sent } = await openPage([]);
   await userEvent.type(field("Bio"), "Here");
   engine.answers["GET /v1/users/me"] = { user: { ...USER, statusText: "There", profileRevision: "2" } };
-  act(() => engine.state.update((state) => ({ ...state, profilesRev: 1 })));
+  act(() => engine.state.update((state) => ({ ...state, accountRev: 1 })));
   await screen.findByText(/^Your profile changed on another device/);
   screen.getByText("Bio: now “There”");
   expect([field("Bio").value, button("Save changes").disabled]).toEqual(["Here", true]);
@@ -135,7 +135,7 @@ it("connects accounts elsewhere, and follows what becomes of them there", async 
   await userEvent.click(await screen.findByRole("button", { name: "Connect" }));
   await screen.findByText("That sign-in page can't be opened safely.");
   engine.answers["GET /v2/connections"] = { connections: [{ ...steam, connected: true }] };
-  act(() => engine.state.update((state) => ({ ...state, profilesRev: 1 })));
+  act(() => engine.state.update((state) => ({ ...state, accountRev: 1 })));
   await userEvent.click(await screen.findByRole("switch", { name: "Show Steam on your profile" }));
   expect(sent().at(-1)).toMatchObject({ route: "PUT /v2/connections/steam", body: { visible: true } });
 });

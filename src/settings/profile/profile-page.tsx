@@ -23,7 +23,7 @@ export default function ProfilePage({ title }: { title: string }) {
 
 function MyProfile({ title }: { title: string }) {
   const engine = useEngine();
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const hasMedia = useServerFeature("profile-media");
   const own = useOnlineData(() => fetchOwnUser(engine), [engine, revision]);
   return (

@@ -44,6 +44,7 @@ test.each([
   ["delete my account", ["account"], "Delete account"],
   ["change my password", ["account"], "Password"],
   ["quiet for an hour", ["notifications"], "Notification overview"],
+  ["block somebody", ["security"], "Blocked people"],
   ["new phone", ["devices"], null],
 ] as const)("“%s” leads to its line", (query, pages, line) => {
   expect(found(query)).toEqual(pages);

@@ -5,7 +5,7 @@ import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./settings-index";
 
 /** What people say around the thing that they want to set. */
 const SAID_OF_ANY =
-  "a an and as can change do does doesn't don't for get how i in is it make my of off on set stop the to turn want where with you your";
+  "a an and as can change do does doesn't don't for get how i in is it make my of off on set somebody someone stop the to turn want where with you your";
 const WORDS_OF_ANY = new Set(SAID_OF_ANY.split(" "));
 
 /** "É" is found by "e", whoever wrote it. */

@@ -61,8 +61,10 @@ async function addUser(engine: Engine, userId: string): Promise<void> {
 
 async function userUpdated(engine: Engine, userId: string): Promise<void> {
   engine.directory.invalidateUser(userId);
-  if (userId === engine.device.userId) void refreshOwnUser(engine);
-  else if (engine.state.get().users[userId]) {
+  if (userId === engine.device.userId) {
+    void refreshOwnUser(engine);
+    bumpRevision(engine, "accountRev");
+  } else if (engine.state.get().users[userId]) {
     await untilAnswered(engine, () => addUser(engine, userId)).catch(() => {});
   }
   bumpRevision(engine, "profilesRev");
@@ -71,7 +73,10 @@ async function userUpdated(engine: Engine, userId: string): Promise<void> {
 export const PEOPLE: EngineArea = {
   frames: {
     "user.updated": (engine, { userId }) => void userUpdated(engine, userId),
-    "devices.changed": ({ directory }, { userId }) => directory.invalidateUser(userId),
+    "devices.changed": (engine, { userId }) => {
+      engine.directory.invalidateUser(userId);
+      if (userId === engine.device.userId) bumpRevision(engine, "accountRev");
+    },
     presence: (engine, { userId, online, presence }) => {
       hearPresence(engine, userId, online, presence);
       if (userId === engine.device.userId)

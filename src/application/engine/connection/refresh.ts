@@ -125,6 +125,7 @@ export function applyMetadata(state: AppState, { began, server, orgs, conversati
     moderationRev: later(state.moderationRev),
     meetingsRev: later(state.meetingsRev),
     profilesRev: later(state.profilesRev),
+    accountRev: later(state.accountRev),
   };
 }
 

@@ -27,7 +27,7 @@ const EMPTY_SLOTS: Slots = Object.fromEntries(COLLECTIBLE_CATEGORIES.map((catego
 
 export function useCollectiblesStudio() {
   const engine = useEngine();
-  const revision = useAppState((state) => state.profilesRev);
+  const revision = useAppState((state) => state.accountRev);
   const [saved, setSaved] = useState<ProfileCustomization | null>(null);
   const [style, setStyle] = useState(DEFAULT_PROFILE_STYLE);
   /** Categories that weren't touched stay as they are; null wears nothing. */
