@@ -1,9 +1,8 @@
 /** An account's life in the real app, whose host seals the session. */
 import type { Page } from "playwright-core";
 import { expect, it, onTestFinished } from "vitest";
-import { mailedCode } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { PASSWORD, press, signUp } from "./sign-up";
+import { press, signIn, signUp } from "./sign-up";
 import { appForFile, startApp } from "./start-app";
 
 /** At the foot of the sidebar stands who is signed in. */
@@ -18,13 +17,7 @@ await panelOf(home.page, "Ada").waitFor();
 it("the same person comes in on a second computer, with the password and a mailed code", async () => {
   const { page, stop } = await startApp({ service });
   onTestFinished(stop);
-  await press(page, "Continue with email");
-  await page.getByLabel("Email", { exact: true }).fill("ada@example.test");
-  await page.getByLabel("Password").fill(PASSWORD);
-  await press(page, "Sign in");
-  await page.getByText("Enter the 6-digit code we sent to ada@example.test.").waitFor();
-  await page.getByLabel("Code", { exact: false }).first().fill(mailedCode(service, "ada@example.test"));
-  await page.keyboard.press("Enter");
+  await signIn(page, service, "ada@example.test");
   await panelOf(page, "Ada").waitFor();
 });
 

@@ -1,10 +1,9 @@
 /** How an account ends: everywhere, also where nobody had the app open when it did. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { mailedCode } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
 import { filesWith } from "./files-with";
-import { PASSWORD, press, signUp } from "./sign-up";
+import { PASSWORD, press, signIn, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const EMAIL = "quincella@example.test";
@@ -16,22 +15,16 @@ const [home, elsewhere] = await Promise.all([appForFile({ service }), appForFile
 
 const cardOf = (page: Page, name: string | RegExp) => page.getByRole("region", { name });
 
-async function signIn(page: Page) {
-  await press(page, "Continue with email");
-  await page.getByLabel("Email", { exact: true }).fill(EMAIL);
-  await page.getByLabel("Password").fill(PASSWORD);
-  await press(page, "Sign in");
-  await page.getByText(`Enter the 6-digit code we sent to ${EMAIL}.`).waitFor();
-  await page.getByLabel("Code", { exact: false }).first().fill(mailedCode(service, EMAIL));
-  await page.keyboard.press("Enter");
-}
-
-it("another password sends every other session back to the sign-in", async () => {
+it("whoever signs in shows at once, and another password sends them back to the sign-in", async () => {
   const { page } = home;
   await signUp(page, service, "Quincella Marmelade");
-  await signIn(elsewhere.page);
-  await elsewhere.page.locator(".user-panel").waitFor();
   await page.locator(".user-panel").getByRole("button", { name: "Settings", exact: true }).click();
+  const others = cardOf(page, "Where you're signed in").getByRole("button", { name: "Sign out" });
+  await page.getByText("This browser", { exact: true }).waitFor();
+  expect(await others.count()).toBe(0);
+  await signIn(elsewhere.page, service, EMAIL);
+  await elsewhere.page.locator(".user-panel").waitFor();
+  await others.waitFor();
   const password = cardOf(page, "Password");
   await password.getByLabel("Current password").fill(PASSWORD);
   await password.getByLabel("New password").fill("seven grey geese");

@@ -24,6 +24,17 @@ export async function signUp(page: Page, service: RunningService, name: string):
   await press(page, "Open Vantro");
 }
 
+/** On a computer that the account doesn't know yet: with the password, and a code that is mailed. */
+export async function signIn(page: Page, service: RunningService, email: string): Promise<void> {
+  await press(page, "Continue with email");
+  await page.getByLabel("Email", { exact: true }).fill(email);
+  await page.getByLabel("Password").fill(PASSWORD);
+  await press(page, "Sign in");
+  await page.getByText(`Enter the 6-digit code we sent to ${email}.`).waitFor();
+  await page.getByLabel("Code", { exact: false }).first().fill(mailedCode(service, email));
+  await page.keyboard.press("Enter");
+}
+
 /** Signs somebody up who belongs to the community from then on, and opens it. */
 export async function signUpIn(
   page: Page,

@@ -34,7 +34,7 @@ export interface RunningApp {
 /** Waited for outside of any test, which would have its own limit. */
 const LONGEST_START = 90_000;
 
-export interface AppOptions {
+interface AppOptions {
   service: Pick<TestService, "origin">;
   /** What lies in the profile before the first start. */
   prepare?(profile: string): Promise<void>;

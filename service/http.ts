@@ -55,6 +55,11 @@ export class Call {
     throw new ApiFailure(400, "invalid_request", message, { field });
   }
 
+  /** The body as a page's own form sends it. */
+  async form(limit: number): Promise<URLSearchParams> {
+    return new URLSearchParams((await this.bytes(limit)).toString("utf8"));
+  }
+
   async bytes(limit: number): Promise<Buffer> {
     const tooLarge = () => new ApiFailure(413, "too_large", "The request is too large.", { limit });
     if (Number(this.request.headers["content-length"] ?? 0) > limit) throw tooLarge();

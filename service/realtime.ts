@@ -74,6 +74,10 @@ export class Realtime {
     return [...this.connected.values()].some((identity) => identity.userId === userId);
   }
 
+  countDevices(): number {
+    return new Set([...this.connected.values()].flatMap(({ deviceId }) => deviceId ?? [])).size;
+  }
+
   /** Ends connections whose token has stopped being valid. */
   disconnect(isMeant: (identity: Identity) => boolean): void {
     for (const [client, identity] of this.connected) {

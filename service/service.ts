@@ -53,7 +53,8 @@ export type SocketTaker = (
 /** What people have earned here, for all to see. */
 export interface Honours {
   level?: number;
-  pins?: readonly object[];
+  /** Shown as pins. Their pictures lie beside those of the communities' own. */
+  badges?: readonly { id: string; name: string; description: string; since: number | null }[];
 }
 
 /** A folder of the service. Its area.ts says what it brings, and server.ts lists it. */

@@ -31,7 +31,7 @@ export function providerPage(provider: Provider): Answer {
 
 /** Leads back to the app by its own link, or by a command where the system doesn't know such links. */
 export function appReturnPage(link: string): Answer {
-  const shown = link.replaceAll("&", "&amp;");
+  const shown = escaped(link);
   return page(
     "Back to Vantro",
     `<p><a href="${shown}">Return to Vantro</a></p>
@@ -52,6 +52,11 @@ export function windowReturnPage(id: string, result: ProviderResult): Answer {
     channel.postMessage(message);
     window.opener?.postMessage(message, location.origin);`,
   );
+}
+
+/** For a text within a page, also in quotes. */
+export function escaped(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;");
 }
 
 export function page(title: string, body: string, script = ""): Answer {

@@ -90,7 +90,7 @@ export function socialRoutes(service: Service): Routes {
 
     "POST /v2/auth/social/authorize/:id": async (call) => {
       const signIn = waiting(call.param("id"));
-      const form = Object.fromEntries(new URLSearchParams((await call.bytes(4096)).toString("utf8")));
+      const form = Object.fromEntries(await call.form(4096));
       if (form.decision !== "continue") return leave(signIn, { error: "cancelled" });
       const person = v.safeParse(personForm, form);
       if (!person.success || signIn.receipt !== null) return leave(signIn, { error: "verification_failed" });

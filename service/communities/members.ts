@@ -1,6 +1,7 @@
 /** The people of a community. */
 import * as v from "valibot";
 import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
+import { bareUsername } from "../../src/application/records/name-rules";
 import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
 import { conversationTables } from "../conversations/tables";
@@ -59,7 +60,7 @@ export function memberRoutes(service: Service): Routes {
       dismissGuests(service);
       const { org, rights } = standingIn(service, call.param("org"), user.id);
       demand(rights, "members.view", "You can't browse this community's members.");
-      const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
+      const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words !== "") limitSearches(service, "members", user.id);
       const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words);
       const seePerson = sightsOf(service, user.id);

@@ -1,6 +1,7 @@
 /** The tables of conversations, with the ways in which they are read. */
 import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
+import { tableSet } from "../store/table-set";
 import type {
   ChangeRecord,
   ClockRecord,
@@ -12,18 +13,9 @@ import type {
   ThreadRecord,
 } from "./records";
 
-export type ConversationTables = ReturnType<typeof openTables>;
+export type ConversationTables = ReturnType<typeof conversationTables>;
 
-const opened = new WeakMap<Service["store"], ConversationTables>();
-
-/** So many that putting them together again would cost more than most looks into them. */
-export function conversationTables({ store }: Pick<Service, "store">): ConversationTables {
-  const known = opened.get(store) ?? openTables(store);
-  opened.set(store, known);
-  return known;
-}
-
-function openTables(store: Service["store"]) {
+export const conversationTables = tableSet((store) => {
   const messages = store.largeTable<MessageRecord>("messages");
   const controls = store.largeTable<EventRecord>("controls");
   const changes = store.largeTable<ChangeRecord>("changes");
@@ -56,7 +48,7 @@ function openTables(store: Service["store"]) {
     queue,
     queueOf: queue.index("deviceId", "number"),
   };
-}
+});
 
 /** No two events of a conversation share a time, and a clock that is set back changes no order. */
 export function nextTime(service: Service, conversationId: string): number {

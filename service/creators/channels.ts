@@ -8,7 +8,7 @@ import {
   CREATOR_PLATFORMS,
   type CreatorPlatform,
 } from "../../src/settings/creators/platforms";
-import { page } from "../accounts/social-pages";
+import { escaped, page } from "../accounts/social-pages";
 import { ApiFailure } from "../failure";
 import type { Answer, Call } from "../http";
 import type { Routes } from "../router";
@@ -62,8 +62,7 @@ export function channelRoutes(service: Service): Routes {
     },
 
     "POST /channels/:platform/:name": async (call) => {
-      const fields = new URLSearchParams((await call.bytes(LONGEST_FORM)).toString("utf8"));
-      const typed = v.safeParse(form, Object.fromEntries(fields));
+      const typed = v.safeParse(form, Object.fromEntries(await call.form(LONGEST_FORM)));
       if (!typed.success) throw new ApiFailure(400, "invalid_request", "Followers are a whole number.");
       const { platform, name, channel } = open(call);
       return channelPage(platform, name, channels.put({ id: channel.id, ...typed.output }));
@@ -83,8 +82,4 @@ function channelPage(platform: CreatorPlatform, name: string, { bio, followers }
       <button>Save</button>
     </form>`,
   );
-}
-
-function escaped(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;");
 }

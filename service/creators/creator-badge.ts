@@ -10,14 +10,13 @@ const ID = "creator";
 const CLAPPERBOARD =
   '<path d="m17 22 28-7 1.5 5-28 7Z"/><path d="M18 28h29v17a3 3 0 0 1-3 3H21a3 3 0 0 1-3-3Zm10 5v10l9-5Z" fill-rule="evenodd"/>';
 
-/** As profiles show it, beside the pins that communities give. */
-export function creatorPins(service: Service, userId: string) {
+/** As profiles show it. */
+export function creatorBadges(service: Service, userId: string) {
   const { channelsOf } = creatorTables(service);
   const verified = channelsOf.list({ userId }).find(({ status }) => status === "approved");
   if (!verified) return [];
   const description = "Runs a channel that Vantro has verified.";
-  const badge = { id: ID, kind: "vantro", name: "Creator", description, animated: false };
-  return [{ ...badge, community: null, since: verified.reviewedAt }];
+  return [{ id: ID, name: "Creator", description, since: verified.reviewedAt }];
 }
 
 export function creatorBadgeRoutes(): Routes {

@@ -80,16 +80,15 @@ export function link(
   const now = service.now();
   service.store.together(() => {
     if (before) unlink(service, before);
-    const sealed = service.vault.seal(token);
-    const times = { connectedAt: now, askedAt: now };
     linkedAccountTable(service).put({
       id,
       userId,
       provider,
-      token: sealed,
+      token: service.vault.seal(token),
       visible: true,
       account,
-      ...times,
+      connectedAt: now,
+      askedAt: now,
     });
   });
   announcePerson(service, userId);

@@ -10,7 +10,7 @@ import {
   linkedAccountReturnText,
 } from "../../src/people/profile/linked-account-providers";
 import { signedInUser } from "../accounts/sessions";
-import { page } from "../accounts/social-pages";
+import { escaped, page } from "../accounts/social-pages";
 import { Answer, type Call } from "../http";
 import type { Routes } from "../router";
 import { digest, matchesDigest, newToken } from "../secrets";
@@ -84,7 +84,7 @@ export function signInRoutes(service: Service): Routes {
     },
 
     "POST /v2/connections/sign-in/:id": async (call) => {
-      const form = Object.fromEntries(new URLSearchParams((await call.bytes(FORM_LIMIT)).toString("utf8")));
+      const form = Object.fromEntries(await call.form(FORM_LIMIT));
       const signIn = waiting(call);
       if (!signIn?.browser) return leave(service, false, OVER);
       signIns.remove(signIn.id);
@@ -129,7 +129,7 @@ function leave({ webOrigins }: Service, isFromPage: boolean, result: LinkedAccou
   return page(
     "Back to Vantro",
     `<p>${linkedAccountReturnText(result)}</p>
-    <p><a href="${address.replaceAll("&", "&amp;")}">Return to Vantro</a></p>`,
+    <p><a href="${escaped(address)}">Return to Vantro</a></p>`,
     "location.href = document.querySelector('a').href;",
   );
 }

@@ -1,4 +1,5 @@
 /** Who is near to whom. */
+import { remembered } from "../remembered";
 import { memberId } from "../rights/access";
 import { directId } from "../rights/direct";
 import { placeTables } from "../rights/tables";
@@ -14,21 +15,18 @@ export function contactsOf(service: Service, userId: string): (otherId: string) 
   const { conversations, members, placesOf } = placeTables(service);
   const groups = placesOf.list({ userId, type: "GROUP" });
   const isMate = communityMates(service, userId);
-  const known = new Map([[userId, true]]);
   /** Whoever asks to write to somebody learns nothing of them until they accept, and neither does who says nothing. */
   const haveTalked = (otherId: string) => {
     const talk = conversations.get(directId(userId, otherId));
     return talk?.request === null && !talk.openedBy;
   };
-  const isNear = (otherId: string) =>
-    haveTalked(otherId) ||
-    groups.some(({ conversationId }) => members.get(memberId(conversationId, otherId)) !== undefined) ||
-    isMate(otherId);
-  return (otherId) => {
-    const answer = known.get(otherId) ?? isNear(otherId);
-    known.set(otherId, answer);
-    return answer;
-  };
+  return remembered(
+    (otherId) =>
+      otherId === userId ||
+      haveTalked(otherId) ||
+      groups.some(({ conversationId }) => members.get(memberId(conversationId, otherId)) !== undefined) ||
+      isMate(otherId),
+  );
 }
 
 /** Who has somebody on their pages: contacts, and friends who share no more than their friendship. */

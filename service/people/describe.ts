@@ -84,8 +84,9 @@ export async function describeProfile(service: Service, user: UserRecord, viewer
 /** The pins that the service itself gives come before those of communities. */
 function honoursOf(service: Service, userId: string, viewerId: string) {
   const honours = service.areas.flatMap((area) => area.honour?.(service, userId) ?? []);
+  const badges = honours.flatMap((honour) => honour.badges ?? []);
   const pins = [
-    ...honours.flatMap((honour) => honour.pins ?? []),
+    ...badges.map((badge) => ({ ...badge, kind: "vantro", animated: false, community: null })),
     ...describePins(service, userId, viewerId),
   ];
   return { level: Math.max(1, ...honours.map(({ level = 1 }) => level)), pins: pins.slice(0, MOST_PINS) };

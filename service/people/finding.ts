@@ -1,6 +1,7 @@
 /** Finding people, and looking at somebody's profile. */
 import * as v from "valibot";
 import { HOUR_MS } from "../../desktop/shared/durations";
+import { bareUsername } from "../../src/application/records/name-rules";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
@@ -24,7 +25,7 @@ export function findingRoutes(service: Service): Routes {
     "GET /v1/users/search": (call) => {
       const { user } = signedInUser(service, call);
       limitSearches(service, "find people", user.id);
-      const words = (call.url.searchParams.get("q") ?? "").trim().toLowerCase().replace(/^@/, "");
+      const words = bareUsername(call.url.searchParams.get("q") ?? "");
       if (words === "") return { users: [] };
       const found = findPeople(service, user.id, words, MOST_FOUND);
       return { users: found.map((person) => describePerson(service, person, user.id)) };

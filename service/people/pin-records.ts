@@ -23,8 +23,6 @@ export interface PinHolderRecord {
   awardedAt: number;
 }
 
-const MOST_SHOWN = 100;
-
 export function pinTables({ store }: Service) {
   const holders = store.largeTable<PinHolderRecord>("pin_holders");
   return {
@@ -41,7 +39,7 @@ export function describePins(service: Service, userId: string, viewerId: string)
   const { pins, pinsOf } = pinTables(service);
   const { orgs, members } = orgTables(service);
   const isIn = (orgId: string, id: string) => members.get(orgMemberId(orgId, id)) !== undefined;
-  const worn = pinsOf.list({ userId }).flatMap(({ pinId, orgId, awardedAt }) => {
+  return pinsOf.list({ userId }).flatMap(({ pinId, orgId, awardedAt }) => {
     const pin = pins.get(pinId);
     const org = orgs.get(orgId);
     if (!pin || !org || !isIn(orgId, userId)) return [];
@@ -50,7 +48,6 @@ export function describePins(service: Service, userId: string, viewerId: string)
     const community = { id: org.id, name: org.name };
     return { id, kind: "community", name, description, animated, community, since: awardedAt };
   });
-  return worn.slice(0, MOST_SHOWN);
 }
 
 export function removePin(service: Service, { id }: PinRecord): void {

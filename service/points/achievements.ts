@@ -112,15 +112,15 @@ export function describeAchievements(service: Service, userId: string) {
   });
 }
 
-/** As profiles show them, beside the pins that communities give. */
-export function achievementPins(service: Service, userId: string) {
+/** As profiles show them. */
+export function earnedBadges(service: Service, userId: string) {
   return earnedTable(service)
     .earnedBy.list({ userId }, { descending: true })
     .flatMap(({ achievementId, earnedAt: since }) => {
       const achievement = ACHIEVEMENTS.find(({ id }) => id === achievementId);
       if (!achievement) return [];
       const { id, name, description } = achievement;
-      return [{ id, kind: "vantro", name, description, animated: false, community: null, since }];
+      return [{ id, name, description, since }];
     });
 }
 

@@ -1,7 +1,7 @@
 /** Embers: what people earn by taking part, and how they compare. */
 import type { Area } from "../service";
 import { achievementArtRoutes } from "./achievement-art";
-import { achievementPins, removeAchievements } from "./achievements";
+import { earnedBadges, removeAchievements } from "./achievements";
 import { removeDay } from "./days";
 import { creditInvitations, removeInvitations, removeInvitationsIn } from "./invitations";
 import { leaderboardRoutes } from "./leaderboards";
@@ -15,7 +15,7 @@ export const pointArea: Area = {
   features: ["points"],
   honour: (service, userId) => ({
     level: walletOf(service, userId).level,
-    pins: achievementPins(service, userId),
+    badges: earnedBadges(service, userId),
   }),
   forgetUser(service, userId) {
     removeInvitations(service, userId);

@@ -8,6 +8,7 @@ import { blockedBy } from "../people/block-records";
 import { contactsOf } from "../people/contacts";
 import { describePerson } from "../people/describe";
 import { profileOf } from "../people/records";
+import { remembered } from "../remembered";
 import { membershipOf } from "../rights/access";
 import { channelsIn } from "../rights/org-members";
 import { orgMemberId, Standings } from "../rights/standing";
@@ -66,15 +67,6 @@ function placesOf(service: Service, viewerId: string): Place[] {
       .filter((channel) => standings.sees(channel, membershipOf(service, channel.id, viewerId) !== undefined))
       .map(({ id: conversationId }) => ({ conversationId, isMember }));
   });
-}
-
-function remembered(find: (userId: string) => boolean): (userId: string) => boolean {
-  const known = new Map<string, boolean>();
-  return (userId) => {
-    const answer = known.get(userId) ?? find(userId);
-    known.set(userId, answer);
-    return answer;
-  };
 }
 
 function countMessages(service: Service, viewerId: string): Scores {

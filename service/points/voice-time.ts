@@ -28,10 +28,8 @@ function stayTable({ store }: Pick<Service, "store">) {
 export function noteStays(service: Pick<Service, "store" | "now">): void {
   const { stays, staysByEnd } = stayTable(service);
   const now = service.now();
-  for (const { id: callId, conversationId, participants } of callTables(service).live.listBy(
-    "voiceRoom",
-    true,
-  )) {
+  const rooms = callTables(service).live.listBy("voiceRoom", true);
+  for (const { id: callId, conversationId, participants } of rooms) {
     for (const { userId, joinedAt: from } of participants) {
       const until = now - ((now - from) % MINUTE_MS);
       const id = `${callId} ${userId} ${from}`;

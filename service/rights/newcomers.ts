@@ -13,7 +13,7 @@ const GATES: Readonly<Record<SafetyRecord["newAccountGate"], number>> = {
   "10m": 10 * MINUTE_MS,
   "1h": HOUR_MS,
   "1d": DAY_MS,
-  "7d": 7 * 24 * HOUR_MS,
+  "7d": 7 * DAY_MS,
 };
 
 const CROWD = { people: 10, withinMs: 10 * MINUTE_MS };

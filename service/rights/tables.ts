@@ -1,5 +1,5 @@
 /** The tables of communities and conversations, and of who is in them, with the ways in which they are read. */
-import type { Service } from "../service";
+import { tableSet } from "../store/table-set";
 import type {
   ActivityRecord,
   CategoryRecord,
@@ -11,7 +11,7 @@ import type {
   RoleRecord,
 } from "./records";
 
-export function orgTables({ store }: Pick<Service, "store">) {
+export const orgTables = tableSet((store) => {
   const members = store.largeTable<OrgMemberRecord>("org_members");
   const holders = store.largeTable<RoleHolderRecord>("role_holders");
   const activity = store.largeTable<ActivityRecord>("activity");
@@ -31,9 +31,9 @@ export function orgTables({ store }: Pick<Service, "store">) {
     activityOfKind: activity.index("orgId", "subject", "id"),
     activityOfActor: activity.index("orgId", "actorId", "id"),
   };
-}
+});
 
-export function placeTables({ store }: Pick<Service, "store">) {
+export const placeTables = tableSet((store) => {
   const conversations = store.largeTable<ConversationRecord>("conversations");
   const members = store.largeTable<MemberRecord>("members");
   return {
@@ -43,4 +43,4 @@ export function placeTables({ store }: Pick<Service, "store">) {
     membersOf: members.index("conversationId", "joinedAt"),
     placesOf: members.index("userId", "type", "joinedAt"),
   };
-}
+});

@@ -1,13 +1,13 @@
 /** A change and its line in the log are kept together or not at all, whenever the service is stopped or the disk is full. */
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import Libsql from "libsql";
 import { expect, test } from "vitest";
-import { startService } from "../server";
 import { request } from "../testing/client";
 import { changesOf, fullCommunity } from "../testing/full-community";
 import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
+
+const service = await serviceForFile();
 
 function changeDatabase(folder: string, sql: string): void {
   const database = new Libsql(join(folder, "service.db"));
@@ -16,14 +16,11 @@ function changeDatabase(folder: string, sql: string): void {
 }
 
 test("no change is kept without its line in the log", async () => {
-  const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
-  const earlier = await startService({ data, passwordCost: 2 });
-  const owner = await newPerson(earlier, "Owner");
-  const community = await fullCommunity(earlier, owner);
-  await earlier.stop();
+  const owner = await newPerson(service, "Owner");
+  const community = await fullCommunity(service, owner);
   const refuse = "SELECT RAISE(ABORT, 'The disk is full')";
-  changeDatabase(data, `CREATE TRIGGER full BEFORE INSERT ON activity BEGIN ${refuse}; END`);
-  const service = await startService({ data, passwordCost: 2 });
+  const trigger = `CREATE TRIGGER full BEFORE INSERT ON activity BEGIN ${refuse}; END`;
+  await service.restart(() => changeDatabase(service.data, trigger));
 
   const { orgId, ids, channels } = community;
   const org = `/v1/orgs/${orgId}`;
@@ -51,6 +48,4 @@ test("no change is kept without its line in the log", async () => {
     expect([route, status]).toEqual([route, 500]);
     expect(await look(), route).toEqual(before);
   }
-  await service.stop();
-  await rm(data, { recursive: true });
 });

@@ -10,8 +10,8 @@ export interface TestService extends RunningService {
   readonly data: string;
   /** Moves the service's clock on. */
   pass(milliseconds: number): void;
-  /** Stops the service and starts it again on the same data. */
-  restart(): Promise<void>;
+  /** Stops the service and starts it again on the same data, once what happens in between is over. */
+  restart(meanwhile?: () => void): Promise<void>;
   /** Stops the service and removes its data. */
   end(): Promise<void>;
 }
@@ -41,8 +41,9 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
     pass(milliseconds) {
       ahead += milliseconds;
     },
-    async restart() {
+    async restart(meanwhile) {
       await running.stop();
+      meanwhile?.();
       running = await start();
     },
     async end() {

@@ -2,6 +2,7 @@
 import { DAY_MS } from "../../desktop/shared/durations";
 import { USAGE_METRIC_LABELS } from "../../src/community/audit/usage-labels";
 import { storedIn } from "../attachments/storage";
+import { dayOf } from "../calendar-day";
 import { activeRoles } from "../communities/describe-role";
 import { conversationTables } from "../conversations/tables";
 import { type Limited, limitOf } from "../org-limits";
@@ -34,7 +35,7 @@ export function countAll(service: Service, org: OrgRecord): Record<string, numbe
 
 /** Since the day that lies so many days back, by the calendar of UTC. Members and files are those of today. */
 export function measure(service: Service, org: OrgRecord, days: number) {
-  const today = Math.floor(service.now() / DAY_MS);
+  const today = dayOf(service.now());
   const first = today - days + 1;
   const daily = Array.from({ length: days }, (_, place) => ({
     day: new Date((first + place) * DAY_MS).toISOString().slice(0, 10),
@@ -75,7 +76,7 @@ function countMessages(
   const nextAfter = (serverTs: number) => history.list(place, { after: { serverTs }, limit: 1 })[0];
   // From one day on which something was said to the next: most channels are quiet on most days.
   for (let next = nextAfter(first * DAY_MS - 1); next; ) {
-    const day = Math.floor(next.serverTs / DAY_MS);
+    const day = dayOf(next.serverTs);
     const end = (day + 1) * DAY_MS;
     const figure = daily[day - first];
     const range = { after: { serverTs: day * DAY_MS - 1 }, before: { serverTs: end } };

@@ -19,16 +19,13 @@ interface Watch {
   traffic: Traffic;
   /** It takes some power, so it begins when somebody wants to know. */
   loop: IntervalHistogram | null;
-  /** How many connections each device has. */
-  online: Map<string, number>;
 }
 
 const watches = new WeakMap<Service, Watch>();
 
 export function healthRoutes(service: Service): Routes {
-  const watch: Watch = { traffic: new Traffic(), loop: null, online: new Map() };
+  const watch: Watch = { traffic: new Traffic(), loop: null };
   watches.set(service, watch);
-  countDevices(service, watch);
   return {
     "GET /v1/admin/health": (call) => {
       signedInAdministrator(service, call);
@@ -47,7 +44,7 @@ export function healthRoutes(service: Service): Routes {
             storage,
           },
           process,
-          realtime: { onlineDevices: watch.online.size },
+          realtime: { onlineDevices: service.realtime.countDevices() },
           queues: {
             delivery: describeQueue(service),
             reminders,
@@ -67,18 +64,6 @@ export function healthRoutes(service: Service): Routes {
 
 function unmeasured(reason: string) {
   return { available: false, reason };
-}
-
-function countDevices({ realtime }: Service, { online }: Watch): void {
-  realtime.onOnline(({ deviceId }) => {
-    if (deviceId !== null) online.set(deviceId, (online.get(deviceId) ?? 0) + 1);
-  });
-  realtime.onOffline(({ deviceId }) => {
-    if (deviceId === null) return;
-    const left = (online.get(deviceId) ?? 1) - 1;
-    if (left > 0) online.set(deviceId, left);
-    else online.delete(deviceId);
-  });
 }
 
 function describeProcess(watch: Watch) {

@@ -1,6 +1,7 @@
 /** Calls that come in, and what the service tells of the one that this device is in. */
 import { describeConversation } from "../application/engine/describe-conversation";
 import type { Engine } from "../application/engine/engine";
+import { entryOf } from "../application/entry-of";
 import { showCallNotice } from "../application/notifications/notices";
 import type { CallRecord } from "../application/records/calls";
 import { fetchCall, tellService } from "./call-api";
@@ -60,7 +61,7 @@ export function callEvent(engine: Engine, event: string, call: CallRecord, detai
   if (event !== "ended" && call.voiceRoom && isCurrent(calls, call)) {
     calls.patch({ voiceRoom: true, hands: call.hands });
   }
-  if (Object.hasOwn(EVENTS, event)) EVENTS[event]?.(calls, call, details);
+  entryOf(EVENTS, event)?.(calls, call, details);
   if (event !== "ring" && isBeingStarted(calls, call)) {
     calls.earlyNews.push(() => callEvent(engine, event, call, details));
   }

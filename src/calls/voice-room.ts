@@ -1,6 +1,6 @@
 /** Raised hands and moderation, which only voice rooms have. */
 import type { Engine } from "../application/engine/engine";
-import { errorMessageOr } from "../application/readable-error";
+import { describeFailure, errorMessageOr } from "../application/readable-error";
 import { type Moderation, postHand, postModeration } from "./call-api";
 import { callManager } from "./call-manager";
 
@@ -24,6 +24,6 @@ export async function moderateCall(engine: Engine, userId: string, action: Moder
   try {
     await postModeration(engine, call.callId, userId, action);
   } catch (error) {
-    if (!turn.aborted) calls.patch({ notice: errorMessageOr(error, "That didn't work. Try again.") });
+    if (!turn.aborted) calls.patch({ notice: describeFailure(error) });
   }
 }

@@ -93,11 +93,9 @@ function saveSettings(service: Service, standing: Standing, key: OfficialBot, ch
       : keepSettings(service, standing, key, before ?? {}, changes);
   const known = channelsOf(key, before?.settings ?? null);
   const named = channelsOf(key, kept.settings).filter((id) => !known.includes(id));
-  service.store.together(() => {
-    const bot = keep(service, standing, key, kept);
-    if (isOn(service, bot)) for (const id of named) enterChannel(service, standing, bot.userId, id);
-    noteChange(service, standing, key, "new settings");
-  });
+  const bot = keep(service, standing, key, kept);
+  if (isOn(service, bot)) for (const id of named) enterChannel(service, standing, bot.userId, id);
+  noteChange(service, standing, key, "new settings");
   if (key === "tickets") announceOrg(service, standing.org.id);
 }
 
@@ -110,15 +108,13 @@ function turnOn(service: Service, standing: Standing, key: OfficialBot): void {
   }
   const { membersOf } = orgTables(service);
   demandRoom(service, org.id, "members", { used: () => membersOf.count({ orgId: org.id }) });
-  service.store.together(() => {
-    const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
-    joinOrg(service, org, { userId });
-    const { settings } = keep(service, standing, key, { userId });
-    // A channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it.
-    for (const id of channelsOf(key, settings))
-      unlessRefused(() => enterChannel(service, standing, userId, id));
-    noteChange(service, standing, key, "on");
-  });
+  const userId = known?.userId ?? addBotUser(service, known?.name ?? CATALOGUE[key].name).id;
+  joinOrg(service, org, { userId });
+  const { settings } = keep(service, standing, key, { userId });
+  // A channel may have gone since it was picked, or be closed to this person. The bot's own check tells of it.
+  for (const id of channelsOf(key, settings))
+    unlessRefused(() => enterChannel(service, standing, userId, id));
+  noteChange(service, standing, key, "on");
   announceOrg(service, org.id);
 }
 
@@ -126,19 +122,15 @@ function turnOff(service: Service, standing: Standing, key: OfficialBot): void {
   const { org } = standing;
   const bot = officialBot(service, org.id, key);
   if (!isOn(service, bot)) return;
-  service.store.together(() => {
-    leaveOrg(service, org.id, bot.userId);
-    noteChange(service, standing, key, "off");
-  });
+  leaveOrg(service, org.id, bot.userId);
+  noteChange(service, standing, key, "off");
   announceOrg(service, org.id);
 }
 
 function rename(service: Service, standing: Standing, key: OfficialBot, name: string | null): void {
   const { userId } = turnedOn(service, standing, key);
-  service.store.together(() => {
-    keep(service, standing, key, { name });
-    service.users.update(userId, { displayName: name ?? CATALOGUE[key].name });
-    noteChange(service, standing, key, "new name");
-  });
+  keep(service, standing, key, { name });
+  service.users.update(userId, { displayName: name ?? CATALOGUE[key].name });
+  noteChange(service, standing, key, "new name");
   announcePerson(service, userId);
 }

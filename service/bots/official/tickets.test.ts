@@ -1,23 +1,20 @@
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { test } from "vitest";
 import { ticketTables } from "../../bot-records/tickets";
 import { MOST_CHANNELS } from "../../communities/channels";
 import { placeTables } from "../../rights/tables";
-import { startService } from "../../server";
+import type { Store } from "../../store/store";
 import { newPerson } from "../../testing/people";
 import { editRecords } from "../../testing/records";
+import { serviceForFile } from "../../testing/running";
 import { ask, newCommunity } from "../../testing/talk";
 
+const service = await serviceForFile();
+
 test("closed tickets take no room from the channels of a community", async () => {
-  const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
-  const service = await startService({ data, passwordCost: 2 });
   const ada = await newPerson(service, "Ada");
   const { orgId, channels } = await newCommunity(service, ada);
-  await service.stop();
   const closed = { panelId: null, panelName: null, isOpen: false, openedAt: 1, closedAt: 2, closedBy: null };
-  editRecords(data, (store) => {
+  const addTickets = (store: Store) => {
     const { conversations } = placeTables({ store });
     const general = conversations.get(channels.general ?? "");
     if (!general) throw new Error("There is no #general");
@@ -33,10 +30,7 @@ test("closed tickets take no room from the channels of a community", async () =>
         about: "Help",
       });
     }
-  });
-
-  const later = await startService({ data, passwordCost: 2 });
-  await ask(later, ada, `POST /v1/orgs/${orgId}/channels`, { name: "more", kind: "PUBLIC" });
-  await later.stop();
-  await rm(data, { recursive: true });
+  };
+  await service.restart(() => editRecords(service.data, addTickets));
+  await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, { name: "more", kind: "PUBLIC" });
 });

@@ -47,8 +47,8 @@ export function tokenRoutes(service: Service): Routes {
 
 async function readForm(call: Call): Promise<URLSearchParams> {
   const isForm = /^application\/x-www-form-urlencoded\b/i.test(call.request.headers["content-type"] ?? "");
-  const body = await call.bytes(LARGEST_FORM);
-  if (isForm) return new URLSearchParams(body.toString("utf8"));
+  const form = await call.form(LARGEST_FORM);
+  if (isForm) return form;
   throw new ApiFailure(415, "not_form", "Send this as application/x-www-form-urlencoded.");
 }
 

@@ -27,7 +27,7 @@ export function standInRoutes(service: Service): Routes {
     },
 
     "POST /oauth2/authorize": async (call) => {
-      const form = new URLSearchParams((await call.bytes(FORM_LIMIT)).toString("utf8"));
+      const form = await call.form(FORM_LIMIT);
       const state = stateOf(call);
       const guildId = form.get("server") ?? "";
       if (form.get("decision") !== "continue" || !OTHER_SERVERS.has(guildId)) {

@@ -1,4 +1,5 @@
 /** Where a community opens, and where the app does: at the place that the user left. */
+import { entryOf } from "../entry-of";
 import type { Conversation, Org } from "../records/conversations";
 import { isJsonObject } from "../records/reading";
 import { navigatePath, type Route, routeFromInternalLink } from "./routes";
@@ -35,7 +36,7 @@ export function saveCommunityPlace(userId: string, communityId: string, channelI
 
 export function communityPlaceFor(userId: string, communityId: string): string | null {
   const { channels } = loadCommunityPlaces(userId);
-  return Object.hasOwn(channels, communityId) ? (channels[communityId] ?? null) : null;
+  return entryOf(channels, communityId) ?? null;
 }
 
 /** Those that were opened in this page, whatever the service knows of it yet. */

@@ -1,4 +1,5 @@
 /** The keyboard shortcuts that users may change, and how a key press is told apart. */
+import { entryOf } from "../entry-of";
 
 const SHORTCUT_TABLE = [
   ["search", "Quick switcher: jump to any channel, conversation or person", "Mod+K"],
@@ -63,8 +64,7 @@ type Keybinds = Readonly<Record<string, string>>;
 
 /** Empty when the user has turned the shortcut off. */
 export function shortcutCombo(keybinds: Keybinds, id: ShortcutId): string {
-  if (Object.hasOwn(keybinds, id)) return keybinds[id] ?? "";
-  return SHORTCUTS.find((shortcut) => shortcut.id === id)?.combo ?? "";
+  return entryOf(keybinds, id) ?? SHORTCUTS.find((shortcut) => shortcut.id === id)?.combo ?? "";
 }
 
 export function shortcutForCombo(keybinds: Keybinds, combo: string | null): ShortcutId | null {
@@ -85,9 +85,7 @@ export function comboKeyLabels(combo: string, apple = isApplePlatform()): string
   const labels = { ...KEY_LABELS, Mod: apple ? "⌘" : "Ctrl", Alt: apple ? "⌥" : "Alt" };
   // A plus sign may be the key itself.
   const parts = combo.split(/\+(?!$)/);
-  return parts.map(
-    (part) => (Object.hasOwn(labels, part) ? labels[part as keyof typeof labels] : part) ?? part,
-  );
+  return parts.map((part) => entryOf(labels, part) ?? part);
 }
 
 /** For `aria-keyshortcuts`; nothing where the user has taken the shortcut away. */

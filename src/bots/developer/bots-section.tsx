@@ -20,13 +20,13 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
   const [isMaking, setMaking] = useState(false);
   const [name, setName] = useState("");
   /** Only the latest: an older one may have stopped working. */
-  const [secret, setSecret] = useState<{ title: string; token: string } | null>(null);
+  const [secret, setSecret] = useState<{ title: string; secret: string } | null>(null);
   const { bots = [], limit = 0 } = own.data ?? {};
   const make = () => {
     if (!name.trim()) return;
     void making.run(async () => {
       const { bot, token } = await createDeveloperBot(engine, name);
-      setSecret({ title: `${bot.displayName}'s token`, token });
+      setSecret({ title: `${bot.displayName}'s token`, secret: token });
       setName("");
       setMaking(false);
       own.reload();
@@ -48,9 +48,7 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
       sub="A bot is an account of its own that your code runs: it posts in channels and answers slash commands. It can't sign in to the app."
       actions={openForm}
     >
-      {secret && (
-        <OneTimeSecretBox title={secret.title} secret={secret.token} onDone={() => setSecret(null)} />
-      )}
+      {secret && <OneTimeSecretBox {...secret} onDone={() => setSecret(null)} />}
       {isMaking && (
         <form
           className="developer-form"
@@ -86,7 +84,7 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
           key={bot.id}
           bot={bot}
           onChanged={own.reload}
-          onSecret={(token) => setSecret({ title: `${bot.displayName}'s new token`, token })}
+          onSecret={(token) => setSecret({ title: `${bot.displayName}'s new token`, secret: token })}
         />
       ))}
       <BotsHowTo apiOrigin={apiOrigin} />

@@ -1,5 +1,5 @@
 /** Where members build on the service. */
-import { useAppState } from "../../application/state/engine-context";
+import { useServerFeature } from "../../application/state/engine-context";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { serviceOrigin } from "../../community/webhooks/webhooks-api";
 import { AppsSection } from "./apps-section";
@@ -9,9 +9,8 @@ const LEAD =
   "Build on Vantro: bots that post and answer slash commands in communities, and apps people sign in to with their Vantro account.";
 
 export default function DeveloperPage({ title }: { title: string }) {
-  const features = useAppState(({ server }) => server?.features) ?? [];
-  const hasBots = features.includes("bots");
-  const hasApps = features.includes("oauth-apps");
+  const hasBots = useServerFeature("bots");
+  const hasApps = useServerFeature("oauth-apps");
   return (
     <PageFrame title={title} lead={LEAD}>
       {hasBots && <BotsSection apiOrigin={serviceOrigin()} />}

@@ -10,8 +10,8 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
+import { knownRoles } from "../../community/roles/known-roles";
 import type { RoleRecord } from "../../community/roles/role-records";
-import { fetchCommunityRoles } from "../../community/roles/roles-api";
 import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
 import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
@@ -35,7 +35,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
   const action = useAction(describeFailure);
   const place = { orgId, channelId, messageId };
   const loaded = useOnlineData(async () => {
-    const answers = Promise.all([fetchReactionRoles(engine, place), fetchCommunityRoles(engine, orgId)]);
+    const answers = Promise.all([fetchReactionRoles(engine, place), knownRoles(engine).fetch(orgId)]);
     const [known, roles] = await answers.catch(failWith("Couldn't load the reaction roles."));
     const rows = known.reactionRoles.map(({ emoji, roleId }): ReactionRoleRow => ({ emoji, roleId }));
     const offered = assignableReactionRoles(roles).map(({ id, name }) => ({ id, name }));

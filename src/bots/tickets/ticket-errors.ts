@@ -1,6 +1,6 @@
 import { ApiError } from "../../application/api/api";
 import { entryOf } from "../../application/entry-of";
-import { errorMessageOr } from "../../application/readable-error";
+import { describeFailure } from "../../application/readable-error";
 import { isJsonObject } from "../../application/records/reading";
 import { pluralize } from "../../i18n/pluralize";
 
@@ -20,5 +20,5 @@ export function ticketErrorText(error: unknown): string {
   if (typeof most === "number") {
     return `You can have ${pluralize(most, "ticket")} open here at once. Close one first.`;
   }
-  return entryOf(REFUSALS, code) ?? errorMessageOr(error, "That didn't work. Try again.");
+  return entryOf(REFUSALS, code) ?? describeFailure(error);
 }

@@ -7,10 +7,7 @@ import { invalidateMemberDisplay } from "../members/member-display";
 import type { RoleRecord, RolesAnswer } from "./role-records";
 import { fetchCommunityRoles, type RoleChoice } from "./roles-api";
 
-export const knownRoles = serviceCache({
-  load: (engine, orgId) => fetchCommunityRoles(engine, orgId, true),
-  follows: "communitiesRev",
-});
+export const knownRoles = serviceCache({ load: fetchCommunityRoles, follows: "communitiesRev" });
 
 /** After a change: names wear the colours of their roles everywhere. Never fails, for the change has been made. */
 export async function reloadRoles(engine: Engine, orgId: string): Promise<void> {

@@ -1,7 +1,7 @@
 /** The roles of a community: who may do what, and who holds them. */
 import * as v from "valibot";
 import type { ApiOwner } from "../../application/api/api";
-import { path, withQuery } from "../../application/api/path";
+import { path } from "../../application/api/path";
 import { record } from "../../application/records/reading";
 import { EveryonePermissions, RoleExtras, RoleMemberEntry, RoleRecord, RolesAnswer } from "./role-records";
 
@@ -14,13 +14,9 @@ const ExtrasAnswer = record({
 });
 const HoldersAnswer = record({ members: v.array(RoleMemberEntry) });
 
-export function fetchCommunityRoles(
-  { api }: ApiOwner,
-  orgId: string,
-  withArchived = false,
-): Promise<RolesAnswer> {
-  const query = { includeArchived: withArchived || null };
-  return api.json("GET", withQuery(path`/v1/orgs/${orgId}/roles`, query), RolesAnswer);
+/** Also those that are archived. */
+export function fetchCommunityRoles({ api }: ApiOwner, orgId: string): Promise<RolesAnswer> {
+  return api.json("GET", path`/v1/orgs/${orgId}/roles?includeArchived=true`, RolesAnswer);
 }
 
 interface RoleFields {

@@ -49,7 +49,7 @@ async function openPage(...names: string[]): Promise<RoleRecord[]> {
   return roles;
 }
 
-const rolesNow = async () => (await fetchCommunityRoles(ben, orgId, true)).roles;
+const rolesNow = async () => (await fetchCommunityRoles(ben, orgId)).roles;
 const button = (name: string) => screen.findByRole("button", { name });
 const press = async (name: string) => userEvent.click(await button(name));
 const isClosed = () => waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());

@@ -2,6 +2,7 @@
 import { Heading2 } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { embedColorHex } from "../../application/messages/rich/bot-fields";
+import { AnyColor } from "../../application/ui/forms/color-swatches";
 import { TextField } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../application/ui/lists/move-buttons";
@@ -45,11 +46,10 @@ export function BoxEditor({ box, index, count, onChange, onMove, onRemove }: Box
         <RemoveButton label={`Remove ${lower}`} onClick={onRemove} />
       </div>
       <div className="box-editor-line">
-        <input
-          type="color"
-          aria-label={`${name} colour`}
+        <AnyColor
+          label={`${name} colour`}
           value={shownColour}
-          onChange={(event) => change({ color: event.target.value })}
+          onColor={(picked) => change({ color: picked })}
         />
         <input
           className="input"

@@ -25,21 +25,31 @@ export interface PostingAbilities {
 }
 
 export function usePostingAbilities(conversation: Conversation): PostingAbilities {
-  const orgId = isCommunityChannel(conversation) ? conversation.orgId : null;
-  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
-  const access = useCommunityAccess(orgId);
+  const { org, abilities } = usePostingCapabilities(conversation);
   const hasRolePermissions = useServerFeature("community-permissions");
   const now = useNowUntil(org?.lockedUntil ?? 0);
-  const abilities = useMemo(
-    () => postingCapabilities(conversation, access, hasRolePermissions),
-    [conversation, access, hasRolePermissions],
-  );
   return {
     abilities,
     hold: postingHold(org, abilities, now),
     note: useComposerNotice(conversation.id),
     roles: useMentionableRoles(hasRolePermissions ? org : undefined, abilities.mentionAnyRole),
   };
+}
+
+/** With the community of a channel, which may hold back everybody for now. */
+export function usePostingCapabilities(conversation: Conversation): {
+  org: Org | undefined;
+  abilities: PostingCapabilities;
+} {
+  const orgId = isCommunityChannel(conversation) ? conversation.orgId : null;
+  const org = useAppState(({ orgs }) => orgs.find(({ id }) => id === orgId));
+  const access = useCommunityAccess(orgId);
+  const hasRolePermissions = useServerFeature("community-permissions");
+  const abilities = useMemo(
+    () => postingCapabilities(conversation, access, hasRolePermissions),
+    [conversation, access, hasRolePermissions],
+  );
+  return { org, abilities };
 }
 
 const NO_ROLES: readonly MentionableRole[] = [];

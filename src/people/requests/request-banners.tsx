@@ -1,6 +1,6 @@
 /** What stands over a conversation while one of its people waits for the other's answer. */
 import { Info, UserPlus } from "lucide-react";
-import { errorMessageOr } from "../../application/readable-error";
+import { describeFailure } from "../../application/readable-error";
 import type { Conversation } from "../../application/records/conversations";
 import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
@@ -41,7 +41,7 @@ export function ConnectionRequestBanner({ person }: { person: Pick<UserSummary, 
         await refreshConnections(engine);
         engine.notice("info", done);
       } catch (error) {
-        engine.notice("error", errorMessageOr(error, "That didn't work. Try again."));
+        engine.notice("error", describeFailure(error));
       }
     });
   return (

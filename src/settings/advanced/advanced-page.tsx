@@ -1,6 +1,6 @@
 /** For those who build with Vantro, and the sites whose links open without a question. */
-import { X } from "lucide-react";
 import { getPreferences, updatePreferences, usePreferences } from "../../application/preferences/prefs";
+import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { PageFrame, PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { PreferenceSwitch } from "../preference-settings";
@@ -35,14 +35,7 @@ export default function AdvancedPage({ title }: { title: string }) {
                   <code className="advanced-page-site" dir="ltr">
                     {site}
                   </code>
-                  <button
-                    type="button"
-                    className="icon-button"
-                    aria-label={`Stop trusting ${site}`}
-                    onClick={() => distrust(site)}
-                  >
-                    <X size={16} aria-hidden />
-                  </button>
+                  <RemoveButton label={`Stop trusting ${site}`} onClick={() => distrust(site)} />
                 </li>
               ))}
             </ul>

@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { useCommunityThemes } from "../../application/preferences/community-themes";
 import { updatePreferences, usePreferences } from "../../application/preferences/prefs";
 import { VIBE_GRADIENTS, vibeColours, vibeGradient } from "../../application/preferences/vibe";
+import { AnyColor } from "../../application/ui/forms/color-swatches";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { PercentSetting } from "../../application/ui/settings/percent-setting";
 import { Setting, SwitchSetting } from "../../application/ui/settings/setting";
@@ -92,13 +93,11 @@ function CustomTint({ colours }: { colours: readonly string[] }) {
       {colours.map((colour, index) => {
         const name = `Custom colour ${index + 1}`;
         return (
-          <input
+          <AnyColor
             key={name}
-            type="color"
-            className="colour-tint-input"
-            aria-label={name}
+            label={name}
             value={colour}
-            onChange={({ target }) => save(colours.map((known, at) => (at === index ? target.value : known)))}
+            onColor={(next) => save(colours.with(index, next))}
           />
         );
       })}

@@ -1,3 +1,4 @@
+import { formatTimeAgo } from "../../i18n/dates";
 import type { CreatorApplication } from "./creators-api";
 import { CREATOR_PLATFORM_LABELS, type CreatorPlatform } from "./platforms";
 
@@ -7,6 +8,16 @@ export const CREATOR_STATUS_LABELS: Readonly<Record<CreatorApplication["status"]
   rejected: "Turned down",
   unknown: "Unknown",
 };
+
+/** When an application was sent, and why it was turned down. */
+export function describeApplication({
+  status,
+  reason,
+  createdAt,
+}: Pick<CreatorApplication, "status" | "reason" | "createdAt">): string {
+  const why = status === "rejected" && reason ? ` · ${reason}` : "";
+  return `Sent ${formatTimeAgo(createdAt)}${why}`;
+}
 
 export function platformOptions(platforms: readonly CreatorPlatform[]) {
   return platforms.map((value) => ({ value, label: CREATOR_PLATFORM_LABELS[value] }));

@@ -8,9 +8,8 @@ import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../i18n/dates";
 import { CreatorPosts } from "./creator-posts";
-import { CREATOR_STATUS_LABELS } from "./creator-words";
+import { CREATOR_STATUS_LABELS, describeApplication } from "./creator-words";
 import { applyToCreatorProgram, type CreatorProgram, fetchCreatorProgram } from "./creators-api";
 import "./creators-page.css";
 
@@ -119,13 +118,11 @@ function Joining({ application, onApplied }: JoiningProps) {
       </>
     );
   }
-  const { status, reason, createdAt } = application;
-  const why = status === "rejected" && reason ? ` · ${reason}` : "";
   return (
     <Card
-      title={`Your application: ${CREATOR_STATUS_LABELS[status]}`}
-      sub={`Sent ${formatTimeAgo(createdAt)}${why}`}
-      actions={status !== "pending" && button("Apply again")}
+      title={`Your application: ${CREATOR_STATUS_LABELS[application.status]}`}
+      sub={describeApplication(application)}
+      actions={application.status !== "pending" && button("Apply again")}
     >
       <ErrorBanner text={error} />
     </Card>

@@ -5,11 +5,10 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import { formatTimeAgo } from "../../i18n/dates";
 import { formatCount } from "../../i18n/numbers";
 import { ApplicationForm } from "./application-form";
 import { wholeMegabytes } from "./creator-form";
-import { CREATOR_STATUS_LABELS } from "./creator-words";
+import { CREATOR_STATUS_LABELS, describeApplication } from "./creator-words";
 import { type CreatorApplication, type CreatorVerification, fetchCreatorVerification } from "./creators-api";
 import { CREATOR_PLATFORM_LABELS } from "./platforms";
 import "./verification-card.css";
@@ -85,15 +84,11 @@ function Applications({ applications }: { applications: readonly CreatorApplicat
   return (
     <section aria-label="Your applications">
       <SettingList>
-        {applications.map(({ id, platform, channelName, status, reason, createdAt }) => {
+        {applications.map((application) => {
+          const { id, platform, channelName, status } = application;
           const place = platform === "unknown" ? "Channel" : CREATOR_PLATFORM_LABELS[platform];
-          const why = status === "rejected" && reason ? ` · ${reason}` : "";
           return (
-            <Setting
-              key={id}
-              title={`${place} · ${channelName}`}
-              hint={`Sent ${formatTimeAgo(createdAt)}${why}`}
-            >
+            <Setting key={id} title={`${place} · ${channelName}`} hint={describeApplication(application)}>
               <span className={status === "approved" ? "tag live" : "tag"}>
                 {CREATOR_STATUS_LABELS[status]}
               </span>

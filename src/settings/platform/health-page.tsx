@@ -8,6 +8,7 @@ import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
 import { fetchServiceHealth, type ServiceHealth } from "./health-api";
 import { formatUptime, healthSections } from "./health-texts";
+import { Measures } from "./measures";
 import "./health-page.css";
 
 export default function HealthPage({ title }: { title: string }) {
@@ -50,14 +51,7 @@ function Report({ report }: { report: ServiceHealth }) {
       </Card>
       {healthSections(report).map(({ title, pairs }) => (
         <Card key={title} title={title}>
-          <dl className="health-page-pairs">
-            {pairs.map(([name, value]) => (
-              <div key={name}>
-                <dt>{name}</dt>
-                <dd>{value}</dd>
-              </div>
-            ))}
-          </dl>
+          <Measures pairs={pairs} />
         </Card>
       ))}
     </>

@@ -9,7 +9,8 @@ import { type PlatformUsage, savePlatformLimits } from "../../community/audit/us
 import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
 import { formatUsageValue, isByteMetric } from "../../community/audit/usage-values";
 import { LIMIT_KEYS, limitChanges, limitProblem, limitTexts } from "./limit-changes";
-import "./health-page.css";
+import { Measures } from "./measures";
+import "./limits-dialog.css";
 
 interface LimitsDialogProps {
   workspace: PlatformUsage["workspaces"][number];
@@ -40,18 +41,11 @@ export function LimitsDialog({ workspace, days, onClose, onSaved }: LimitsDialog
       onSubmit={() => hasChanges && save()}
       onClose={onClose}
     >
-      <section className="health-page-section">
+      <section className="limits-dialog-part">
         <h3>Measured over {days} days</h3>
-        <dl className="health-page-pairs">
-          {Object.entries(usage).map(([key, value]) => (
-            <div key={key}>
-              <dt>{key}</dt>
-              <dd>{formatUsageValue(key, value)}</dd>
-            </div>
-          ))}
-        </dl>
+        <Measures pairs={Object.entries(usage).map(([key, value]) => [key, formatUsageValue(key, value)])} />
       </section>
-      <section className="health-page-section">
+      <section className="limits-dialog-part">
         <h3>This community's own limits</h3>
         <p className="faint">
           Leave a field empty for the server-wide limit, if any. Lowering a limit never removes anything; only

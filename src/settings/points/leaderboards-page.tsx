@@ -29,12 +29,7 @@ const TABS = LEADERBOARD_METRICS.map((id) => {
 });
 
 export default function LeaderboardsPage({ title }: { title: string }) {
-  const engine = useEngine();
   const [metric, setMetric] = useState<LeaderboardMetric>("level");
-  const loaded = useOnlineData(() => fetchLeaderboard(engine, metric), [engine, metric]);
-  // Until the next one is there, the last one would stand under the wrong name.
-  const board = loaded.data?.metric === metric ? loaded.data : null;
-  const { label, description, period } = LEADERBOARD_TEXTS[metric];
   return (
     <PageFrame
       picture={<Trophy size={34} aria-hidden />}
@@ -43,48 +38,56 @@ export default function LeaderboardsPage({ title }: { title: string }) {
       lead="Every connection leaves a little glow."
     >
       <Tabs label="Leaderboard categories" tabs={TABS} chosen={metric} onChoose={setMetric} panelId={PANEL} />
-      <div
-        id={PANEL}
-        className="page-frame-column"
-        role="tabpanel"
-        aria-label={label}
-        aria-busy={loaded.loading}
-      >
-        <div className="leaderboards-page-about">
-          <p>
-            {description} <small>{period}</small>
-          </p>
-          <button
-            type="button"
-            className="icon-button"
-            aria-label="Refresh rankings"
-            disabled={loaded.loading}
-            onClick={loaded.reload}
-          >
-            <RefreshCw className={loaded.loading ? "forms-spinner" : undefined} size={16} aria-hidden />
-          </button>
-        </div>
-        <ErrorBanner text={board && loaded.error}>
-          <button type="button" className="button secondary small" onClick={loaded.reload}>
-            Try again
-          </button>
-        </ErrorBanner>
-        <Loaded
-          // Right after another board was chosen, its load hasn't begun.
-          from={{ ...loaded, data: board, loading: loaded.loading || loaded.error === null }}
-          shape={
-            <>
-              <p className="faint" role="status">
-                Gathering the glow…
-              </p>
-              <SkeletonRows of="people" />
-            </>
-          }
-        >
-          {(known) => <Board {...known} />}
-        </Loaded>
-      </div>
+      <Ranking key={metric} metric={metric} />
     </PageFrame>
+  );
+}
+
+function Ranking({ metric }: { metric: LeaderboardMetric }) {
+  const engine = useEngine();
+  const loaded = useOnlineData(() => fetchLeaderboard(engine, metric), [engine, metric]);
+  const { label, description, period } = LEADERBOARD_TEXTS[metric];
+  return (
+    <div
+      id={PANEL}
+      className="page-frame-column"
+      role="tabpanel"
+      aria-label={label}
+      aria-busy={loaded.loading}
+    >
+      <div className="leaderboards-page-about">
+        <p>
+          {description} <small>{period}</small>
+        </p>
+        <button
+          type="button"
+          className="icon-button"
+          aria-label="Refresh rankings"
+          disabled={loaded.loading}
+          onClick={loaded.reload}
+        >
+          <RefreshCw className={loaded.loading ? "forms-spinner" : undefined} size={16} aria-hidden />
+        </button>
+      </div>
+      <ErrorBanner text={loaded.data && loaded.error}>
+        <button type="button" className="button secondary small" onClick={loaded.reload}>
+          Try again
+        </button>
+      </ErrorBanner>
+      <Loaded
+        from={loaded}
+        shape={
+          <>
+            <p className="faint" role="status">
+              Gathering the glow…
+            </p>
+            <SkeletonRows of="people" />
+          </>
+        }
+      >
+        {(board) => <Board {...board} />}
+      </Loaded>
+    </div>
   );
 }
 

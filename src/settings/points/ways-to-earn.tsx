@@ -17,7 +17,6 @@ export function isVisitCounted({ history, resetsAt }: Pick<PointsRecord, "histor
 export function WaysToEarn({ points }: { points: PointsRecord }) {
   const { chatMinutesToday, chatPointsToday, chatDailyCap, streak, invites } = points;
   const { credited, pending, creditedThisMonth, monthlyLimit } = invites;
-  const minutes = chatMinutesToday === 1 ? "minute" : "minutes";
   return (
     <Card title="Ways to earn">
       <ul className="ways-to-earn">
@@ -31,7 +30,7 @@ export function WaysToEarn({ points }: { points: PointsRecord }) {
           Icon={MessageCircle}
           title="Chatting"
           pays={`+${chatPoints} for every ${chatMinutes} minutes you send messages, up to ${chatDailyCap} a day`}
-          now={`${chatMinutesToday} active ${minutes} today · ${chatPointsToday} of ${chatDailyCap} Embers`}
+          now={`${pluralize(chatMinutesToday, "active minute")} today · ${chatPointsToday} of ${chatDailyCap} Embers`}
         />
         <EarnWay
           Icon={Flame}

@@ -2,7 +2,6 @@
 import { Square } from "lucide-react";
 import { useRef, useState } from "react";
 import { openDesktopSettings } from "../../application/navigation/desktop-settings";
-import { usePreferences } from "../../application/preferences/prefs";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -18,13 +17,12 @@ const FAILURES = {
 };
 const ONLY_MICROPHONE = "No camera could be started, so only your microphone is being checked.";
 
-export function DeviceCheck({ noiseReduction }: { noiseReduction: boolean }) {
+export function DeviceCheck() {
   const text = useText();
-  const usualMicrophoneId = usePreferences().microphoneId;
   const [microphoneId, setMicrophoneId] = useState("");
   const [cameraId, setCameraId] = useState("");
   const preview = useRef<HTMLVideoElement>(null);
-  const check = useDeviceCheck(preview, { noiseReduction, usualMicrophoneId, microphoneId, cameraId });
+  const check = useDeviceCheck(preview, { microphoneId, cameraId });
   const { isRunning, failure } = check;
   return (
     <Card

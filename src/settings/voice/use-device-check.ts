@@ -1,19 +1,13 @@
 import { type RefObject, useEffect, useState } from "react";
+import { usePreferences } from "../../application/preferences/prefs";
 import { presentMicrophone } from "../../application/present-microphone";
-import {
-  listAudioDevices,
-  listCallDevices,
-  type MicrophoneOptions,
-  microphoneConstraints,
-} from "../../calls/devices";
+import { listAudioDevices, listCallDevices, microphoneConstraints } from "../../calls/devices";
 import { openMediaCheckStream, stopStream, watchLevel } from "./media-check";
 
 type Devices = Awaited<ReturnType<typeof listCallDevices>>;
 
-interface CheckedDevices extends Pick<MicrophoneOptions, "noiseReduction"> {
-  /** What calls use, where the check itself asks for no other. */
-  usualMicrophoneId: string | null;
-  /** Empty for the usual one. */
+interface CheckedDevices {
+  /** Empty for the one that calls use. */
   microphoneId: string;
   /** Empty for any. */
   cameraId: string;
@@ -34,8 +28,9 @@ interface DeviceCheck {
 /** Holds the devices while it runs, and shows the camera in the preview. */
 export function useDeviceCheck(
   preview: RefObject<HTMLVideoElement | null>,
-  { noiseReduction, usualMicrophoneId, microphoneId, cameraId }: CheckedDevices,
+  { microphoneId, cameraId }: CheckedDevices,
 ): DeviceCheck {
+  const { noiseReduction, microphoneId: usualMicrophoneId } = usePreferences();
   const [isRunning, setRunning] = useState(false);
   const [failure, setFailure] = useState<DeviceCheck["failure"]>(null);
   const [isCameraMissing, setCameraMissing] = useState(false);

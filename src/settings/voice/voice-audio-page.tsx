@@ -17,11 +17,10 @@ import { useAudioDevices } from "./use-audio-devices";
 import "./voice-audio-page.css";
 
 export default function VoiceAudioPage({ title }: { title: string }) {
-  const { noiseReduction } = usePreferences();
   return (
     <PageFrame title={title}>
       <DevicesCard />
-      <DeviceCheck noiseReduction={noiseReduction} />
+      <DeviceCheck />
       <InputModeSection />
       <PageSection title="Voice processing">
         <Card>

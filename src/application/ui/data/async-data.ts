@@ -28,7 +28,7 @@ export function useAsyncData<T>(loader: () => Promise<T>, dependencies: Dependen
   const run = useCallback(async () => {
     latestRun.current += 1;
     const number = latestRun.current;
-    setState((previous) => ({ ...previous, loading: true }));
+    setState((previous) => (previous.loading ? previous : { ...previous, loading: true }));
     try {
       const data = await latestLoad.current();
       if (number === latestRun.current) setState({ data, error: null, loading: false });

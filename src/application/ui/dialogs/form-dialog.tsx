@@ -28,10 +28,10 @@ interface FormDialogProps extends Pick<FormButtonsProps, "submit" | "onClose"> {
 export function FormDialog(props: FormDialogProps) {
   const { submit, action, isWritten = false, onSubmit, onClose, children, ...dialog } = props;
   const formId = useId();
-  const ways = { onClose: isWritten ? afterAsking(onClose) : onClose };
-  const footer = <FormButtons {...{ formId, submit, ...ways }} busy={action.busy} />;
+  const leave = isWritten ? afterAsking(onClose) : onClose;
+  const footer = <FormButtons {...{ formId, submit }} busy={action.busy} onClose={leave} />;
   return (
-    <ModalDialog {...dialog} {...ways} footer={footer}>
+    <ModalDialog {...dialog} footer={footer} onClose={leave}>
       <UnsavedChanges active={isWritten && !action.busy} />
       <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
         {children}

@@ -1,20 +1,14 @@
 /** Whether the members, or the other person's profile, stand beside a conversation. */
-import { useSyncExternalStore } from "react";
 import type { Route } from "../../../application/navigation/routes";
 import { type AppPreferences, usePreferences } from "../../../application/preferences/prefs";
 import type { Conversation } from "../../../application/records/conversations";
+import { useMediaQuery } from "../../../application/ui/media-query";
 
 /** From here on there is room for them beside the sidebar and the conversation. */
 const WIDE_LAYOUT_QUERY = "(min-width: 1241px)";
 
-function subscribeWidth(listener: () => void): () => void {
-  const query = window.matchMedia(WIDE_LAYOUT_QUERY);
-  query.addEventListener("change", listener);
-  return () => query.removeEventListener("change", listener);
-}
-
 export function useWideLayout(): boolean {
-  return useSyncExternalStore(subscribeWidth, () => window.matchMedia(WIDE_LAYOUT_QUERY).matches);
+  return useMediaQuery(WIDE_LAYOUT_QUERY);
 }
 
 /** The user keeps the two open or closed on their own. */

@@ -5,7 +5,7 @@ import { openDirectConversation } from "../../../application/engine/conversation
 import type { Engine } from "../../../application/engine/engine";
 import { navigateTo } from "../../../application/navigation/routes";
 import { usePreferences } from "../../../application/preferences/prefs";
-import { errorMessageOr } from "../../../application/readable-error";
+import { describeFailure, errorMessageOr } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { keepUnchanged } from "../../../application/state/unchanged";
 import { copyAndTell } from "../../../application/ui/clipboard";
@@ -149,7 +149,7 @@ async function actAndTell(engine: Engine, step: () => Promise<unknown>): Promise
   try {
     await step();
   } catch (error) {
-    engine.notice("error", errorMessageOr(error, "That didn't work. Try again."));
+    engine.notice("error", describeFailure(error));
   }
 }
 
