@@ -1,9 +1,16 @@
 /** A message in one line, for lists and notices. */
 import { callEntryTexts, plainCallText } from "./call-outcome";
+import { cutText } from "./clean-text";
 import type { LocalMessage } from "./local-message";
 
+/** More than any line or card has room for. What is cut out of sight has to be laid out all the same. */
+const LONGEST_PREVIEW = 300;
+
+export const firstWords = (text: string) => cutText(text, LONGEST_PREVIEW);
+
 export function messagePreviewText(message: LocalMessage): string {
-  const { text, kind, call, rich, attachments, outgoing } = message;
+  const { kind, call, rich, attachments, outgoing } = message;
+  const text = firstWords(message.text);
   if (message.deleted) return "Message deleted";
   if (kind === "call") {
     const video = call?.video ?? false;

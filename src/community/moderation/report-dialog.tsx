@@ -13,6 +13,7 @@ import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
+import { LongText } from "../../conversation/text/long-text";
 import { buildReportContent, MOST_BEFORE } from "./report-content";
 import {
   LONGEST_NOTE,
@@ -232,7 +233,11 @@ function Shared({ target }: Pick<ReviewProps, "target">) {
             This message and up to {MOST_BEFORE} messages before it, as you see them. Vantro's moderators see
             them only when you send this report.
           </p>
-          {target.message.text && <blockquote dir="auto">{target.message.text}</blockquote>}
+          {target.message.text && (
+            <blockquote dir="auto">
+              <LongText text={target.message.text} draw={(part) => part} />
+            </blockquote>
+          )}
         </>
       )}
     </section>

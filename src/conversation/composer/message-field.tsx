@@ -1,7 +1,9 @@
 /** The text field of a message. It grows with its text, and takes files that are pasted into it. */
 import type { ClipboardEvent, KeyboardEvent, RefObject } from "react";
+import { firstWords } from "../../application/messages/message-preview";
 import type { Commands } from "./commands";
 import type { Mentions } from "./mentions/mention-suggestions";
+import { isSlowText } from "./slow-text";
 import { optionId } from "./suggestion-list";
 
 interface MessageFieldProps {
@@ -24,11 +26,16 @@ export function MessageField(props: MessageFieldProps) {
   const { field, label, placeholder, value, disabled, enterToSend, mentions, commands } = props;
   const { candidates, index, listId, closeIfLeft } = mentions;
   const named = candidates.length > 0 ? { listId, optionId: optionId(listId, index) } : commands.highlighted;
-  const paste = (event: ClipboardEvent) => {
+  const isFixed = isSlowText(value);
+  const paste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
     const files = pastedFiles(event.clipboardData);
-    if (files.length === 0) return;
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const pasted = event.clipboardData.getData("text/plain").replace(/\r\n?/g, "\n");
+    const whole = value.slice(0, selectionStart) + pasted + value.slice(selectionEnd);
+    if (files.length > 0) props.onFiles(files);
+    else if (!isFixed && isSlowText(whole)) props.onValue(whole);
+    else return;
     event.preventDefault();
-    props.onFiles(files);
   };
   return (
     <textarea
@@ -46,8 +53,10 @@ export function MessageField(props: MessageFieldProps) {
       spellCheck
       enterKeyHint={enterToSend ? "send" : "enter"}
       disabled={disabled}
-      value={value}
-      onChange={(event) => props.onValue(event.target.value)}
+      readOnly={isFixed}
+      value={isFixed ? `${firstWords(value)}…` : value}
+      // Undoing may still reach a field that can't be typed in.
+      onChange={(event) => !isFixed && props.onValue(event.target.value)}
       onKeyDown={props.onKeyDown}
       onSelect={closeIfLeft}
       onBlur={props.onLeave}

@@ -3,6 +3,7 @@ import { Reply, X } from "lucide-react";
 import { useState } from "react";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { LONGEST_TEXT } from "../../application/messages/message-payload";
+import { firstWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
 import { CharacterMeter } from "../../media/drafts/character-meter";
@@ -14,6 +15,7 @@ import { voiceMessageFileName } from "../../media/voice/voice-rules";
 import { FilesToSend } from "./files/files-to-send";
 import { MentionList } from "./mentions/mention-suggestions";
 import { ComposerNote, hasSlowMode, SlowModeLine } from "./open-notes";
+import { isSlowText } from "./slow-text";
 import { type MessageFormProps, useMessageForm } from "./use-message-form";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
 import { WritingRow } from "./writing-row";
@@ -42,6 +44,10 @@ export function MessageForm(props: MessageFormProps) {
       "Couldn't send the voice message.",
     );
   };
+  const removeText = () => {
+    form.handleComposerInput("");
+    form.field.current?.focus();
+  };
   return (
     <div className="composer">
       <TransferList conversationId={conversation.id} />
@@ -60,6 +66,14 @@ export function MessageForm(props: MessageFormProps) {
           <VoiceRecorderBar {...voice} onSend={sendVoiceMessage} onClose={() => setRecorderOpen(false)} />
         ) : (
           <WritingRow {...props} form={form} onRecord={() => setRecorderOpen(true)} />
+        )}
+        {isSlowText(form.text) && (
+          <p className="composer-status" role="status">
+            This text is too long to be changed here.
+            <button type="button" className="link-button" onClick={removeText}>
+              Remove it
+            </button>
+          </p>
         )}
         <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
         {running && (
@@ -88,7 +102,7 @@ function ReplyLine({ message, name, onCancel }: ReplyLineProps) {
       <Reply className="turns" size={16} aria-hidden />
       <p>
         {text("composer_replying")} <strong dir="auto">{name}</strong>:{" "}
-        <bdi>{message.text || text("composer_attachment")}</bdi>
+        <bdi>{firstWords(message.text) || text("composer_attachment")}</bdi>
       </p>
       <button type="button" className="icon-button" aria-label="Cancel reply" onClick={onCancel}>
         <X size={16} aria-hidden />

@@ -5,6 +5,7 @@ import { postingStatusIn } from "../../application/engine/messages/compose";
 import { whenLive } from "../../application/engine/messages/live-message";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { firstWords } from "../../application/messages/message-preview";
 import { errorMessageOr } from "../../application/readable-error";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
@@ -137,7 +138,7 @@ function Forwarded({ message: { text: words, attachments, deleted } }: { message
   const files = attachments.length;
   return (
     <section className="message-dialogs-preview" aria-label={text("fwd_what")}>
-      {(words || files === 0) && <p dir="auto">{words || text("fwd_message")}</p>}
+      {(words || files === 0) && <p dir="auto">{firstWords(words) || text("fwd_message")}</p>}
       {files > 0 && <small>{text(files === 1 ? "fwd_file" : "fwd_files", { n: files })}</small>}
     </section>
   );

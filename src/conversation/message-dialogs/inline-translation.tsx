@@ -1,6 +1,7 @@
 import { Languages } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
+import { LongText } from "../text/long-text";
 import "./message-dialogs.css";
 
 interface InlineTranslationProps {
@@ -19,7 +20,9 @@ export function InlineTranslation({ text: words, onHide }: InlineTranslationProp
       <p className="faint">
         <Languages size={14} aria-hidden /> {text("tr_done")}
       </p>
-      <p dir="auto">{words}</p>
+      <p dir="auto">
+        <LongText text={words} draw={(part) => part} />
+      </p>
       <button type="button" className="button plain small" onClick={() => void copy()}>
         {text("tr_copy")}
       </button>

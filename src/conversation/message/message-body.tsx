@@ -2,6 +2,7 @@
 import { Phone, PhoneMissed, Trash2, TriangleAlert, Video } from "lucide-react";
 import { callEntryTexts } from "../../application/messages/call-outcome";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { firstWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
 import { nameToneClass } from "../../application/ui/pictures/avatar";
 import { formatClockTime, formatDayLabel } from "../../i18n/dates";
@@ -64,7 +65,7 @@ interface SpokenProps {
 function Quote({ message, speaker }: SpokenProps) {
   const { jumpTo } = useMessagePlace();
   const name = message.outgoing ? "You" : (speaker?.name ?? "Unknown");
-  const text = message.deleted ? "Deleted message" : message.text;
+  const text = message.deleted ? "Deleted message" : firstWords(message.text);
   return (
     <button
       type="button"

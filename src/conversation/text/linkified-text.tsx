@@ -1,9 +1,10 @@
 /** Plain words with their addresses as links and the names of members as mentions. */
-import type { MouseEvent } from "react";
+import type { MouseEvent, ReactNode } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { openProfileCard } from "../../people/profile/open-profile";
 import { SafeLink } from "./safe-link";
 import { textPieces } from "./text-pieces";
+import { shapingRuns } from "./text-portions";
 import "./linkified-text.css";
 
 export interface LinkifiedTextProps {
@@ -17,14 +18,26 @@ export interface LinkifiedTextProps {
 
 export function LinkifiedText({ text, mentionNames, myUsername, orgId }: LinkifiedTextProps) {
   return textPieces(text, mentionNames).map(({ kind, at, text: piece }) => {
-    if (kind === "words") return piece;
+    if (kind === "words") return inRuns(piece);
     if (kind === "mention") return <Mention key={at} text={piece} myUsername={myUsername} orgId={orgId} />;
     return (
       <SafeLink key={at} href={piece} dir="ltr">
-        {piece}
+        {inRuns(piece)}
       </SafeLink>
     );
   });
+}
+
+/** Each run is shaped by itself. Few texts have more than one. */
+function inRuns(text: string): ReactNode {
+  const runs = shapingRuns(text);
+  if (runs.length === 1) return text;
+  return runs.map((run, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the runs of a text keep their places
+    <span key={index} className="linkified-text-run">
+      {run}
+    </span>
+  ));
 }
 
 interface MentionProps extends Pick<LinkifiedTextProps, "myUsername" | "orgId"> {

@@ -5,6 +5,7 @@ import { CustomEmojiFromRef } from "../../expressions/library/expression-image";
 import { findShortcodeSpans } from "../../media/expression-rules";
 import { isOneToThreeEmoji } from "../message/emoji-text";
 import { LinkifiedText, type LinkifiedTextProps } from "./linkified-text";
+import { LongText } from "./long-text";
 
 const EMOJI_SIZE = 22;
 const LARGE_EMOJI_SIZE = 40;
@@ -14,7 +15,11 @@ interface RichTextProps extends LinkifiedTextProps {
 }
 
 /** Whatever looks like markdown stays as people have written it. */
-export function RichText({ text, customEmoji = [], ...words }: RichTextProps) {
+export function RichText(props: RichTextProps) {
+  return <LongText text={props.text} draw={(text) => <Words {...props} text={text} />} />;
+}
+
+function Words({ text, customEmoji = [], ...words }: RichTextProps) {
   const spans = findShortcodeSpans(text, customEmoji);
   if (spans.length === 0) return <LinkifiedText text={text} {...words} />;
   const size = isOneToThreeEmoji(text, customEmoji) ? LARGE_EMOJI_SIZE : EMOJI_SIZE;

@@ -40,9 +40,9 @@ const middleOf = (element: Element) => topOf(element) + element.clientHeight / 2
 const scrollToEnd = (box: HTMLElement, behavior: ScrollBehavior) =>
   box.scrollTo({ top: box.scrollHeight, behavior });
 
-/** Where the box must stand for the row to be in its middle. */
+/** Where the box must stand for the row to be in its middle, or to begin at its top if there is no room for all of it. */
 function centringTop(box: HTMLElement, row: Element): number {
-  const wanted = box.scrollTop + middleOf(row) - middleOf(box);
+  const wanted = box.scrollTop + Math.min(middleOf(row) - middleOf(box), topOf(row) - topOf(box));
   return Math.max(0, Math.min(wanted, box.scrollHeight - box.clientHeight));
 }
 

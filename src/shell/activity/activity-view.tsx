@@ -11,6 +11,7 @@ import {
   sectionOf,
   unreadCount,
 } from "../../application/lists/conversation-lists";
+import { firstWords } from "../../application/messages/message-preview";
 import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
 import type { AppState } from "../../application/state/app-state";
@@ -249,7 +250,7 @@ function ThreadRepliesCard() {
       {data?.length === 0 && <p>Replies in threads you started or joined show up here.</p>}
       <ul className="plain-list">
         {data?.map(({ rootId, conversationId, root, replies, unseen, lastReplyAt, lastReplierId }) => {
-          const title = root && !root.deleted ? root.text || "Attachment" : "A thread";
+          const title = root && !root.deleted ? firstWords(root.text) || "Attachment" : "A thread";
           const line = [
             conversationId in state.conversations &&
               conversationTitle(state, conversationId, engine.device.userId),

@@ -1,5 +1,6 @@
 /** The stretch of a long text around the words that were searched. */
 import { cutText } from "../../../application/messages/clean-text";
+import { firstWords } from "../../../application/messages/message-preview";
 
 const LEAD = 32;
 const LONGEST_REST = 160;
@@ -10,10 +11,10 @@ export interface Excerpt {
   rest: string;
 }
 
-/** Without the words in it, the whole text is the lead. */
+/** Without the words in it, the text's beginning is the lead. */
 export function excerptAround(text: string, words: string): Excerpt {
   const at = words ? text.toLowerCase().indexOf(words.toLowerCase()) : -1;
-  if (at < 0) return { lead: text, match: "", rest: "" };
+  if (at < 0) return { lead: firstWords(text), match: "", rest: "" };
   const end = at + words.length;
   const start = leadStart(text, at);
   return {

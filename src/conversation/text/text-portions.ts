@@ -1,0 +1,47 @@
+/** Divides long texts into parts that a browser lays out without a pause, whatever they are written in. */
+
+/** What is no longer than this is drawn whole. */
+const LONGEST_PORTION = 5000;
+const MOST_LINES = 200;
+/** Where letters shape each other, every new line costs as much as all that follows it in its run. */
+const LONGEST_RUN = 500;
+
+const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+
+/** Where the portion ends that begins at `start`. */
+export function portionEnd(text: string, start = 0): number {
+  const end = cutBefore(text, start, LONGEST_PORTION);
+  let line = start;
+  for (let count = 0; count < MOST_LINES; count += 1) {
+    line = text.indexOf("\n", line) + 1;
+    if (line === 0 || line >= end) return end;
+  }
+  return line;
+}
+
+export const textPortions = (text: string) => divide(text, portionEnd);
+
+export const shapingRuns = (text: string) =>
+  divide(text, (whole, start) => cutBefore(whole, start, LONGEST_RUN));
+
+function divide(text: string, endOf: (text: string, start: number) => number): string[] {
+  const parts: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    const end = endOf(text, start);
+    parts.push(text.slice(start, end));
+    start = end;
+  }
+  return parts;
+}
+
+/** Behind a line or a word of the second half, if one ends there; never within a letter or an emoji. */
+function cutBefore(text: string, start: number, longest: number): number {
+  if (text.length - start <= longest) return text.length;
+  // With the whole letter behind the cut, which takes up to two places.
+  const part = text.slice(start, start + longest + 2);
+  for (const blank of ["\n", " "]) {
+    const end = part.lastIndexOf(blank, longest - 1) + 1;
+    if (end > longest / 2) return start + end;
+  }
+  return start + (letters.segment(part).containing(longest)?.index || longest);
+}
