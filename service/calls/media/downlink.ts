@@ -8,15 +8,17 @@ import {
 } from "werift";
 import type { MediaConnection } from "./connection";
 import type { ForwardedTrack } from "./forwarded-track";
+import { Line } from "./line";
 
 export class Downlink {
   /** By the numbers of their streams. */
   private readonly tracks = new Map<number, ForwardedTrack>();
+  private readonly line = new Line();
 
   constructor(private readonly receiver: MediaConnection) {}
 
   add(track: ForwardedTrack, payloadType: number): number {
-    const ssrc = track.sendTo(this.receiver, payloadType);
+    const ssrc = track.sendTo(this.receiver, payloadType, this.line);
     this.tracks.set(ssrc, track);
     return ssrc;
   }
@@ -32,9 +34,9 @@ export class Downlink {
 
   receiveReport(packet: RtcpPacket): void {
     if (packet instanceof RtcpPayloadSpecificFeedback && packet.feedback instanceof PictureLossIndication) {
-      this.tracks.get(packet.feedback.mediaSsrc)?.askKeyFrame();
+      this.tracks.get(packet.feedback.mediaSsrc)?.askKeyFrameFor(this.receiver);
     } else if (packet instanceof RtcpTransportLayerFeedback && packet.feedback instanceof GenericNack) {
-      this.tracks.get(packet.feedback.mediaSourceSsrc)?.askAgain(packet.feedback.lost);
+      this.tracks.get(packet.feedback.mediaSourceSsrc)?.sendAgain(this.receiver, packet.feedback.lost);
     }
   }
 }

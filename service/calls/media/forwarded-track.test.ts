@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
-import { type RtcpPacket, RtcpTransportLayerFeedback, RtpHeader, RtpPacket } from "werift";
-import { ForwardedTrack, type Layer } from "./forwarded-track";
-
-const layer = (ssrc: number, rank: number): Layer => ({ ssrc, rank, lastAt: 0 });
+import { type RtcpPacket, RtpHeader, RtpPacket } from "werift";
+import { type Layer, newLayer as layer, type Wire } from "./forwarded-stream";
+import { ForwardedTrack } from "./forwarded-track";
+import { Line } from "./line";
 
 interface Sent {
   sequence: number;
@@ -15,21 +15,20 @@ function camera() {
   const asked: RtcpPacket[] = [];
   const sent: Sent[] = [];
   const track = new ForwardedTrack({ sendRtp: () => {}, sendRtcp: (packet) => asked.push(packet) }, true);
-  track.sendTo(
-    {
-      sendRtp: (payload, { sequenceNumber: sequence, payloadType }) =>
-        sent.push({ sequence, picture: payload.toString("hex"), payloadType }),
-      sendRtcp: () => {},
-    },
-    120,
-  );
+  const line = new Line();
+  const page: Wire = {
+    sendRtp: (payload, { sequenceNumber: sequence, payloadType }) =>
+      sent.push({ sequence, picture: payload.toString("hex"), payloadType }),
+    sendRtcp: () => {},
+  };
+  track.sendTo(page, 120, line);
   /** Each picture carries a number of its own; whole pictures are told from changes by their first byte. */
   const film = (from: Layer, sequenceNumber: number, isWhole: boolean, number: number) => {
     const header = new RtpHeader({ sequenceNumber, timestamp: sequenceNumber * 3000, ssrc: from.ssrc });
     const descriptor = [0x90, 0x80, number];
     track.forward(from, new RtpPacket(header, Buffer.from([...descriptor, isWhole ? 0 : 1, 7])));
   };
-  return { track, asked, sent, film };
+  return { track, page, line, asked, sent, film };
 }
 
 it("changes to a larger picture at a whole one, without a gap and without the sender's numbers", () => {
@@ -47,19 +46,35 @@ it("changes to a larger picture at a whole one, without a gap and without the se
   expect(new Set(sent.map(({ payloadType }) => payloadType))).toEqual(new Set([120]));
 });
 
-it("asks the sender for what a receiver has missed by the sender's numbers", () => {
-  const { track, asked, film } = camera();
+it("sends again what got lost, and asks the sender once for what never arrived", () => {
+  const { track, page, asked, sent, film } = camera();
   const [small, large] = [layer(1, 0), layer(2, 1)];
   film(small, 10, true, 1);
   film(large, 500, true, 1);
+  film(large, 502, false, 3);
+  asked.length = 0;
+  track.sendAgain(page, [11, 12]);
+  track.sendAgain(page, [12]);
+  expect(sent.map(({ sequence }) => sequence)).toEqual([10, 11, 13, 11]);
+  expect(asked).toMatchObject([{ feedback: { mediaSourceSsrc: 2, lost: [501] } }]);
+});
+
+it("gives a slow line a smaller picture, and goes on with the large one until that begins", () => {
+  const { line, sent, film } = camera();
+  const [small, large] = [layer(1, 0), layer(2, 1)];
+  film(small, 10, true, 1);
+  film(large, 500, true, 1);
+  line.smaller = 1;
+  film(small, 11, false, 2);
   film(large, 501, false, 2);
-  track.askAgain([11, 12]);
-  const [last] = asked.slice(-1);
-  expect(last).toBeInstanceOf(RtcpTransportLayerFeedback);
-  expect((last as RtcpTransportLayerFeedback).feedback).toMatchObject({
-    mediaSourceSsrc: 2,
-    lost: [500, 501],
-  });
+  film(small, 12, true, 3);
+  film(large, 502, false, 3);
+  expect(sent.map(({ sequence, picture }) => [sequence, picture])).toEqual([
+    [10, "100007"],
+    [11, "100007"],
+    [12, "100107"],
+    [13, "100007"],
+  ]);
 });
 
 it("sends nothing of a track that is silenced", () => {

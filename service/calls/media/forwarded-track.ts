@@ -1,54 +1,33 @@
 /**
  * A microphone, a camera or a screen on its way from one page to the others. The pages encrypt what the packets carry, so
- * only their headers are touched. A camera comes in several sizes; the best one that arrives goes to everybody, in one
- * unbroken stream.
+ * only their headers are touched. A camera comes in several sizes, and each page gets the best one that its line can carry.
  */
-import { randomInt } from "node:crypto";
 import {
   GenericNack,
   PictureLossIndication,
   RtcpPayloadSpecificFeedback,
-  RtcpSenderInfo,
-  RtcpSrPacket,
+  type RtcpSrPacket,
   RtcpTransportLayerFeedback,
   type RtpPacket,
   Vp8RtpPayload,
 } from "werift";
-import type { MediaConnection } from "./connection";
+import { ForwardedStream, type Layer, type Wire } from "./forwarded-stream";
+import type { Line } from "./line";
 
 /** A size that stays away for that long is replaced by a smaller one. */
 const SILENCE_MS = 1000;
 /** Whoever has a wrong key asks without end, and each answer costs the sender a whole picture. */
 const KEY_FRAME_EVERY_MS = 500;
-/** Video and its clock go by 90 ticks a millisecond. */
-const TICKS_PER_MS = 90;
-
-/** One stream as it comes in: a microphone, or one size of a picture. */
-export interface Layer {
-  ssrc: number;
-  /** The larger, the better. */
-  rank: number;
-  lastAt: number;
-}
-
-type Wire = Pick<MediaConnection, "sendRtp" | "sendRtcp">;
-
-/** What one page receives of it, by the numbers of that page's connection. */
-interface Stream {
-  /** Drawn anew each time: browsers show nothing of a stream that ended once and comes again. */
-  ssrc: number;
-  payloadType: number;
-}
+/** All who receive a track miss what never arrived here, and ask for it. */
+const ASK_AGAIN_EVERY_MS = 300;
+const MOST_MISSING = 500;
 
 export class ForwardedTrack {
   /** What is sent of it reaches nobody while this is set. */
   isSilenced = false;
-  private readonly receivers = new Map<Wire, Stream>();
-  private layer: Layer | null = null;
-  private sequenceShift = 0;
-  private timeShift = 0;
-  private last = { sequence: 0, time: 0, at: 0 };
-  private askedAt = 0;
+  private readonly streams = new Map<Wire, ForwardedStream>();
+  /** The smallest first. */
+  private layers: readonly Layer[] = [];
   private loudest = 0;
 
   constructor(
@@ -57,81 +36,83 @@ export class ForwardedTrack {
   ) {}
 
   /** Gives the number of the stream that begins. */
-  sendTo(receiver: Wire, payloadType: number): number {
-    const ssrc = randomInt(1, 2 ** 31);
-    this.receivers.set(receiver, { ssrc, payloadType });
-    this.askKeyFrame();
-    return ssrc;
+  sendTo(receiver: Wire, payloadType: number, line: Line): number {
+    const stream = new ForwardedStream(receiver, payloadType, line);
+    this.streams.set(receiver, stream);
+    return stream.ssrc;
   }
 
   stopSendingTo(receiver: Wire): void {
-    this.receivers.delete(receiver);
+    this.streams.delete(receiver);
   }
 
   forward(layer: Layer, { header, payload }: RtpPacket): void {
     const now = Date.now();
-    layer.lastAt = now;
-    if (this.isSilenced || payload.length === 0) return;
-    if (layer !== this.layer && !this.changeTo(layer, header, payload, now)) return;
-    const sequence = (header.sequenceNumber + this.sequenceShift) & 0xffff;
-    const time = (header.timestamp + this.timeShift) >>> 0;
-    const isNewer = ((sequence - this.last.sequence) & 0xffff) < 0x8000;
-    if (isNewer) this.last = { sequence, time, at: now };
-    header.sequenceNumber = sequence;
-    header.timestamp = time;
-    // The library has cut the padding off, and the numbers of the extensions hold for the sender alone.
-    header.padding = false;
-    header.extension = false;
-    header.extensions = [];
-    const body = this.isVideo ? withoutPictureNumbers(payload) : payload;
-    for (const [receiver, { ssrc, payloadType }] of this.receivers) {
-      header.ssrc = ssrc;
-      header.payloadType = payloadType;
-      receiver.sendRtp(body, header);
+    // What has no payload only tries the line, also in the place of a size that has stopped.
+    if (payload.length > 0) layer.lastAt = now;
+    if (!this.layers.includes(layer)) {
+      this.layers = [...this.layers, layer].sort((one, other) => one.rank - other.rank);
+    }
+    if (this.isSilenced) return;
+    const takers = [...this.streams.values()].filter((stream) => {
+      return stream.layer === layer || this.layerFor(stream, now) === layer;
+    });
+    if (takers.length === 0) return;
+    // Passed on also without a payload: the receivers would ask for its number.
+    const picture = this.isVideo && payload.length > 0 ? Vp8RtpPayload.deSerialize(payload) : null;
+    const body = picture ? withoutPictureNumbers(payload, picture) : payload;
+    for (const stream of takers) {
+      if (stream.layer !== layer) {
+        // Until a picture comes that stands for itself, the other size goes on.
+        if (this.isVideo && !picture?.isKeyframe) {
+          this.askKeyFrame(layer);
+          continue;
+        }
+        stream.changeTo(layer, header, now);
+      }
+      stream.send(header, body, now);
+      if (this.isVideo) stream.line.noteSent(now);
     }
   }
 
-  /** To a better size, or away from one that has stopped; both only at a picture that stands for itself. */
-  private changeTo(layer: Layer, header: RtpPacket["header"], payload: Buffer, now: number): boolean {
-    const current = this.layer;
-    if (current && layer.rank < current.rank && now - current.lastAt < SILENCE_MS) return false;
-    if (this.isVideo && !Vp8RtpPayload.deSerialize(payload).isKeyframe) {
-      this.askKeyFrame(layer);
-      return false;
-    }
-    if (current) {
-      const pause = Math.max(1, now - this.last.at) * TICKS_PER_MS;
-      this.sequenceShift = (this.last.sequence + 1 - header.sequenceNumber) & 0xffff;
-      this.timeShift = (this.last.time + pause - header.timestamp) | 0;
-    }
-    this.layer = layer;
-    return true;
+  /** The largest size that arrives and isn't too large for the page's line. */
+  private layerFor({ line }: ForwardedStream, now: number): Layer | undefined {
+    const arriving = this.layers.filter(({ lastAt }) => now - lastAt < SILENCE_MS);
+    const largest = (this.layers.at(-1)?.rank ?? 0) - line.smaller;
+    return arriving.findLast(({ rank }) => rank <= largest) ?? arriving[0];
   }
 
-  askKeyFrame(layer = this.layer): void {
+  askKeyFrameFor(receiver: Wire): void {
+    const layer = this.streams.get(receiver)?.layer;
+    if (layer) this.askKeyFrame(layer);
+  }
+
+  private askKeyFrame(layer: Layer): void {
     const now = Date.now();
-    if (!this.isVideo || !layer || now - this.askedAt < KEY_FRAME_EVERY_MS) return;
-    this.askedAt = now;
+    if (!this.isVideo || now - layer.askedAt < KEY_FRAME_EVERY_MS) return;
+    layer.askedAt = now;
     const feedback = new PictureLossIndication({ senderSsrc: 1, mediaSsrc: layer.ssrc });
     this.sender.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }));
   }
 
-  /** The sender sends again what a receiver has missed. */
-  askAgain(missed: readonly number[]): void {
-    if (!this.layer) return;
-    const lost = missed.map((sequence) => (sequence - this.sequenceShift) & 0xffff);
-    const feedback = new GenericNack({ senderSsrc: 1, mediaSourceSsrc: this.layer.ssrc, lost });
+  /** Only for what never arrived here the sender is asked, and once for all who miss it. */
+  sendAgain(receiver: Wire, missed: readonly number[]): void {
+    const now = Date.now();
+    const stream = this.streams.get(receiver);
+    const layer = stream?.layer;
+    if (!layer) return;
+    if (layer.missing.size > MOST_MISSING) layer.missing.clear();
+    const lost = stream.sendAgain(missed).filter((sequence) => {
+      return now - (layer.missing.get(sequence) ?? 0) >= ASK_AGAIN_EVERY_MS;
+    });
+    if (lost.length === 0) return;
+    for (const sequence of lost) layer.missing.set(sequence, now);
+    const feedback = new GenericNack({ senderSsrc: 1, mediaSourceSsrc: layer.ssrc, lost });
     this.sender.sendRtcp(new RtcpTransportLayerFeedback({ feedback }));
   }
 
-  /** By the sender's clock the receivers keep sound and picture together. */
   passClock(report: RtcpSrPacket): void {
-    if (report.ssrc !== this.layer?.ssrc) return;
-    const rtpTimestamp = (report.senderInfo.rtpTimestamp + this.timeShift) >>> 0;
-    const senderInfo = new RtcpSenderInfo({ ...report.senderInfo, rtpTimestamp });
-    for (const [receiver, { ssrc }] of this.receivers) {
-      receiver.sendRtcp(new RtcpSrPacket({ ssrc, senderInfo, reports: [] }));
-    }
+    for (const stream of this.streams.values()) stream.passClock(report);
   }
 
   noteLevel(level: number): void {
@@ -147,7 +128,7 @@ export class ForwardedTrack {
 }
 
 /** Each size numbers its pictures on its own: after a change the old numbers would freeze the receivers' picture. */
-function withoutPictureNumbers(payload: Buffer): Buffer {
+function withoutPictureNumbers(payload: Buffer, picture: Vp8RtpPayload): Buffer {
   const [first = 0] = payload;
-  return Buffer.concat([Buffer.of(first & 0x7f), Vp8RtpPayload.deSerialize(payload).payload]);
+  return Buffer.concat([Buffer.of(first & 0x7f), picture.payload]);
 }

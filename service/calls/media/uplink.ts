@@ -1,12 +1,16 @@
 /** Sorts what one page sends: each packet goes to the track and the size that it belongs to. */
 import { type RtcpPacket, RtcpSrPacket, type RtpPacket } from "werift";
-import type { ForwardedTrack, Layer } from "./forwarded-track";
+import { Arrivals } from "./arrivals";
+import type { MediaConnection } from "./connection";
+import { type Layer, newLayer } from "./forwarded-stream";
+import type { ForwardedTrack } from "./forwarded-track";
 
-/** Only the first packets of a stream say where it belongs, and they say it by these. */
+/** Only the first packets of a stream say where it belongs, and they say it by the first two. */
 export const EXTENSIONS = {
   section: "urn:ietf:params:rtp-hdrext:sdes:mid",
   size: "urn:ietf:params:rtp-hdrext:sdes:rtp-stream-id",
   level: "urn:ietf:params:rtp-hdrext:ssrc-audio-level",
+  number: "http://www.ietf.org/id/draft-holmer-rmcat-transport-wide-cc-extensions-01",
 };
 
 interface Section {
@@ -19,6 +23,11 @@ export class Uplink {
   private readonly sections = new Map<string, Section>();
   private readonly streams = new Map<number, { track: ForwardedTrack; layer: Layer }>();
   private readonly extensions = new Map<number, string>();
+  private readonly arrivals: Arrivals;
+
+  constructor(sender: MediaConnection) {
+    this.arrivals = new Arrivals(sender);
+  }
 
   learnExtension(id: number, uri: string): void {
     this.extensions.set(id, uri);
@@ -38,6 +47,8 @@ export class Uplink {
     const said = new Map(
       packet.header.extensions.map(({ id, payload }) => [this.extensions.get(id), payload]),
     );
+    const number = said.get(EXTENSIONS.number);
+    if (number?.length === 2) this.arrivals.note(number.readUInt16BE(), packet.header.ssrc);
     const stream = this.streams.get(packet.header.ssrc) ?? this.meet(packet.header.ssrc, said);
     if (!stream) return;
     const [level] = said.get(EXTENSIONS.level) ?? [];
@@ -50,7 +61,7 @@ export class Uplink {
     const section = this.sections.get(String(said.get(EXTENSIONS.section)));
     if (!section) return null;
     const rank = section.sizes.indexOf(String(said.get(EXTENSIONS.size)));
-    const stream = { track: section.track, layer: { ssrc, rank, lastAt: 0 } };
+    const stream = { track: section.track, layer: newLayer(ssrc, rank) };
     this.streams.set(ssrc, stream);
     return stream;
   }

@@ -9,11 +9,12 @@ import { EXTENSIONS } from "../media/uplink";
 /** The one format of each kind that calls use. */
 const CODECS: Readonly<Record<string, string>> = { audio: "opus", video: "vp8" };
 /**
- * Nothing on this machine can be congested: this speed, in kilobits a second, takes the place of the browser's estimate,
- * and with the estimate goes the feedback that it needs.
+ * In kilobits a second. With this the browser begins, so that the first picture is a good one. What its line can take it
+ * learns from the arrivals that it is told of.
  */
-const FULL_SPEED = "x-google-min-bitrate=20000;x-google-start-bitrate=20000";
-const ESTIMATES = ["goog-remb", "transport-cc"];
+const FIRST_SPEED = "x-google-start-bitrate=5000";
+/** The other way to learn it, which this end doesn't speak. */
+const UNUSED_FEEDBACK = "goog-remb";
 const DATA = { payloads: "webrtc-datachannel", sctpPort: 5000, maxMessageSize: 65_536, rtp: [], fmtp: [] };
 
 export type SectionUse =
@@ -79,7 +80,7 @@ type Lines = Partial<Section> & Pick<Section, "rtp" | "fmtp">;
 function mediaLines(section: Section, use: SectionUse): Lines {
   const codec = codecOf(section);
   const ownFormat = section.fmtp.filter(({ payload }) => payload === codec.payload);
-  const format = section.type === "video" ? [{ payload: codec.payload, config: FULL_SPEED }] : ownFormat;
+  const format = section.type === "video" ? [{ payload: codec.payload, config: FIRST_SPEED }] : ownFormat;
   const lines: Lines = {
     payloads: String(codec.payload),
     rtp: [codec],
@@ -87,7 +88,7 @@ function mediaLines(section: Section, use: SectionUse): Lines {
     rtcpMux: "rtcp-mux",
     rtcpRsize: "rtcp-rsize",
     rtcpFb: section.rtcpFb?.filter(({ payload, type }) => {
-      return payload === codec.payload && !ESTIMATES.includes(type);
+      return payload === codec.payload && type !== UNUSED_FEEDBACK;
     }),
     // In every section, also an empty one: what one answer leaves out, the browser never offers again.
     ext: section.ext?.filter(({ uri }) => Object.values(EXTENSIONS).includes(uri)),

@@ -141,16 +141,15 @@ export class Negotiation {
       await this.media.connection.meet(end);
       return this.media;
     }
-    const uplink = new Uplink();
     const connection = await MediaConnection.open(end, {
       ...this.events,
-      onRtp: (packet) => uplink.receive(packet),
+      onRtp: (packet) => this.media?.uplink.receive(packet),
       onRtcp: (packet) => {
-        uplink.receiveReport(packet);
+        this.media?.uplink.receiveReport(packet);
         this.media?.downlink.receiveReport(packet);
       },
     });
-    this.media = { connection, uplink, downlink: new Downlink(connection) };
+    this.media = { connection, uplink: new Uplink(connection), downlink: new Downlink(connection) };
     return this.media;
   }
 }
