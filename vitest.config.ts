@@ -33,7 +33,7 @@ export default defineConfig({
         test: {
           ...patient,
           name: "native",
-          include: ["{desktop,service,scripts}/**/*.test.ts"],
+          include: ["{contract,desktop,service,scripts}/**/*.test.ts"],
           exclude: ["desktop/chromium/**"],
           environment: "node",
           setupFiles: ["src/testing/patience.ts"],

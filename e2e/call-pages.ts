@@ -1,8 +1,8 @@
 /** Pages with a live account and made-up devices, under the policy of the app's pages, which call each other. */
 import type { Browser, Page } from "playwright-core";
 import { expect } from "vitest";
+import { ORIGIN } from "../contract/deployment";
 import { contentSecurityPolicy } from "../desktop/main/protocol";
-import { ORIGIN } from "../desktop/shared/settings";
 import type { RunningService } from "../service/server";
 import { openBrowser } from "../service/testing/media-page";
 import { expectOk, type Person, signIn } from "../service/testing/people";

@@ -1,7 +1,7 @@
 /** The worker for large files in the real browser, under the policy of the app's pages. */
 import { afterAll, expect, test } from "vitest";
+import { ORIGIN } from "../contract/deployment";
 import { contentSecurityPolicy } from "../desktop/main/protocol";
-import { ORIGIN } from "../desktop/shared/settings";
 import { openBrowser } from "../service/testing/media-page";
 import type {} from "../src/media/testing/cipher-page";
 import { buildPage } from "./built-page";

@@ -1,7 +1,7 @@
 /** What only a real browser can tell of the page's ground: where overlays open, where the focus goes, what can be read. */
 import { afterAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import { openBrowser } from "../service/testing/media-page";
-import type { fitImageToJpeg } from "../src/application/ui/pictures/fit-image";
+import type { fitImageToJpeg } from "../src/media/pictures/fit-image";
 import { buildPage, openBuilt } from "./built-page";
 
 declare global {

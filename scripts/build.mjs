@@ -13,15 +13,15 @@ import { stampOf } from "./stamps.mjs";
 
 const STAMPS = join(DIST, ".stamps.json");
 
-const HOST_SOURCES = ["desktop/main", "desktop/preload", "desktop/shared"];
+const HOST_SOURCES = ["desktop/main", "desktop/preload", "desktop/shared", "contract"];
 const TOOLS = ["scripts/targets.mjs", "scripts/artwork.mjs", "scripts/emoji-data.mjs", "package-lock.json"];
 
 /** The files that each part is made of. */
 const SOURCES = {
-  page: ["src", "public", "desktop/shared"],
+  page: ["src", "public", "desktop/shared", "contract"],
   chromium: [...HOST_SOURCES, "desktop/chromium"],
   electron: HOST_SOURCES,
-  service: ["service", "src", "desktop/shared"],
+  service: ["service", "contract"],
 };
 
 await alone(ROOT, async () => {
@@ -52,7 +52,7 @@ async function buildParts(names) {
 
 function writeConfiguration() {
   const { version } = JSON.parse(readFileSync(join(ROOT, "package.json"), "utf8"));
-  const deployment = JSON.parse(readFileSync(join(ROOT, "desktop/shared/deployment.json"), "utf8"));
+  const deployment = JSON.parse(readFileSync(join(ROOT, "contract/deployment.json"), "utf8"));
   const commit = currentCommit();
   const path = join(DIST, "build-info.json");
   const known = readRecord(path);

@@ -1,4 +1,4 @@
-import { DAY_MS } from "../desktop/shared/durations";
+import { DAY_MS } from "../contract/time/durations";
 
 /** Counts the days that all places have in common. */
 export function dayOf(time: number): number {

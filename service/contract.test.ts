@@ -1,10 +1,10 @@
 /** The service's answers, read as the client reads them: whatever the client would drop or refuse shows here. */
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { Account, AccountSessionInfo, SessionGrant, Workspace } from "../src/application/records/account";
-import { AccountDevice, PairingStart, PairingStatus } from "../src/application/records/devices";
-import { UserProfile } from "../src/application/records/people";
-import { ServerInfo } from "../src/application/records/server";
+import { Account, AccountSessionInfo, SessionGrant, Workspace } from "../contract/accounts/account-records";
+import { AccountDevice, PairingStart, PairingStatus } from "../contract/accounts/device-records";
+import { UserProfile } from "../contract/people/people-records";
+import { ServerInfo } from "../contract/server-info";
 import {
   accountStanding,
   bugReports,

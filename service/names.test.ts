@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { birthdayProblem, nameProblem, usernameProblem } from "../src/application/records/name-rules";
+import { birthdayProblem, nameProblem, usernameProblem } from "../contract/accounts/name-rules";
 import { request } from "./testing/client";
 import { newPerson } from "./testing/people";
 import { serviceForFile } from "./testing/running";

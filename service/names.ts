@@ -1,6 +1,6 @@
 /** Names in requests, held to the rules that the page knows as well and refused in the words that it shows. */
 import * as v from "valibot";
-import { nameProblem } from "../src/application/records/name-rules";
+import { nameProblem } from "../contract/accounts/name-rules";
 
 const isGood = (mayBeBlank: boolean) =>
   v.rawCheck<string>(({ dataset, addIssue }) => {

@@ -1,5 +1,5 @@
 /** How much a community may have of each thing: as much as the service allows, or as whoever runs it has set for it. */
-import { USAGE_METRIC_LABELS } from "../src/community/audit/usage-labels";
+import { USAGE_METRIC_LABELS } from "../contract/communities/usage-labels";
 import { ApiFailure } from "./failure";
 import type { Service } from "./service";
 

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { ORIGIN } from "../desktop/shared/settings";
+import { ORIGIN } from "../contract/deployment";
 import { type RunningService, startService } from "./server";
 
 const JSON_BODY = { "content-type": "application/json" };

@@ -1,7 +1,7 @@
 /** Puts the service together: the store, the areas' routes, the socket and the troubles that tests order. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { ORIGIN } from "../desktop/shared/settings";
+import { ORIGIN } from "../contract/deployment";
 import { aboutArea } from "./about/area";
 import { accountArea } from "./accounts/area";
 import { Challenges } from "./accounts/device-proof";

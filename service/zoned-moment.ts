@@ -1,4 +1,4 @@
-import { zonedTimeToInstant, zonedWallClock } from "../src/application/meetings/zoned-time";
+import { zonedTimeToInstant, zonedWallClock } from "../contract/time/zoned-time";
 
 /**
  * When a zone's clocks and calendars show a time, given as the one that shows it in UTC. A time that the clocks leave out

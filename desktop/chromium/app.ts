@@ -4,7 +4,7 @@ import { existsSync } from "node:fs";
 import { homedir } from "node:os";
 import { dirname, join, resolve } from "node:path";
 import type { App } from "electron";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { closeBrowser, killBrowser, startBrowser } from "./browser";
 import { BrowserWindow, windowEvents } from "./browser-window";
 import { SHARE_FIRST_SCREEN } from "./desktop-capturer";

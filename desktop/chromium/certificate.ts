@@ -3,7 +3,7 @@
  * its key never leaves the process; Chromium is told to trust this one key.
  */
 import { createHash, generateKeyPairSync, randomBytes, sign } from "node:crypto";
-import { DAY_MS } from "../shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 
 interface Certificate {
   /** Both in PEM form. */

@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { temporaryFolder } from "../testing/files";
 import { closeBrowser, startBrowser } from "./browser";
 import { BrowserWindow } from "./browser-window";

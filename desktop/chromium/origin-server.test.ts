@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { connect } from "node:http2";
 import { text } from "node:stream/consumers";
 import { beforeAll, expect, onTestFinished, test } from "vitest";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { startOriginServer } from "./origin-server";
 
 let port: string;

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { temporaryFolder } from "../testing/files";
 import { closeBrowser, startBrowser } from "./browser";
 import { BrowserWindow, preparations } from "./browser-window";

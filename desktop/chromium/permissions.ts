@@ -4,7 +4,7 @@
  * microphone, camera and screen is there also the question of the request handlers: no other call waits for an answer.
  */
 import type { WebContents as ElectronWebContents } from "electron";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { browser } from "./browser";
 import { BrowserWindow } from "./browser-window";
 import type { Protocol } from "./cdp";

@@ -1,7 +1,7 @@
 /** Chromium's settings for the app: those that no flag reaches, put into its profile before each start. */
 import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 
 const SETTINGS = {
   // The app keeps its own sign-ins, so nothing offers to remember or to fill in what is typed into its forms.

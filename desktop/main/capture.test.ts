@@ -1,6 +1,6 @@
 import { BrowserWindow, type DesktopCapturerSource, desktopCapturer, session } from "electron";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { testHost } from "../testing/host";
 import { captureSources, chooseCapture, openCapture } from "./capture";
 import type { Host } from "./host";

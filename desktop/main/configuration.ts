@@ -2,8 +2,8 @@
 import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import * as v from "valibot";
+import { ORIGIN } from "../../contract/deployment";
 import type { BuildInfo } from "../shared/bridge";
-import { ORIGIN } from "../shared/settings";
 import type { DesktopNetworkConfig } from "./host";
 
 export interface Configuration {

@@ -3,9 +3,9 @@
  * its sender before its handler runs.
  */
 import { type IpcMainInvokeEvent, ipcMain, type Session } from "electron";
+import { ORIGIN } from "../../contract/deployment";
 import { REQUESTS, type RequestChannel } from "../shared/channels";
 import { isLocalPage } from "../shared/policy";
-import { ORIGIN } from "../shared/settings";
 import {
   cancelDiscord,
   cancelSocial,

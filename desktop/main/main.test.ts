@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { ORIGIN } from "../../contract/deployment";
 import { PUSHES } from "../shared/channels";
-import { ORIGIN } from "../shared/settings";
 import { preventable } from "../testing/electron";
 import { temporaryFolder } from "../testing/files";
 import { testHost } from "../testing/host";

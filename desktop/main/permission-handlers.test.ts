@@ -1,6 +1,6 @@
 import { BrowserWindow, dialog, session } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { testHost } from "../testing/host";
 import type { Host } from "./host";
 import { permissions } from "./permission-handlers";

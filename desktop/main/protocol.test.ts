@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { session } from "electron";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { temporaryFolder } from "../testing/files";
 import { testHost } from "../testing/host";
 import { installProtocol, localAsset, webConnectionOrigins } from "./protocol";

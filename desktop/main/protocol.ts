@@ -6,8 +6,8 @@ import { access, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { net, type Session } from "electron";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { API_UNAVAILABLE, isAppPath } from "../shared/policy";
-import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
 import type { DesktopNetworkConfig } from "./host";
 
 const POLICY_PROBE_TIMEOUT = 4000;

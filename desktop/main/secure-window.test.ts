@@ -1,7 +1,7 @@
 import { BrowserWindow, shell } from "electron";
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { PUSHES } from "../shared/channels";
-import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
 import { preventable } from "../testing/electron";
 import { testHost } from "../testing/host";
 import type { Host } from "./host";

@@ -3,8 +3,8 @@
  * the user's browser. The main window also tells the host when its page begins, ends or is ready.
  */
 import type { BrowserWindow, Session, WebContents, WebPreferences } from "electron";
+import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { isLocalPage } from "../shared/policy";
-import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../shared/settings";
 import { cancelDiscord, releaseSocialRenderer } from "./browser/browser-sign-in";
 import { external } from "./browser/links";
 import { navigate } from "./foreground";

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { app, type BrowserWindow, dialog, session, type Tray } from "electron";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { preventable } from "../testing/electron";
 import { testHost } from "../testing/host";
 import { navigate } from "./foreground";

@@ -2,7 +2,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { BrowserWindow, type Session, screen } from "electron";
-import { ORIGIN } from "../shared/settings";
+import { ORIGIN } from "../../contract/deployment";
 import { MINIMUM_SIZE, restoreWindow, type WindowState } from "../shared/window-state";
 import { show } from "./foreground";
 import type { Host } from "./host";

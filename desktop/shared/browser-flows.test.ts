@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
+import { DISCORD_ORIGIN, ORIGIN } from "../../contract/deployment";
 import { discordAuthorization } from "./browser-flows";
-import { DISCORD_ORIGIN, ORIGIN } from "./settings";
 
 const STATE = "s".repeat(43);
 

@@ -1,6 +1,6 @@
 /** The check of the one Discord address that the host opens for the page without asking the user. */
+import { DISCORD_ORIGIN, ORIGIN } from "../../contract/deployment";
 import { TOKEN } from "./policy";
-import { DISCORD_ORIGIN, ORIGIN } from "./settings";
 
 const LENGTH_LIMIT = 4096;
 const CLIENT_ID = /^\d{5,25}$/;

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { ORIGIN } from "../../contract/deployment";
 import { isAppPath, isLocalPage, validatePreferences, validateTokens } from "./policy";
-import { ORIGIN } from "./settings";
 
 test.each([
   ["/", true],

@@ -1,6 +1,6 @@
 /** The rules that decide what host and page accept: addresses of the app, preferences and session tokens. */
+import { ORIGIN } from "../../contract/deployment";
 import type { DesktopPreferences, SessionTokens } from "./bridge";
-import { ORIGIN } from "./settings";
 
 /** The version of the browser hand-off that this app speaks. */
 export const BROWSER_BRIDGE_VERSION = 1;

@@ -1,10 +1,10 @@
 import { join } from "node:path";
 import { BrowserWindow } from "electron";
+import { ORIGIN } from "../../contract/deployment";
 import { emptyBrowserSignIns } from "../main/browser/browser-sign-in";
 import type { Host } from "../main/host";
 import { PermissionStore } from "../main/permissions";
 import { PreferenceStore } from "../main/preferences";
-import { ORIGIN } from "../shared/settings";
 import { temporaryFolder } from "./files";
 
 /** A host on a new folder of its own whose main window shows the app and is idle. */

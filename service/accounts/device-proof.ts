@@ -1,5 +1,5 @@
 /** Nonces that devices sign, and the check of what they signed. */
-import { type ProofPurpose, SIGNING_TEXTS, verifySignedText } from "../../src/crypto/signed-texts";
+import { type ProofPurpose, SIGNING_TEXTS, verifySignedText } from "../../contract/crypto/signed-texts";
 import { ApiFailure } from "../failure";
 import { newToken } from "../secrets";
 import type { Service } from "../service";

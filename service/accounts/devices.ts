@@ -1,6 +1,6 @@
 /** The browsers and phones that hold an account's keys: joining with a certificate, listing, removing. */
 import * as v from "valibot";
-import { SIGNING_TEXTS, verifySignedText } from "../../src/crypto/signed-texts";
+import { SIGNING_TEXTS, verifySignedText } from "../../contract/crypto/signed-texts";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { newId } from "../secrets";

@@ -1,6 +1,6 @@
 /** Giving the account another address: it changes over once the code that went to the new one has come back. */
 import * as v from "valibot";
-import { digitsOnly, maskEmail } from "../../src/application/api/account-rules";
+import { digitsOnly, maskEmail } from "../../contract/accounts/account-rules";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";

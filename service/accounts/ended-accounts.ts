@@ -2,7 +2,7 @@
  * What the service still knows of accounts that are no more: by which sessions and on which devices they were open. So
  * these can be told to erase what they hold, and a deletion whose answer was lost can be asked for again.
  */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import { digest } from "../secrets";
 import type { Service } from "../service";

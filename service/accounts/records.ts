@@ -1,6 +1,6 @@
 /** How accounts, people, devices and sessions are kept. Times are milliseconds since the epoch. */
 import type { AuthenticatorTransportFuture } from "@simplewebauthn/server";
-import type { KeyBackupBlob } from "../../src/crypto/key-backup";
+import type { KeyBackupBlob } from "../../contract/crypto/key-backup";
 
 /** A sign-in with an e-mail address. It gets its user when its first device registers an identity. */
 export interface AccountRecord {

@@ -1,6 +1,6 @@
 /** Ways back into an account: a reset code by e-mail, or a recovery code when the address itself is lost. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import { bareCode, digest, newToken, readableCode } from "../secrets";

@@ -1,5 +1,5 @@
 /** Sign-in sessions: their tokens, who stands behind a request, and how they end. */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import type { Identity } from "../realtime";

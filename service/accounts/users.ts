@@ -1,6 +1,6 @@
 /** Making the person that an account is to others. */
 import { randomInt } from "node:crypto";
-import { usernameProblem } from "../../src/application/records/name-rules";
+import { usernameProblem } from "../../contract/accounts/name-rules";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import type { UserRecord } from "./records";

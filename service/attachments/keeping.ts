@@ -1,7 +1,7 @@
 /** How long the service keeps a file: as long as a message has it, or somebody has saved it with their history. */
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
 import { type FileDisk, filesFolder } from "./disk";

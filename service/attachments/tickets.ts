@@ -1,6 +1,6 @@
 /** Signed addresses: whoever has one may send exactly the bytes that it was made for, and needs no other right. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import { Answer, type Call } from "../http";
 import type { Routes } from "../router";

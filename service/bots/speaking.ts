@@ -1,5 +1,5 @@
 /** How bots take part in channels: by the rights that their roles give them, and calling nobody whom these don't cover. */
-import type { MessagePayload } from "../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../contract/messages/message-payload";
 import { checkChange } from "../conversations/messages/changes";
 import { checkPlace } from "../conversations/messages/may-post";
 import { changeAs, postAs } from "../conversations/messages/program-posts";

@@ -1,6 +1,6 @@
 /** Who may be in a call, and with what rights. The media server asks here, too. */
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure, unlessRefused } from "../failure";
 import { hasBlocked } from "../people/block-records";
 import { wayTo } from "../people/messaging-privacy";

@@ -1,8 +1,8 @@
 /** Calls between people who write to each other, as their pages go through them. */
 import * as v from "valibot";
 import { beforeEach, describe, expect, it, test } from "vitest";
-import { CallJoin, CallRecord } from "../../src/application/records/calls";
-import { ActiveCallSummary } from "../../src/application/records/conversations";
+import { CallJoin, CallRecord } from "../../contract/conversations/call-records";
+import { ActiveCallSummary } from "../../contract/conversations/conversation-records";
 import { callBetween, startCall } from "../testing/calls";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";

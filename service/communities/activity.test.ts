@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { OrgActivityEntry } from "../../src/application/records/conversations";
+import { OrgActivityEntry } from "../../contract/communities/community-records";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, newRole, type TestCommunity } from "../testing/talk";

@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { Conversation, Org, OrgActivityEntry } from "../../src/application/records/conversations";
+import { Org, OrgActivityEntry } from "../../contract/communities/community-records";
+import { Conversation } from "../../contract/conversations/conversation-records";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -1,6 +1,6 @@
 /** Ways into a community: codes for a few people, and links that stay. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { demandRoom } from "../org-limits";

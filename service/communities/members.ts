@@ -1,7 +1,7 @@
 /** The people of a community. */
 import * as v from "valibot";
-import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
-import { bareUsername } from "../../src/application/records/name-rules";
+import { bareUsername } from "../../contract/accounts/name-rules";
+import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
 import { conversationTables } from "../conversations/tables";

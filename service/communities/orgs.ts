@@ -1,6 +1,6 @@
 /** Starting, changing, handing over and ending communities. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { removeConversation } from "../conversations/membership";
 import { ApiFailure } from "../failure";

@@ -1,6 +1,6 @@
 /** Connections between people: one asks, the other accepts. Nobody is told of a refusal or an end. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";

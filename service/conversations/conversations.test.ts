@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { Conversation } from "../../src/application/records/conversations";
+import { Conversation } from "../../contract/conversations/conversation-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";

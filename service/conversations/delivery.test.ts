@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test, vi } from "vitest";
-import { QueueItem } from "../../src/application/records/messages";
+import { QueueItem } from "../../contract/messages/message-records";
 import { Store } from "../store/store";
 import { newPerson } from "../testing/people";
 import { serviceForFile } from "../testing/running";

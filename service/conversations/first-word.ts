@@ -2,7 +2,7 @@
  * Direct conversations before anybody has said anything in them. They are there for those alone who have opened them, and
  * only the first word settles whether its sender has to ask.
  */
-import type { MessagePayload } from "../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../contract/messages/message-payload";
 import { ApiFailure } from "../failure";
 import { wayTo } from "../people/messaging-privacy";
 import type { Access } from "../rights/access";

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { afterAll, expect, test } from "vitest";
-import { isJsonWithinLimits } from "../../src/application/api/api";
+import { isJsonWithinLimits } from "../../contract/reading/json-limits";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";

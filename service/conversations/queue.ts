@@ -3,7 +3,7 @@
  * what it missed page by page, and then what happens.
  */
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { signedInSession } from "../accounts/sessions";
 import { hasBlocked } from "../people/block-records";
 import { membershipOf } from "../rights/access";

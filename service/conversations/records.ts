@@ -1,5 +1,5 @@
 /** What is said in conversations, as the service keeps it. */
-import type { MessagePayload } from "../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../contract/messages/message-payload";
 
 /** What somebody has sent: a message, or a control, which changes one or tells something in passing. */
 export interface EventRecord {

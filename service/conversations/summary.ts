@@ -1,5 +1,5 @@
 /** The last message of each conversation, and what its reader hasn't read. */
-import { everyoneMentionsAllowed } from "../../src/application/preferences/workspace-prefs";
+import { everyoneMentionsAllowed } from "../../contract/conversations/workspace-prefs";
 import { signedInUser } from "../accounts/sessions";
 import { blockedBy } from "../people/block-records";
 import { preferencesOf } from "../preferences/preferences";

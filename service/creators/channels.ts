@@ -7,7 +7,7 @@ import {
   CREATOR_PLATFORM_LABELS,
   CREATOR_PLATFORMS,
   type CreatorPlatform,
-} from "../../src/settings/creators/platforms";
+} from "../../contract/accounts/creator-platforms";
 import { escaped, page } from "../accounts/social-pages";
 import { ApiFailure } from "../failure";
 import type { Answer, Call } from "../http";

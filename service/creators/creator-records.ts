@@ -1,5 +1,5 @@
 /** What creators have applied for and sent, and what the service's staff decided. */
-import type { CreatorPlatform } from "../../src/settings/creators/platforms";
+import type { CreatorPlatform } from "../../contract/accounts/creator-platforms";
 import { removePicture } from "../pictures";
 import type { Service } from "../service";
 

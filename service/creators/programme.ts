@@ -1,7 +1,7 @@
 /** The programme for creators who show Vantro to others: joining it, and sending what one has made. */
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
-import { CREATOR_LIMITS, CREATOR_PLATFORMS, POST_LINK } from "../../src/settings/creators/platforms";
+import { CREATOR_LIMITS, CREATOR_PLATFORMS, POST_LINK } from "../../contract/accounts/creator-platforms";
+import { DAY_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";

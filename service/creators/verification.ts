@@ -1,8 +1,8 @@
 /** Applying to be known as the one who runs a channel elsewhere. */
 import { createHash } from "node:crypto";
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
-import { CHANNEL_LINK, CREATOR_LIMITS, CREATOR_PLATFORMS } from "../../src/settings/creators/platforms";
+import { CHANNEL_LINK, CREATOR_LIMITS, CREATOR_PLATFORMS } from "../../contract/accounts/creator-platforms";
+import { DAY_MS } from "../../contract/time/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";

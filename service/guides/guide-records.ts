@@ -1,5 +1,5 @@
 /** The guides of communities as the service keeps them, and as members see them. */
-import type { CommunityGuide } from "../../src/application/records/conversations";
+import type { CommunityGuide } from "../../contract/communities/community-records";
 import { membershipOf } from "../rights/access";
 import { type Standing, Standings } from "../rights/standing";
 import { placeTables } from "../rights/tables";

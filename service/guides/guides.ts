@@ -1,5 +1,5 @@
 import * as v from "valibot";
-import { GUIDE_LIMITS } from "../../src/discovery/guide/guide-limits";
+import { GUIDE_LIMITS } from "../../contract/communities/guide-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";

@@ -1,7 +1,7 @@
 /** What people do at the providers that this machine plays: everybody the same, and something else each hour. */
-import { HOUR_MS } from "../../desktop/shared/durations";
-import type { LinkedAccount } from "../../src/application/records/people";
-import type { LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
+import type { LinkedAccountProvider } from "../../contract/people/linked-account-providers";
+import type { LinkedAccount } from "../../contract/people/people-records";
+import { HOUR_MS } from "../../contract/time/durations";
 
 type Lately = Pick<LinkedAccount, "itemsKind" | "items">;
 

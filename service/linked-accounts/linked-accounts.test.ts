@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { type LinkedAccount, UserProfile } from "../../src/application/records/people";
+import { type LinkedAccount, UserProfile } from "../../contract/people/people-records";
 import { request } from "../testing/client";
 import { connectAccount, decide, openSignIn, startConnecting } from "../testing/linked-accounts";
 import { newPerson, type Person, passTime } from "../testing/people";

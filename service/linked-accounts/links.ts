@@ -1,7 +1,7 @@
 /** Connecting accounts elsewhere with one's profile, and letting go of them. */
 import * as v from "valibot";
-import { LINKED_ACCOUNT_PROVIDERS } from "../../src/application/records/people";
-import { knownProvider, type LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
+import { knownProvider, type LinkedAccountProvider } from "../../contract/people/linked-account-providers";
+import { LINKED_ACCOUNT_PROVIDERS } from "../../contract/people/people-records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";

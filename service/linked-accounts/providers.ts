@@ -2,8 +2,8 @@
  * The outside providers, as this machine plays them. Whoever holds a token of an account reads from it, until its owner
  * takes that back there; and like any other service, a provider may fail to answer.
  */
-import type { LinkedAccount } from "../../src/application/records/people";
-import type { LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
+import type { LinkedAccountProvider } from "../../contract/people/linked-account-providers";
+import type { LinkedAccount } from "../../contract/people/people-records";
 import { digest, newToken } from "../secrets";
 import type { Service } from "../service";
 import { latelyAt } from "./lately";

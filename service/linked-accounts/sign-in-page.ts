@@ -2,7 +2,7 @@
 import {
   LINKED_ACCOUNT_PROVIDER_NAMES,
   type LinkedAccountProvider,
-} from "../../src/people/profile/linked-account-providers";
+} from "../../contract/people/linked-account-providers";
 import { page } from "../accounts/social-pages";
 import type { Answer } from "../http";
 

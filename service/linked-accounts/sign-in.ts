@@ -3,12 +3,12 @@
  * only one that can finish it: an address that got into other hands connects nobody else's account.
  */
 import * as v from "valibot";
-import { HOUR_MS, MINUTE_MS } from "../../desktop/shared/durations";
 import {
   type LinkedAccountProvider,
   type LinkedAccountReturn,
   linkedAccountReturnText,
-} from "../../src/people/profile/linked-account-providers";
+} from "../../contract/people/linked-account-providers";
+import { HOUR_MS, MINUTE_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { escaped, page } from "../accounts/social-pages";
 import { Answer, type Call } from "../http";

@@ -1,5 +1,5 @@
 /** Who has been busy in a community. Counting begins with the first question; after it only what is new is read. */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { conversationTables } from "../conversations/tables";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";

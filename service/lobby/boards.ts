@@ -1,5 +1,5 @@
 /** Leaderboards. To who looks at one, only what was said in channels that they could read counts. */
-import type { LobbyLeaderboard } from "../../src/application/records/lobby";
+import type { LobbyLeaderboard } from "../../contract/communities/lobby-records";
 import { experienceTables } from "../bot-records/experience";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";

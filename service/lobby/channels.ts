@@ -1,5 +1,5 @@
 /** The channels that a front page leads to. */
-import { LOBBY_LIMITS } from "../../src/application/records/lobby";
+import { LOBBY_LIMITS } from "../../contract/communities/lobby-records";
 import { isKnownTo, liveCallIn } from "../calls/records";
 import { conversationTables } from "../conversations/tables";
 import type { ConversationRecord } from "../rights/records";

@@ -1,7 +1,7 @@
 /** What an outside program may post to a front page: an item of the feed's own form, or a webhook's usual post. */
 import * as v from "valibot";
-import { safeHttpsUrl } from "../../src/application/messages/rich/references";
-import { nullAsAbsent } from "../../src/application/records/reading";
+import { safeHttpsUrl } from "../../contract/messages/references";
+import { nullAsAbsent } from "../../contract/reading/record";
 import { ApiFailure } from "../failure";
 import type { FeedPostRecord } from "./lobby-records";
 

@@ -1,5 +1,5 @@
 /** The front pages of communities as the service keeps them, and who has seen them. */
-import type { LobbySectionKey, LobbySettings } from "../../src/application/records/lobby";
+import type { LobbySectionKey, LobbySettings } from "../../contract/communities/lobby-records";
 import type { Standing } from "../rights/standing";
 import type { Service } from "../service";
 

@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { beforeEach, expect, test } from "vitest";
-import { LobbySettingsDocument, LobbyView } from "../../src/application/records/lobby";
+import { LobbySettingsDocument, LobbyView } from "../../contract/communities/lobby-records";
 import { startCall } from "../testing/calls";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";

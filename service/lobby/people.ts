@@ -1,5 +1,5 @@
 /** The people whom a front page names. */
-import type { LobbyView } from "../../src/application/records/lobby";
+import type { LobbyView } from "../../contract/communities/lobby-records";
 import { describePerson } from "../people/describe";
 import { onlineIds } from "../people/presence";
 import { keepsOrder } from "../rights/holds";

@@ -11,8 +11,8 @@ import {
   LOBBY_SECTION_KEYS,
   LOBBY_TITLE_ALIGNMENTS,
   type LobbySettings,
-} from "../../src/application/records/lobby";
-import { integer, list, lowerCaseColour } from "../../src/application/records/reading";
+} from "../../contract/communities/lobby-records";
+import { integer, list, lowerCaseColour } from "../../contract/reading/record";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
 import { visibleName } from "../names";

@@ -1,5 +1,5 @@
 /** Ready-made looks, each with the order of cards that goes with it. Words, channels and buttons stay the community's. */
-import type { LobbyLook, LobbySectionKey, LobbySettings } from "../../src/application/records/lobby";
+import type { LobbyLook, LobbySectionKey, LobbySettings } from "../../contract/communities/lobby-records";
 
 export interface LobbyTemplate {
   look: LobbyLook;

@@ -1,5 +1,5 @@
 /** The front page as each visitor sees it. Cards that are hidden, and what lies behind closed doors, stay out of it. */
-import type { LobbySectionKey, LobbySettings } from "../../src/application/records/lobby";
+import type { LobbySectionKey, LobbySettings } from "../../contract/communities/lobby-records";
 import { signedInUser } from "../accounts/sessions";
 import { tellOtherDevices } from "../other-devices";
 import { standingIn } from "../rights/standing";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { MeetingRecord } from "../../src/application/meetings/meeting-record";
+import { MeetingRecord } from "../../contract/communities/meeting-records";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -1,8 +1,8 @@
 /** Planning meetings in a community's voice rooms, and answering to them. */
 import * as v from "valibot";
-import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
-import { LATEST_START } from "../../src/application/meetings/meeting-form";
-import { zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { LATEST_START } from "../../contract/communities/meeting-records";
+import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
+import { zonedWallClock } from "../../contract/time/zoned-time";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";

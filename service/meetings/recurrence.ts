@@ -1,6 +1,6 @@
 /** When a meeting takes place again: at the same time of the day in the zone in which it was planned. */
-import { DAY_MS } from "../../desktop/shared/durations";
-import { zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { DAY_MS } from "../../contract/time/durations";
+import { zonedWallClock } from "../../contract/time/zoned-time";
 import { momentOf } from "../zoned-moment";
 
 export type Repeat = "weekly" | "biweekly" | "monthly" | "yearly";

@@ -1,6 +1,6 @@
 /** Reports as the service keeps them, and how long. */
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
 
 const KEPT_MS = 90 * DAY_MS;

@@ -1,6 +1,6 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { messageGone } from "../conversations/messages/message-gone";
 import { listSeen, seenMessage, type Viewer, viewerOf } from "../conversations/messages/seen-messages";

@@ -1,6 +1,6 @@
 /** Pauses, locks and what a community asks of newcomers, as its moderators set them. */
 import * as v from "valibot";
-import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
+import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
 import { moment } from "../moment";

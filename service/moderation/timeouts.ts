@@ -1,6 +1,6 @@
 /** Keeping members quiet for a while. */
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { moment } from "../moment";

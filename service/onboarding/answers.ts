@@ -3,7 +3,7 @@ import * as v from "valibot";
 import {
   firstMissingRequiredPrompt,
   ONBOARDING_LIMITS,
-} from "../../src/discovery/onboarding/onboarding-settings";
+} from "../../contract/communities/onboarding-settings";
 import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
 import { announceConversation, announceTo } from "../conversations/announce";

@@ -1,6 +1,6 @@
 /** The questions for new members. Each answer can give roles and open channels to whoever chooses it. */
 import * as v from "valibot";
-import { ONBOARDING_LIMITS } from "../../src/discovery/onboarding/onboarding-settings";
+import { ONBOARDING_LIMITS } from "../../contract/communities/onboarding-settings";
 import { signedInUser } from "../accounts/sessions";
 import { beyondPowers, isAdministrative, isWithin } from "../communities/role-powers";
 import { ApiFailure } from "../failure";

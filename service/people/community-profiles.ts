@@ -1,6 +1,6 @@
 /** What people say of themselves in one community, in place of what they say everywhere. */
 import * as v from "valibot";
-import { colour, list, text } from "../../src/application/records/reading";
+import { colour, list, text } from "../../contract/reading/record";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { checkMayBeHeard } from "../rights/holds";

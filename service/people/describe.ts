@@ -1,5 +1,5 @@
 /** How people are described: in short for lists, as a profile, and to themselves. */
-import { pairingFingerprint } from "../../src/crypto/pairing";
+import { pairingFingerprint } from "../../contract/crypto/pairing";
 import type { UserRecord } from "../accounts/records";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";

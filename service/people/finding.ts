@@ -1,7 +1,7 @@
 /** Finding people, and looking at somebody's profile. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
-import { bareUsername } from "../../src/application/records/name-rules";
+import { bareUsername } from "../../contract/accounts/name-rules";
+import { HOUR_MS } from "../../contract/time/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";

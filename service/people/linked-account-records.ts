@@ -1,7 +1,7 @@
 /** The accounts elsewhere that people have connected, with what is known of them. */
-import { HOUR_MS } from "../../desktop/shared/durations";
-import type { LinkedAccount } from "../../src/application/records/people";
-import type { LinkedAccountProvider } from "../../src/people/profile/linked-account-providers";
+import type { LinkedAccountProvider } from "../../contract/people/linked-account-providers";
+import type { LinkedAccount } from "../../contract/people/people-records";
+import { HOUR_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
 
 export interface LinkedAccountRecord {

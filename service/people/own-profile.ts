@@ -1,7 +1,7 @@
 /** The fields of one's own profile, and who may see them. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
-import { bareUsername, birthdayProblem, usernameProblem } from "../../src/application/records/name-rules";
+import { bareUsername, birthdayProblem, usernameProblem } from "../../contract/accounts/name-rules";
+import { HOUR_MS } from "../../contract/time/durations";
 import { displayName } from "../accounts/fields";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";

@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { describe, expect, it } from "vitest";
-import { CollectibleCatalogPage, UserProfile, UserSummary } from "../../src/application/records/people";
+import { CollectibleCatalogPage, UserProfile, UserSummary } from "../../contract/people/people-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { UserProfile } from "../../src/application/records/people";
+import { UserProfile } from "../../contract/people/people-records";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, type TestCommunity } from "../testing/talk";

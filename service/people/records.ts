@@ -4,8 +4,8 @@ import type {
   ProfileBanner,
   ProfileLink,
   ProfileStyle,
-} from "../../src/application/records/people";
-import { DEFAULT_PROFILE_STYLE } from "../../src/people/look/profile-style";
+} from "../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE } from "../../contract/people/profile-style";
 import type { Service } from "../service";
 
 /** Whom people can show things of theirs; "contacts" are explained in contacts.ts. */

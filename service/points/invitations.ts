@@ -1,6 +1,6 @@
 /** People whom others have invited. Who stays for a week is worth something to whoever brought them. */
-import { DAY_MS } from "../../desktop/shared/durations";
-import { EMBER_RATES } from "../../src/settings/points/ember-rates";
+import { EMBER_RATES } from "../../contract/accounts/ember-rates";
+import { DAY_MS } from "../../contract/time/durations";
 import type { ActivityRecord } from "../rights/records";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";

@@ -1,5 +1,5 @@
 /** What people have, and what they do with it. */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { dayOf } from "../calendar-day";
 import { ApiFailure } from "../failure";

@@ -1,7 +1,7 @@
 /** Counts how people take part in conversations, and pays for it. What they say doesn't matter. */
 import { isDeepStrictEqual } from "node:util";
-import { MINUTE_MS } from "../../desktop/shared/durations";
-import { EMBER_RATES } from "../../src/settings/points/ember-rates";
+import { EMBER_RATES } from "../../contract/accounts/ember-rates";
+import { MINUTE_MS } from "../../contract/time/durations";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";

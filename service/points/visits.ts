@@ -1,5 +1,5 @@
 /** The days on which people were there. */
-import { EMBER_RATES } from "../../src/settings/points/ember-rates";
+import { EMBER_RATES } from "../../contract/accounts/ember-rates";
 import { dayOf } from "../calendar-day";
 import type { Service } from "../service";
 import { changeWallet, enter, isEarning, type WalletRecord, walletOf } from "./wallets";

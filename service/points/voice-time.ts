@@ -1,5 +1,5 @@
 /** How long people have been in voice channels lately. The calls themselves leave no trace of it. */
-import { DAY_MS, MINUTE_MS } from "../../desktop/shared/durations";
+import { DAY_MS, MINUTE_MS } from "../../contract/time/durations";
 import { callTables } from "../calls/records";
 import type { Service } from "../service";
 

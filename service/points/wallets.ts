@@ -2,7 +2,7 @@
  * What people have earned and spent. Each amount is kept under what it is for, such as the visit of one day, so that
  * asking again never pays twice.
  */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
 
 export interface WalletRecord {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { EMPTY_WORKSPACE_PREFS } from "../../src/application/preferences/workspace-prefs";
+import { EMPTY_WORKSPACE_PREFS } from "../../contract/conversations/workspace-prefs";
 import { request } from "../testing/client";
 import { newPerson } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -4,7 +4,7 @@ import {
   EMPTY_WORKSPACE_PREFS,
   PERSONAL_WORKSPACE,
   WorkspacePrefs,
-} from "../../src/application/preferences/workspace-prefs";
+} from "../../contract/conversations/workspace-prefs";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";

@@ -1,7 +1,7 @@
 /** Whoever reacts to a message with a certain emoji gets its role, and loses it by taking the reaction off. */
 import * as v from "valibot";
-import { validateReactionRoles } from "../../src/bots/reaction-roles/reaction-role-rules";
-import { parseLoneShortcode } from "../../src/media/expression-rules";
+import { validateReactionRoles } from "../../contract/bots/reaction-role-rules";
+import { parseLoneShortcode } from "../../contract/messages/expression-rules";
 import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
 import { isAdministrative, isWithin } from "../communities/role-powers";

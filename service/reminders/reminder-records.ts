@@ -1,5 +1,5 @@
 /** Reminders as the service keeps them: when they are due, but not what they say. */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import type { Service } from "../service";
 import { nextTime, type Repeat } from "./repeat";
 

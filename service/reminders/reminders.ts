@@ -1,6 +1,6 @@
 /** Keeping each user's reminders. */
 import * as v from "valibot";
-import { zonedTimeToInstant, zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { zonedTimeToInstant, zonedWallClock } from "../../contract/time/zoned-time";
 import type { SessionRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";

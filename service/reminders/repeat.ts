@@ -1,6 +1,6 @@
 /** When a repeating reminder goes off next: at the same time of the day in the zone where it was set. */
-import { DAY_MS } from "../../desktop/shared/durations";
-import { zonedWallClock } from "../../src/application/meetings/zoned-time";
+import { DAY_MS } from "../../contract/time/durations";
+import { zonedWallClock } from "../../contract/time/zoned-time";
 import { momentOf } from "../zoned-moment";
 
 /** No two times are further apart than the longest months. */

@@ -1,5 +1,5 @@
 /** Guests stay until their last day, and then leave as if somebody had removed them. */
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import { announceOrg, leaveOrg } from "./org-members";

@@ -1,5 +1,5 @@
 /** What keeps people of a community quiet for a while where they could write otherwise. */
-import { MINUTE_MS } from "../../desktop/shared/durations";
+import { MINUTE_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import type { Access } from "./access";

@@ -1,5 +1,5 @@
 /** Who may come into a community just now, whichever way they take, and what happens when very many come at once. */
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../desktop/shared/durations";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../contract/time/durations";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import { log } from "./activity-log";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { MessagePayload } from "../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../contract/messages/message-payload";
 import type { Capability } from "./capabilities";
 import { brokenRule, nextPostAt, type PostingPlace } from "./posting-rules";
 import { STANDARD_PERMISSIONS } from "./rights";

@@ -1,6 +1,6 @@
 /** What a member may say in a channel, beside the right to post at all. */
-import type { MessagePayload } from "../../src/application/messages/message-payload";
-import { hasHeadingLine, policyErrorText } from "../../src/application/messages/posting-rules";
+import type { MessagePayload } from "../../contract/messages/message-payload";
+import { hasHeadingLine, policyErrorText } from "../../contract/messages/posting-refusals";
 import { ApiFailure } from "../failure";
 import type { Capability } from "./capabilities";
 import type { ChannelSettings } from "./records";

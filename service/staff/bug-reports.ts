@@ -1,6 +1,6 @@
 /** What people report as broken, and what became of it. Who finds something that is confirmed gets a badge. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../desktop/shared/durations";
+import { HOUR_MS } from "../../contract/time/durations";
 import { signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";

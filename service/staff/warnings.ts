@@ -1,6 +1,6 @@
 /** How people stand with the service's staff, and the staff's side of it. */
 import * as v from "valibot";
-import { DAY_MS } from "../../desktop/shared/durations";
+import { DAY_MS } from "../../contract/time/durations";
 import { signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";

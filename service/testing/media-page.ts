@@ -4,8 +4,8 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type * as LiveKit from "livekit-client";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { ORIGIN } from "../../contract/deployment";
 import { contentSecurityPolicy } from "../../desktop/main/protocol";
-import { ORIGIN } from "../../desktop/shared/settings";
 import type { RunningService } from "../server";
 import type { MediaPass } from "./calls";
 

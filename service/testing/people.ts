@@ -1,13 +1,13 @@
 /** People for tests: accounts that are signed up, confirmed, signed in and set up on a device of their own. */
 import { randomBytes } from "node:crypto";
-import type { SessionGrant } from "../../src/application/records/account";
+import type { SessionGrant } from "../../contract/accounts/account-records";
 import {
   type DeviceKeySet,
   generateDeviceKeys,
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
-} from "../../src/crypto/device-keys";
-import { type ProofPurpose, SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
+} from "../../contract/crypto/device-keys";
+import { type ProofPurpose, SIGNING_TEXTS, signText } from "../../contract/crypto/signed-texts";
 import type { RunningService } from "../server";
 import { type Reply, request } from "./client";
 import type { TestService } from "./running";

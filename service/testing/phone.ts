@@ -1,9 +1,9 @@
 /** The phone of a test's person: it approves a new browser by the code that the browser shows. */
 import { Aes256Gcm, CipherSuite, DhkemX25519HkdfSha256, HkdfSha256 } from "@hpke/core";
-import { fromBase64, toBase64, utf8 } from "../../src/crypto/bytes";
-import { importEncryptionPublicKey, importIdentitySigningKey } from "../../src/crypto/device-keys";
-import { PAIRING_INFO } from "../../src/crypto/labels";
-import { SIGNING_TEXTS, signText } from "../../src/crypto/signed-texts";
+import { fromBase64, toBase64, utf8 } from "../../contract/crypto/bytes";
+import { importEncryptionPublicKey, importIdentitySigningKey } from "../../contract/crypto/device-keys";
+import { PAIRING_INFO } from "../../contract/crypto/labels";
+import { SIGNING_TEXTS, signText } from "../../contract/crypto/signed-texts";
 import { request } from "./client";
 import { expectOk, type Person } from "./people";
 

@@ -1,6 +1,6 @@
 /** People who write to each other, and communities with people in them, made through the service's own requests. */
 import { randomUUID } from "node:crypto";
-import { generateDeviceKeys } from "../../src/crypto/device-keys";
+import { generateDeviceKeys } from "../../contract/crypto/device-keys";
 import type { RunningService } from "../server";
 import { type Reply, request } from "./client";
 import { certified, expectOk, newPerson, type Person, proof, signIn } from "./people";

@@ -1,6 +1,6 @@
 /** What a community has and does, in numbers: never what is said there, nor by whom. */
-import { DAY_MS } from "../../desktop/shared/durations";
-import { USAGE_METRIC_LABELS } from "../../src/community/audit/usage-labels";
+import { USAGE_METRIC_LABELS } from "../../contract/communities/usage-labels";
+import { DAY_MS } from "../../contract/time/durations";
 import { storedIn } from "../attachments/storage";
 import { dayOf } from "../calendar-day";
 import { activeRoles } from "../communities/describe-role";

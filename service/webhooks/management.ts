@@ -1,6 +1,6 @@
 /** Making, changing and ending the webhooks of a channel. Their addresses are told once and never again. */
 import * as v from "valibot";
-import { EMBED_LIMITS } from "../../src/application/messages/rich/bot-fields";
+import { EMBED_LIMITS } from "../../contract/messages/embed-limits";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";

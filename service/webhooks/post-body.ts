@@ -1,9 +1,9 @@
 /** What a program may say through a webhook, and the message that becomes of it. */
 import * as v from "valibot";
-import { CustomExpressionRef, type MessagePayload } from "../../src/application/messages/message-payload";
-import { EMBED_LIMITS } from "../../src/application/messages/rich/bot-fields";
-import { safeHttpsUrl } from "../../src/application/messages/rich/references";
-import { integer, list, nullAsAbsent } from "../../src/application/records/reading";
+import { EMBED_LIMITS } from "../../contract/messages/embed-limits";
+import { CustomExpressionRef, type MessagePayload } from "../../contract/messages/message-payload";
+import { safeHttpsUrl } from "../../contract/messages/references";
+import { integer, list, nullAsAbsent } from "../../contract/reading/record";
 import { ApiFailure } from "../failure";
 import { requestId } from "../request-ids";
 

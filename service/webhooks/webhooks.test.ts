@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { readMessagePayload } from "../../src/application/messages/message-payload";
+import { WebhookList, WebhookRecord } from "../../contract/communities/webhook-records";
+import { readMessagePayload } from "../../contract/messages/message-payload";
 import { buildRichContent } from "../../src/application/messages/rich/build";
-import { WebhookList, WebhookRecord } from "../../src/community/webhooks/webhook-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -3,7 +3,7 @@
  * unless the server offers them. Nothing is stored on the device, and nothing here ever reaches the user.
  */
 import * as v from "valibot";
-import { record } from "./records/reading";
+import { record } from "../../contract/reading/record";
 
 const MOST_WAITING = 200;
 const BATCH_SIZE = 50;

@@ -1,8 +1,13 @@
 /** What the service is asked and told about calls. */
+import {
+  CallAnswer,
+  CallJoin,
+  CallListAnswer,
+  type CallRecord,
+} from "../../contract/conversations/call-records";
 import { ApiError } from "../application/api/api";
 import { path } from "../application/api/path";
 import type { Engine } from "../application/engine/engine";
-import { CallAnswer, CallJoin, CallListAnswer, type CallRecord } from "../application/records/calls";
 
 type Api = Pick<Engine, "api">;
 

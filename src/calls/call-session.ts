@@ -1,5 +1,5 @@
 /** One connection of this device to a call's media room, as the rest of the calls sees it. */
-import type { CallJoin } from "../application/records/calls";
+import type { CallJoin } from "../../contract/conversations/call-records";
 import type {
   CallParticipant,
   CallSecurity,

@@ -1,10 +1,10 @@
 import * as v from "valibot";
 import { beforeEach, expect, test, vi } from "vitest";
+import { CallRecord } from "../../contract/conversations/call-records";
 import { ApiError } from "../application/api/api";
 import { isAppBusy } from "../application/busy";
 import type { ReceivedControl } from "../application/engine/engine";
 import { resetPreferences, updatePreferences } from "../application/preferences/prefs";
-import { CallRecord } from "../application/records/calls";
 import { makeEngine, type TestEngine } from "../testing/engine";
 import { byId, makeConversation, makeUser } from "../testing/records";
 import { CALL_ERROR_TEXTS } from "./call-errors";

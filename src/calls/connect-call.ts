@@ -1,7 +1,7 @@
 /** The way into a call's media, for the first time or again. */
+import type { CallJoin } from "../../contract/conversations/call-records";
 import { getPreferences } from "../application/preferences/prefs";
 import { presentMicrophone } from "../application/present-microphone";
-import type { CallJoin } from "../application/records/calls";
 import { quitCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "./call-errors";
 import type { CallManager } from "./call-manager";

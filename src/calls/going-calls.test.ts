@@ -1,8 +1,8 @@
 import * as v from "valibot";
 import { expect, test, vi } from "vitest";
+import { CallRecord } from "../../contract/conversations/call-records";
 import { CALL_LOG } from "../application/engine/call-log";
 import { summarizeConversationCall } from "../application/lists/conversation-lists";
-import { CallRecord } from "../application/records/calls";
 import { makeEngine } from "../testing/engine";
 import { byId, makeConversation } from "../testing/records";
 import { loadGoingCalls } from "./going-calls";

@@ -2,9 +2,9 @@
  * The calls that go on, as every list shows them. Places name only some of the people in them, and nobody who shares a
  * screen; after an absence the service is asked for all of it.
  */
+import type { CallRecord } from "../../contract/conversations/call-records";
 import { RecordChanges } from "../application/engine/connection/record-changes";
 import { type Engine, engineMemory } from "../application/engine/engine";
-import type { CallRecord } from "../application/records/calls";
 import { applyCallRecord } from "../application/state/state-changes";
 import { fetchActiveCalls, quitCall } from "./call-api";
 import { callManager } from "./call-manager";

@@ -1,9 +1,9 @@
 /** Calls that come in, and what the service tells of the one that this device is in. */
+import type { CallRecord } from "../../contract/conversations/call-records";
+import { entryOf } from "../../contract/reading/entry-of";
 import { describeConversation } from "../application/engine/describe-conversation";
 import type { Engine } from "../application/engine/engine";
-import { entryOf } from "../application/entry-of";
 import { showCallNotice } from "../application/notifications/notices";
-import type { CallRecord } from "../application/records/calls";
 import { fetchCall, tellService } from "./call-api";
 import { CALL_ERROR_TEXTS } from "./call-errors";
 import { type CallManager, callManager } from "./call-manager";

@@ -1,11 +1,11 @@
 /** Starting, changing, leaving and ending communities. */
 import * as v from "valibot";
+import { Org, OrgLink } from "../../contract/communities/community-records";
+import { integer, orNull, record } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import { forgetCommunity, refreshCommunities } from "../application/engine/connection/places";
 import type { Engine } from "../application/engine/engine";
-import { Org, OrgLink } from "../application/records/conversations";
-import { integer, orNull, record } from "../application/records/reading";
 import { enterCommunity } from "./members/entering";
 import { OrgDetail } from "./org-records";
 

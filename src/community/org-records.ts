@@ -1,8 +1,8 @@
 /** A community as its members' screens see it beyond its record in the state: what the user may do, and who is in it. */
 import * as v from "valibot";
-import { Org } from "../application/records/conversations";
-import { UserSummary } from "../application/records/people";
-import { integer, orNull, record } from "../application/records/reading";
+import { Org } from "../../contract/communities/community-records";
+import { UserSummary } from "../../contract/people/people-records";
+import { integer, orNull, record } from "../../contract/reading/record";
 
 const flag = v.optional(v.boolean(), false);
 const place = record({ id: v.string(), name: v.string(), canManage: flag });

@@ -1,6 +1,6 @@
 /** Calls the people of a conversation, or says why that can't be done now. */
 import { Phone, Video } from "lucide-react";
-import type { Conversation } from "../application/records/conversations";
+import type { Conversation } from "../../contract/conversations/conversation-records";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isInCall } from "../calls/call-state";
 import { isCallSupported } from "../calls/call-support";

@@ -1,9 +1,9 @@
 /** What needs attention in a conversation, between its head and its messages. */
 import { BellOff, KeyRound, Lock, Phone, ScreenShare, Video } from "lucide-react";
 import type { ReactNode } from "react";
+import type { Conversation } from "../../contract/conversations/conversation-records";
 import { otherDmMember } from "../application/lists/conversation-names";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
-import type { Conversation } from "../application/records/conversations";
 import type { AppState } from "../application/state/app-state";
 import { shallowEqual, useAppState, useEngine } from "../application/state/engine-context";
 import { isInCall } from "../calls/call-state";

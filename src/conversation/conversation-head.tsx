@@ -1,12 +1,12 @@
 /** The head of a conversation: what it is, and the tools for it. */
 import { ArrowLeft, Pin, Search } from "lucide-react";
 import type { ReactNode } from "react";
+import type { Conversation } from "../../contract/conversations/conversation-records";
 import { conversationDisplayName, otherDmMember } from "../application/lists/conversation-names";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { usePreferences } from "../application/preferences/prefs";
 import { shortcutCombo, spokenCombo } from "../application/preferences/shortcuts";
-import type { Conversation } from "../application/records/conversations";
 import type { KnownUser } from "../application/state/app-state";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { GroupAvatar } from "../application/ui/pictures/user-photos";

@@ -1,5 +1,6 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
 import { useEffect, useState } from "react";
+import type { Conversation } from "../../contract/conversations/conversation-records";
 import { whenLive } from "../application/engine/messages/live-message";
 import { loadLatest, loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
@@ -8,7 +9,6 @@ import type { LocalMessage } from "../application/messages/local-message";
 import { senderNameOf } from "../application/messages/sender-name";
 import { navigateTo, type Route } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
-import type { Conversation } from "../application/records/conversations";
 import { markStartupMilestone } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { stringHash } from "../application/ui/pictures/avatar";

@@ -1,5 +1,5 @@
 /** The posts of a forum channel: what they are called, and which are shown in which order. */
-import { cleanLine } from "../application/messages/clean-text";
+import { cleanLine } from "../../contract/messages/clean-text";
 import type { LocalMessage } from "../application/messages/local-message";
 import { givenTitle, threadTitleOf } from "../application/messages/threads";
 

@@ -1,12 +1,12 @@
 /** A forum channel: its posts as cards, each of which opens the thread of its replies. */
 import { Plus } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
+import type { Conversation, ForumTag } from "../../contract/conversations/conversation-records";
+import { cutText } from "../../contract/messages/clean-text";
 import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/messages/history";
 import { loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";
-import { cutText } from "../application/messages/clean-text";
 import { navigateTo, type RouteSection } from "../application/navigation/routes";
-import type { Conversation, ForumTag } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { EmptyState } from "../application/ui/empty-state";
 import { SearchField } from "../application/ui/forms/search-field";

@@ -1,9 +1,9 @@
 /** Writes a new post of a forum channel. */
 import { useState } from "react";
+import type { Conversation } from "../../contract/conversations/conversation-records";
 import { sendText } from "../application/engine/messages/compose";
 import { cleanPostTitle } from "../application/messages/rich/build";
 import { errorMessageOr } from "../application/readable-error";
-import type { Conversation } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/data/action";
 import { FormDialog } from "../application/ui/dialogs/form-dialog";

@@ -1,4 +1,4 @@
-import type { ForumTag } from "../application/records/conversations";
+import type { ForumTag } from "../../contract/conversations/conversation-records";
 
 interface TagChipsProps {
   tags: readonly ForumTag[];

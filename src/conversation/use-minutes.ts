@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { MINUTE_MS } from "../../desktop/shared/durations";
+import { MINUTE_MS } from "../../contract/time/durations";
 
 /** The present, moving with the minutes. */
 export function useMinutes(isWanted = true): number {

@@ -1,10 +1,10 @@
 /** Every channel of a community that the user may see, to open or to join. */
 import { Lock } from "lucide-react";
 import { useState } from "react";
+import type { Conversation } from "../../contract/conversations/conversation-records";
 import { listOrgChannels } from "../application/api/conversation-api";
 import { navigateTo } from "../application/navigation/routes";
 import { describeWith, failWith } from "../application/readable-error";
-import type { Conversation } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/data/action";
 import { Loaded } from "../application/ui/data/loaded";

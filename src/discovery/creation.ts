@@ -1,8 +1,8 @@
 /** Making a community from what a dialog has asked for. */
 import { useState } from "react";
+import type { Org } from "../../contract/communities/community-records";
 import { newRequestId } from "../application/api/request-id";
 import { describeWith } from "../application/readable-error";
-import type { Org } from "../application/records/conversations";
 import { useEngine } from "../application/state/engine-context";
 import { type Action, useAction } from "../application/ui/data/action";
 import { createOrg, type NewOrg } from "../community/org-api";

@@ -1,8 +1,8 @@
 /** How a community presents itself to people who don't know it yet, and whether they find it. */
 import * as v from "valibot";
+import { enumOrUnknown, integer, orNull, record } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
-import { enumOrUnknown, integer, orNull, record } from "../application/records/reading";
 
 export const DISCOVERY_LIMITS = { description: 300, tags: 5, tag: 24, query: 60 } as const;
 

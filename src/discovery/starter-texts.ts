@@ -1,5 +1,5 @@
 /** How the templates are called that the service has for new communities. */
-import { entryOf } from "../application/entry-of";
+import { entryOf } from "../../contract/reading/entry-of";
 import type { StarterTemplate } from "./templates-api";
 
 export const DEFAULT_STARTER = "starter";

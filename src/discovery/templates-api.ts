@@ -1,8 +1,8 @@
 /** Plans for new communities: the service's own, and those that communities share of themselves. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
-import { integer, orNull, record } from "../application/records/reading";
 
 const channel = {
   name: v.string(),

@@ -2,6 +2,7 @@
 import { X } from "lucide-react";
 import { type ReactNode, type RefObject, useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { createPortal, flushSync } from "react-dom";
+import type { CustomExpression } from "../../contract/communities/expression-records";
 import { onRouteChange } from "../application/navigation/routes";
 import { useServerFeature } from "../application/state/engine-context";
 import { dialogFocusStack, openMenus, useFocusTrap } from "../application/ui/focus";
@@ -13,7 +14,6 @@ import { GifPanel } from "./gifs/gif-panel";
 import type { GifProvider, GifResult } from "./gifs/gifs";
 import { UploadExpressionDialog } from "./library/expression-dialogs";
 import { ExpressionLibrary } from "./library/expression-library";
-import type { CustomExpression } from "./library/expression-records";
 import { type PickerPlace, placePicker } from "./place-picker";
 import { StickerPanel } from "./stickers/sticker-panel";
 import "./expression-picker.css";

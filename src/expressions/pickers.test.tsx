@@ -1,12 +1,12 @@
 import { fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { CustomExpression } from "../../contract/communities/expression-records";
+import type { ServerInfo } from "../../contract/server-info";
 import { ApiError } from "../application/api/api";
-import type { ServerInfo } from "../application/records/server";
 import { makeOrg } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
 import EmojiPicker from "./emoji/emoji-picker";
 import ExpressionPicker, { type ExpressionPickerProps } from "./expression-picker";
-import type { CustomExpression } from "./library/expression-records";
 import { BuiltInStickerView } from "./stickers/sticker";
 
 /** What the page's own file of emoji says. */

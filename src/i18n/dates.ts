@@ -1,5 +1,5 @@
 /** How moments read in the user's language and clock style. */
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../desktop/shared/durations";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../contract/time/durations";
 import { type AppPreferences, getPreferences } from "../application/preferences/prefs";
 import { resolveUiLanguage } from "./language";
 import { currentTexts, isTranslated, type Translate } from "./text";

@@ -2,7 +2,7 @@
  * What a file really is. Names and declared types come from others or from their devices, so a type is told by the
  * file's first bytes, and only those that can be shown without running anything are kept.
  */
-import { entryOf } from "../application/entry-of";
+import { entryOf } from "../../contract/reading/entry-of";
 
 /** How many of a file's first bytes tell its type. */
 export const SNIFFED_BYTES = 64;

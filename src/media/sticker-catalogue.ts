@@ -3,8 +3,8 @@
  * has to name it.
  */
 import * as v from "valibot";
-import type { StickerRef } from "../application/messages/message-payload";
-import { lenient, record, text } from "../application/records/reading";
+import type { StickerRef } from "../../contract/messages/message-payload";
+import { lenient, record, text } from "../../contract/reading/record";
 import catalogue from "./sticker-catalogue.json";
 
 const STICKER_TONES = ["indigo", "violet", "rose", "amber", "green", "teal", "sky", "slate"] as const;

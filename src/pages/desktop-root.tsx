@@ -1,5 +1,6 @@
 /** The page's entry in the desktop app: prepares the page, keeps in touch with the host and shows the app. */
 import { useEffect, useEffectEvent, useState } from "react";
+import { ensureCurveSupport } from "../../contract/crypto/curve-fallback";
 import type { DesktopState, VantroDesktop } from "../../desktop/shared/bridge";
 import { initRuntimeConfig } from "../application/api/config";
 import { reportBusy } from "../application/busy";
@@ -13,7 +14,6 @@ import { listenForInstallPrompt } from "../application/start/install-prompt";
 import { lazyDialog } from "../application/ui/dialogs/lazy-dialog";
 import { lazyPiece } from "../application/ui/lazy-piece";
 import { trackVisualViewport } from "../application/ui/viewport";
-import { ensureCurveSupport } from "../crypto/curve-fallback";
 import { resolveUiLanguage, setSystemLanguages } from "../i18n/language";
 import { loadLanguage, useText } from "../i18n/text";
 import "./desktop-root.css";

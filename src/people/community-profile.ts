@@ -1,10 +1,10 @@
 /** What somebody says of themselves in one community, in place of what they say everywhere. */
 import * as v from "valibot";
+import type { UserProfile } from "../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE } from "../../contract/people/profile-style";
+import { colour, integer, list, record, text } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
-import type { UserProfile } from "../application/records/people";
-import { colour, integer, list, record, text } from "../application/records/reading";
-import { DEFAULT_PROFILE_STYLE } from "./look/profile-style";
 
 /** Null follows the profile that everybody sees. */
 const overrides = {

@@ -1,13 +1,13 @@
 /** Friendships: the lists of both sides' wishes, and inviting somebody to a community. */
 import * as v from "valibot";
+import type { Org } from "../../contract/communities/community-records";
+import { UserSummary } from "../../contract/people/people-records";
+import { integer, record } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import type { Engine } from "../application/engine/engine";
 import { sendText } from "../application/engine/messages/compose";
 import { buildInviteLink } from "../application/navigation/links";
-import type { Org } from "../application/records/conversations";
-import { UserSummary } from "../application/records/people";
-import { integer, record } from "../application/records/reading";
 import { createInvite } from "../community/invitations/invitations-api";
 
 const INVITE_LINK_HOURS = 168;

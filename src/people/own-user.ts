@@ -1,9 +1,9 @@
 /** The user's own record, with what only they see of it, and the requests that change it. */
 import * as v from "valibot";
+import { UserProfile } from "../../contract/people/people-records";
+import { orNull, record } from "../../contract/reading/record";
 import { changeOwnUser, fetchOwnRecord, refreshOwnUser } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
-import { UserProfile } from "../application/records/people";
-import { orNull, record } from "../application/records/reading";
 import { PrivacySettings } from "./privacy";
 
 export const OwnUser = record({

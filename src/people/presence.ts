@@ -1,9 +1,8 @@
 /** How somebody appears to others, and for how long. */
-
-import { DAY_MS, HOUR_MS } from "../../desktop/shared/durations";
+import { entryOf } from "../../contract/reading/entry-of";
+import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { changeOwnPresence } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
-import { entryOf } from "../application/entry-of";
 import type { TextKey } from "../i18n/catalog/keys";
 import type { Translate } from "../i18n/text";
 import { updateOwnUser } from "./own-user";

@@ -1,9 +1,9 @@
 /** Who may reach the user, who sees what of them, and whom they have blocked. */
 import * as v from "valibot";
+import { UserSummary } from "../../contract/people/people-records";
+import { enumOrUnknown, orNull, record } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path, withQuery } from "../application/api/path";
-import { UserSummary } from "../application/records/people";
-import { enumOrUnknown, orNull, record } from "../application/records/reading";
 
 export const DM_POLICIES = ["everyone", "communities", "connections"] as const;
 export const REQUEST_POLICIES = ["everyone", "communities", "nobody"] as const;

@@ -1,7 +1,7 @@
 import { screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, test } from "vitest";
-import type { ServerInfo } from "../application/records/server";
+import type { ServerInfo } from "../../contract/server-info";
 import { makeUser } from "../testing/records";
 import { renderSignedIn } from "../testing/signed-in";
 import NewMessageDialog from "./new-message-dialog";

@@ -1,13 +1,13 @@
 /** Finds a person, here or on another server, and opens the conversation with them. */
 import { UsersRound } from "lucide-react";
 import { useCallback } from "react";
+import type { UserSummary } from "../../contract/people/people-records";
 import { resolveFederatedAddress, searchUsers } from "../application/api/people-api";
 import { openDirectConversation } from "../application/engine/conversations";
 import type { Engine } from "../application/engine/engine";
 import { navigateTo } from "../application/navigation/routes";
 import { useShellDialogs } from "../application/navigation/shell-dialogs";
 import { describeWith, failWith, ReadableError } from "../application/readable-error";
-import type { UserSummary } from "../application/records/people";
 import { useAppState, useCommunityChannelsEnabled, useEngine } from "../application/state/engine-context";
 import { useAction } from "../application/ui/data/action";
 import { ModalDialog } from "../application/ui/dialogs/dialog";

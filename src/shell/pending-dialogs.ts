@@ -1,15 +1,15 @@
 /** Turns what led into the app, and what other parts of the page ask for, into dialogs. */
 import { useEffect, useEffectEvent } from "react";
+import { isJsonObject } from "../../contract/reading/record";
 import type { Engine } from "../application/engine/engine";
+import { openInternalLink } from "../application/navigation/internal-links";
 import {
   takePendingInvite,
   takePendingMessage,
   takePendingTemplate,
 } from "../application/navigation/pending-links";
 import type { DiscordReturn, ProfileRequest, ShellDialog } from "../application/navigation/shell-dialogs";
-import { isJsonObject } from "../application/records/reading";
 import { useAppState, useEngine } from "../application/state/engine-context";
-import { openInternalLink } from "../discovery/internal-links";
 
 const DISCORD_RETURN_KEY = "vantro.discordReturn";
 const GRANT = /^[A-Za-z0-9._~-]{1,200}$/;

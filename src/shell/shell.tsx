@@ -1,5 +1,7 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
+import "./shell.css";
 import { useEffect, useMemo, useState } from "react";
+import type { Org } from "../../contract/communities/community-records";
 import {
   isSettingsSection,
   navigatePath,
@@ -13,7 +15,6 @@ import {
   type ShellDialog,
   ShellDialogsProvider,
 } from "../application/navigation/shell-dialogs";
-import type { Org } from "../application/records/conversations";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { useMediaQuery } from "../application/ui/media-query";
@@ -47,7 +48,6 @@ import {
 import { useSelectedCommunity } from "./use-selected-community";
 import { useShortcuts } from "./use-shortcuts";
 import { UserPanel } from "./user-panel";
-import "./shell.css";
 
 /** Whoever comes from another website to say who they are sees that question alone. */
 export function Shell() {

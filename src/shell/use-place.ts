@@ -1,5 +1,6 @@
 /** What the address stands for in the frame, and what follows from going somewhere. */
 import { useEffect, useLayoutEffect, useState } from "react";
+import type { Org } from "../../contract/communities/community-records";
 import { openConversation } from "../application/engine/messages/windows";
 import { setFocused } from "../application/engine/reading/reading";
 import {
@@ -17,7 +18,6 @@ import {
   routePath,
   useRoute,
 } from "../application/navigation/routes";
-import type { Org } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { isEditableTarget } from "../application/ui/focus";
 import { GUIDE_CHANGED, markGuideTasksDone } from "../discovery/guide/guide-ticks";

@@ -1,10 +1,10 @@
 /** Which community the frame shows. The choice is this browser's, and follows the user to their other devices. */
 import { useEffect, useRef, useState } from "react";
+import type { Org } from "../../contract/communities/community-records";
+import { PERSONAL_WORKSPACE } from "../../contract/conversations/workspace-prefs";
 import { selectWorkspace, workspaces } from "../application/api/account-api";
 import { useRoute } from "../application/navigation/routes";
 import { getPreferences, updatePreferences, usePreferences } from "../application/preferences/prefs";
-import { PERSONAL_WORKSPACE } from "../application/preferences/workspace-prefs";
-import type { Org } from "../application/records/conversations";
 import { useAppState, useEngine } from "../application/state/engine-context";
 
 export function useSelectedCommunity(): Org | null {

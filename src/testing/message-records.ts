@@ -1,5 +1,5 @@
 /** Message records as the service sends them, in a length and mixture like those of a busy channel. */
-import type { ServerMessage } from "../application/records/messages";
+import type { ServerMessage } from "../../contract/messages/message-records";
 
 const FIRST_MESSAGE_AT = Date.UTC(2026, 0, 5, 8);
 const MEMBERS = 40;

@@ -1,7 +1,7 @@
 /** How much longer the client takes to read a page of messages than `JSON.parse` takes for the same text. */
 import * as v from "valibot";
+import { ServerMessage } from "../../contract/messages/message-records";
 import { readAnswer } from "../application/api/api";
-import { ServerMessage } from "../application/records/messages";
 import { makeMessageRecords } from "./message-records";
 
 const ROUNDS = 60;

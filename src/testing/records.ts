@@ -1,7 +1,8 @@
 /** People, conversations and communities for tests, which name only what they are about. */
 import * as v from "valibot";
-import { Conversation, Org } from "../application/records/conversations";
-import { UserSummary } from "../application/records/people";
+import { Org } from "../../contract/communities/community-records";
+import { Conversation } from "../../contract/conversations/conversation-records";
+import { UserSummary } from "../../contract/people/people-records";
 import type { KnownUser } from "../application/state/app-state";
 
 export function makeUser(id: string, given: Partial<UserSummary> = {}): UserSummary {

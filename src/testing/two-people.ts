@@ -1,6 +1,8 @@
 /** People whose accounts are live on one real service, each with an engine of their own for every device. */
 import { IDBFactory } from "fake-indexeddb";
 import { onTestFinished, vi } from "vitest";
+import type { SessionGrant } from "../../contract/accounts/account-records";
+import { deriveHistoryKeys, deriveRemindersKey } from "../../contract/crypto/seed-keys";
 import { expectOk, newPerson, type Person, signIn } from "../../service/testing/people";
 import type { TestService } from "../../service/testing/running";
 import type { DeviceRecord } from "../application/account/keys/device-record";
@@ -8,9 +10,7 @@ import { addDeviceWithSeed } from "../application/account/keys/enrolment";
 import { SetupGrantSession } from "../application/account/setup-session";
 import { ClientEngine } from "../application/engine/client-engine";
 import { refreshAll } from "../application/engine/connection/refresh";
-import type { SessionGrant } from "../application/records/account";
 import { LocalStore } from "../application/storage/local-store";
-import { deriveHistoryKeys, deriveRemindersKey } from "../crypto/seed-keys";
 import { AREAS } from "../shell/areas";
 
 export interface LivePerson {

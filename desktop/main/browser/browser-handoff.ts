@@ -1,6 +1,6 @@
 import type { Session } from "electron";
+import { ORIGIN } from "../../../contract/deployment";
 import { BROWSER_BRIDGE_VERSION } from "../../shared/policy";
-import { ORIGIN } from "../../shared/settings";
 import type { Host } from "../host";
 import { emitState } from "../state";
 

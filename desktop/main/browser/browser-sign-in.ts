@@ -4,6 +4,7 @@
  */
 import { app, shell } from "electron";
 import * as v from "valibot";
+import { ORIGIN } from "../../../contract/deployment";
 import type {
   DiscordAuthorization,
   ResumableSocialFlow,
@@ -13,7 +14,6 @@ import type {
 import { discordAuthorization } from "../../shared/browser-flows";
 import { PUSHES } from "../../shared/channels";
 import type { DeepLink } from "../../shared/links";
-import { ORIGIN } from "../../shared/settings";
 import { show } from "../foreground";
 import { type Host, push } from "../host";
 import { SIGN_IN_LIMIT, signInToken } from "./social-flow";

@@ -1,7 +1,7 @@
 /** Links across the app's border: out to the user's browser, and in through the `vantro` scheme. */
 import { dialog, shell } from "electron";
+import { ORIGIN, OWN_WEB_HOSTS } from "../../../contract/deployment";
 import { externalUrl, parseDeepLink } from "../../shared/links";
-import { ORIGIN, OWN_WEB_HOSTS } from "../../shared/settings";
 import { navigate } from "../foreground";
 import type { Host } from "../host";
 import { settleDiscord, settleSocial, standInFor } from "./browser-sign-in";

@@ -7,8 +7,8 @@ import { createHash, createPublicKey, verify } from "node:crypto";
 import { createReadStream, existsSync, readFileSync } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { net } from "electron";
+import { DAY_MS, MINUTE_MS } from "../../../contract/time/durations";
 import type { DesktopPreferences } from "../../shared/bridge";
-import { DAY_MS, MINUTE_MS } from "../../shared/durations";
 import { replacePrivateFile } from "../private-file";
 
 type Channel = DesktopPreferences["channel"];

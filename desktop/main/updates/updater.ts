@@ -4,8 +4,8 @@
  */
 import { dirname, join } from "node:path";
 import type { NsisUpdater, UpdateDownloadedEvent } from "electron-updater";
+import { HOUR_MS } from "../../../contract/time/durations";
 import type { BuildInfo, DesktopPreferences, UpdateState } from "../../shared/bridge";
-import { HOUR_MS } from "../../shared/durations";
 import type { DesktopNetworkConfig } from "../host";
 import { type CommandSystem, THIS_SYSTEM, verifyWindowsSignature } from "./signature";
 import { feedFolder, type ReleaseTrustOptions, SignedReleaseTrust } from "./signed-release";

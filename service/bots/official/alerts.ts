@@ -1,9 +1,9 @@
 /** Posts the new videos of the channels that a community follows. */
 import * as v from "valibot";
-import { OFFICIAL_BOT_LIMITS as LIMITS } from "../../../src/bots/official/bot-settings";
-import { fillPlaceholders } from "../../../src/bots/official/bot-texts";
-import { isLonger } from "../../../src/bots/official/settings-problems";
-import { readVideoSource, VIDEO_SITE } from "../../../src/bots/official/video-source";
+import { OFFICIAL_BOT_LIMITS as LIMITS } from "../../../contract/bots/official/bot-settings";
+import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
+import { isLonger } from "../../../contract/bots/official/settings-problems";
+import { readVideoSource, VIDEO_SITE } from "../../../contract/bots/official/video-source";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { refusal } from "../../rights/posting-rules";

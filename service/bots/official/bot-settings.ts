@@ -5,11 +5,11 @@ import {
   readBotSettings,
   type SetUpBot,
   withBotDefaults,
-} from "../../../src/bots/official/bot-settings";
+} from "../../../contract/bots/official/bot-settings";
 import {
   normalizeOfficialBotSettings,
   validateOfficialBotSettings,
-} from "../../../src/bots/official/settings-problems";
+} from "../../../contract/bots/official/settings-problems";
 import type { OfficialBot, OfficialBotRecord } from "../../bot-records/official-bots";
 import type { TicketSettings } from "../../bot-records/tickets";
 import { isAdministrative, isWithin } from "../../communities/role-powers";

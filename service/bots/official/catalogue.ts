@@ -1,5 +1,5 @@
 /** The service's own bots in the words in which they are offered. */
-import type { BUILT_IN_BOT_COMMANDS } from "../../../src/bots/official/settings-problems";
+import type { BUILT_IN_BOT_COMMANDS } from "../../../contract/bots/official/settings-problems";
 import { OFFICIAL_BOTS, type OfficialBot } from "../../bot-records/official-bots";
 import type { Service } from "../../service";
 

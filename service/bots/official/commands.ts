@@ -1,5 +1,5 @@
 /** What people ask of bots in a message, such as "!roll 2d6", and how bots answer it. */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { EventRecord } from "../../conversations/records";
 import { orgMemberId } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";

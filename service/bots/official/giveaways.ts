@@ -1,7 +1,7 @@
 /** Runs giveaways: announces them, and draws the winners among those who have reacted in time. */
 import { randomInt } from "node:crypto";
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
-import { OFFICIAL_BOT_LIMITS, withBotDefaults } from "../../../src/bots/official/bot-settings";
+import { OFFICIAL_BOT_LIMITS, withBotDefaults } from "../../../contract/bots/official/bot-settings";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 import { ENTRY_EMOJI, type GiveawayRecord, giveawayTables } from "../../bot-records/giveaways";
 import type { EventRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";

@@ -1,7 +1,7 @@
 /** Answers commands: those that the community has written, and a few of its own. */
 import { randomInt } from "node:crypto";
-import { withBotDefaults } from "../../../src/bots/official/bot-settings";
-import { fillPlaceholders } from "../../../src/bots/official/bot-texts";
+import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
+import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import type { EventRecord } from "../../conversations/records";
 import type { Service } from "../../service";
 import type { BotAtWork, BotWork } from "./at-work";

@@ -1,7 +1,7 @@
 /** Counts how much members take part, cheers when somebody goes up a level, and gives the roles that reward it. */
-import { type RoleReward, withBotDefaults } from "../../../src/bots/official/bot-settings";
-import { fillPlaceholders } from "../../../src/bots/official/bot-texts";
-import { levelFromXp } from "../../../src/bots/official/levels";
+import { type RoleReward, withBotDefaults } from "../../../contract/bots/official/bot-settings";
+import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
+import { levelFromXp } from "../../../contract/bots/official/levels";
 import { experienceTables } from "../../bot-records/experience";
 import { officialBot } from "../../bot-records/official-bots";
 import { giveRole } from "../../communities/role-holders";

@@ -1,5 +1,5 @@
 /** Writes down what changes in a community, in a channel for those who keep order. What was said stays out of it. */
-import { withBotDefaults } from "../../../src/bots/official/bot-settings";
+import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { conversationTables } from "../../conversations/tables";
 import type { ActivityRecord } from "../../rights/records";
 import { placeTables } from "../../rights/tables";

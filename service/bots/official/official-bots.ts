@@ -1,6 +1,6 @@
 /** The service's own bots as communities look at them and change them. */
 import * as v from "valibot";
-import { validateLookName } from "../../../src/bots/official/settings-problems";
+import { validateLookName } from "../../../contract/bots/official/settings-problems";
 import { signedInUser } from "../../accounts/sessions";
 import {
   isOn,

@@ -1,7 +1,7 @@
 /** Keeps the messages that people have given enough stars in a channel of their own. */
-import { ORIGIN } from "../../../desktop/shared/settings";
-import { EMBED_LIMITS } from "../../../src/application/messages/rich/bot-fields";
-import { withBotDefaults } from "../../../src/bots/official/bot-settings";
+import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
+import { ORIGIN } from "../../../contract/deployment";
+import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
 import { isOpenToNewcomers } from "../../rights/open-channels";

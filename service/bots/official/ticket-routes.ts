@@ -1,7 +1,7 @@
 /** Opening, joining and closing tickets, and the settings in the form in which older clients know them. */
 import * as v from "valibot";
-import { HOUR_MS } from "../../../desktop/shared/durations";
-import { TICKETS_LIMITS } from "../../../src/bots/tickets/ticket-rules";
+import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
+import { HOUR_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { namedUser } from "../../accounts/users";
 import { isOn, officialBot } from "../../bot-records/official-bots";

@@ -1,6 +1,6 @@
 /** Takes the kinds of tickets that a community saves. Older clients leave out the members that they don't know. */
 import * as v from "valibot";
-import { TICKETS_LIMITS, validateTicketPanels } from "../../../src/bots/tickets/ticket-rules";
+import { TICKETS_LIMITS, validateTicketPanels } from "../../../contract/bots/ticket-rules";
 import { type PanelRecord, type TicketSettings, ticketSettings } from "../../bot-records/tickets";
 import { ApiFailure } from "../../failure";
 import { withKeptIds } from "../../kept-ids";

@@ -1,6 +1,6 @@
 /** Opens private channels between a member and those who keep order, and closes them. */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
-import { fillPlaceholders } from "../../../src/bots/official/bot-texts";
+import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { officialBot, officialBotTable } from "../../bot-records/official-bots";
 import {
   countOpenTickets,

@@ -1,6 +1,6 @@
 /** What the video site tells of its channels and their uploads. Its address and key are settings of the service. */
 import * as v from "valibot";
-import type { VideoSource } from "../../../src/bots/official/video-source";
+import type { VideoSource } from "../../../contract/bots/official/video-source";
 
 export interface VideoSiteAccess {
   /** Where its programming interface answers. */

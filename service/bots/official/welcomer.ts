@@ -1,7 +1,7 @@
 /** Greets who comes into a community, and says goodbye to who leaves. */
 import { randomInt } from "node:crypto";
-import { withBotDefaults } from "../../../src/bots/official/bot-settings";
-import { fillPlaceholders } from "../../../src/bots/official/bot-texts";
+import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
+import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import type { MessageRecord } from "../../conversations/records";
 import { ApiFailure } from "../../failure";
 import { orgTables } from "../../rights/tables";

@@ -1,6 +1,6 @@
 /** The game with one word a day: everybody has the same, and plays it alone. */
 import { randomInt } from "node:crypto";
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { DAY_MS } from "../../../contract/time/durations";
 import { dayOf } from "../../calendar-day";
 import { ApiFailure } from "../../failure";
 import type { Service } from "../../service";

@@ -1,6 +1,6 @@
 /** Brings a new word each day at 00:00 UTC, and tells how the day before went. */
 import * as v from "valibot";
-import { withBotDefaults } from "../../../src/bots/official/bot-settings";
+import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { signedInUser } from "../../accounts/sessions";
 import { officialBotTable } from "../../bot-records/official-bots";
 import { dayOf } from "../../calendar-day";

@@ -1,5 +1,5 @@
 /** Changes to messages: who may make them, and what holds of a message after them. */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { ApiFailure } from "../../failure";
 import { refusal } from "../../rights/posting-rules";
 import type { Rights } from "../../rights/rights";

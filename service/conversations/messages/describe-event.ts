@@ -1,5 +1,5 @@
 /** Messages and controls in the form in which every client reads them. */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { EventRecord } from "../records";
 
 const IMPORTED_FOR = "@";

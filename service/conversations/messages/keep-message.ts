@@ -1,5 +1,5 @@
 /** Puts a message where it will be looked for: in the history, on its shelves, in its thread and under its words. */
-import type { AttachmentRef } from "../../../src/media/attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { memberId } from "../../rights/access";
 import { otherInDirect } from "../../rights/direct";
 import type { Service } from "../../service";

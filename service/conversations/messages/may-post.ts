@@ -1,5 +1,5 @@
 /** Whether somebody may send what they send, in the place where they send it. */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { ApiFailure } from "../../failure";
 import { isLeftAlone } from "../../people/gone";
 import type { Access } from "../../rights/access";

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { MessagePage, type ServerMessage } from "../../../src/application/records/messages";
+import { MessagePage, type ServerMessage } from "../../../contract/messages/message-records";
 import { newPerson, type Person } from "../../testing/people";
 import { serviceForFile } from "../../testing/running";
 import { ask, newCommunity, newRole, openDirect, post, say } from "../../testing/talk";

@@ -3,7 +3,7 @@ import {
   type MessagePayload,
   readMessagePayload,
   stripBotFields,
-} from "../../../src/application/messages/message-payload";
+} from "../../../contract/messages/message-payload";
 import { ApiFailure } from "../../failure";
 
 type Member = keyof MessagePayload;

@@ -1,7 +1,7 @@
 /** Taking what people send: messages, changes to them, and what they tell each other in passing. */
 import * as v from "valibot";
-import { DAY_MS } from "../../../desktop/shared/durations";
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
+import { DAY_MS } from "../../../contract/time/durations";
 import type { SessionRecord, UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";

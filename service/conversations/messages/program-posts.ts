@@ -1,5 +1,5 @@
 /** What programs say: under a sender of their own, and from no device. Whoever calls this has checked that they may. */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { ConversationRecord } from "../../rights/records";
 import { newId } from "../../secrets";
 import type { Service } from "../../service";

@@ -1,5 +1,5 @@
 /** Which reactions a message takes: emoji that exist, or those of its community, and so many from one person. */
-import { parseLoneShortcode } from "../../../src/media/expression-rules";
+import { parseLoneShortcode } from "../../../contract/messages/expression-rules";
 import { hasEmoji } from "../../expressions/expressions";
 
 import { ApiFailure } from "../../failure";

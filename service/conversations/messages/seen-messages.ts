@@ -2,7 +2,7 @@
  * Reads what one person sees of a conversation: what everybody sees and what is for them alone, without the people they
  * have blocked.
  */
-import type { MessagePayload } from "../../../src/application/messages/message-payload";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { blockedBy } from "../../people/block-records";
 import type { Access } from "../../rights/access";
 import type { Service } from "../../service";

@@ -1,6 +1,6 @@
 /** Asking somebody whether an app may know who they are, and taking that back. */
 import * as v from "valibot";
-import { AUTHORIZE_FIELD_LIMITS, SCOPE_TEXTS } from "../../../src/bots/sign-in-apps/authorize-request";
+import { AUTHORIZE_FIELD_LIMITS, SCOPE_TEXTS } from "../../../contract/bots/authorize-request";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Routes } from "../../router";

@@ -4,7 +4,7 @@ import {
   isAllowedRedirectUri,
   LONGEST_REDIRECT_URI,
   MAX_REDIRECT_URIS,
-} from "../../../src/bots/developer/redirect-uris";
+} from "../../../contract/bots/redirect-uris";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";

@@ -1,5 +1,5 @@
 /** Where an app trades the code that somebody came back with for tokens, as RFC 6749 and RFC 7636 have it. */
-import { DAY_MS, HOUR_MS } from "../../../desktop/shared/durations";
+import { DAY_MS, HOUR_MS } from "../../../contract/time/durations";
 import { ApiFailure } from "../../failure";
 import { Answer, type Call } from "../../http";
 import type { Routes } from "../../router";

@@ -1,5 +1,5 @@
 /** The bots that people make: each is a user of its own, as which its maker's program speaks. */
-import type { BotCategory } from "../../../src/bots/directory/bot-categories";
+import type { BotCategory } from "../../../contract/bots/bot-categories";
 import { removeUser } from "../../accounts/users";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";

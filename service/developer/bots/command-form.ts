@@ -1,7 +1,7 @@
 /** How a bot describes its slash commands, and the options that people may give them. */
 import * as v from "valibot";
-import { list } from "../../../src/application/records/reading";
-import { COMMAND_OPTION_TYPES } from "../../../src/bots/slash/command-records";
+import { COMMAND_OPTION_TYPES } from "../../../contract/bots/command-records";
+import { list } from "../../../contract/reading/record";
 
 const MOST_COMMANDS = 50;
 const MOST_OPTIONS = 10;

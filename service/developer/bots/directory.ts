@@ -6,7 +6,7 @@ import {
   type BotDirectorySort,
   LONGEST_BOT_DESCRIPTION,
   LONGEST_BOT_SEARCH,
-} from "../../../src/bots/directory/bot-categories";
+} from "../../../contract/bots/bot-categories";
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";

@@ -1,6 +1,6 @@
 /** Making bots, and what their makers do with them. A token is told once and never again. */
 import * as v from "valibot";
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { DAY_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { removeUser } from "../../accounts/users";
 import { addBotUser } from "../../bots/bot-users";

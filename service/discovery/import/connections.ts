@@ -1,7 +1,7 @@
 /** Which Discord servers somebody has shown to be theirs. What they signed in with there is forgotten at once. */
 import * as v from "valibot";
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
-import { DISCORD_ORIGIN } from "../../../desktop/shared/settings";
+import { DISCORD_ORIGIN } from "../../../contract/deployment";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Routes } from "../../router";

@@ -1,5 +1,5 @@
 /** The imports as the service keeps them, item by item, so that each goes on where it stopped. */
-import type { DiscordImport, DiscordImportItem } from "../../../src/discovery/import/import-records";
+import type { DiscordImport, DiscordImportItem } from "../../../contract/communities/import-records";
 import type { Service } from "../../service";
 
 export interface ImportItem extends DiscordImportItem {

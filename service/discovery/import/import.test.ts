@@ -1,13 +1,13 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { discordAuthorization } from "../../../desktop/shared/browser-flows";
 import {
   DISCORD_IMPORT_DEFAULTS,
   DiscordImport,
   DiscordImportItem,
   DiscordPreview,
-} from "../../../src/discovery/import/import-records";
+} from "../../../contract/communities/import-records";
+import { discordAuthorization } from "../../../desktop/shared/browser-flows";
 import { request } from "../../testing/client";
 import { connectDiscord, visitDiscord } from "../../testing/discord";
 import { newPerson, type Person } from "../../testing/people";

@@ -3,12 +3,12 @@
  * in one: wherever an import breaks off, it goes on from there, and makes nothing twice.
  */
 import * as v from "valibot";
-import { HOUR_MS } from "../../../desktop/shared/durations";
 import {
   DiscordImportOptions,
   isImportFinished,
   previewItemsFor,
-} from "../../../src/discovery/import/import-records";
+} from "../../../contract/communities/import-records";
+import { HOUR_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { startFrom } from "../../communities/orgs";
 import { DEFAULT_STARTER, starterBlueprint } from "../../communities/starter-templates";

@@ -1,5 +1,5 @@
 /** Makes one item of a Discord server in a community, with no more power than its importer has there. */
-import type { DiscordItemKind } from "../../../src/discovery/import/import-records";
+import type { DiscordItemKind } from "../../../contract/communities/import-records";
 import { createChannel } from "../../communities/channels";
 import { createCategory } from "../../communities/layout";
 import { mayGive } from "../../communities/role-powers";

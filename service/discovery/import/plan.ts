@@ -1,6 +1,6 @@
 /** What an import would make of a Discord server, item by item. */
-import { nameProblem } from "../../../src/application/records/name-rules";
-import type { DiscordItemKind } from "../../../src/discovery/import/import-records";
+import { nameProblem } from "../../../contract/accounts/name-rules";
+import type { DiscordItemKind } from "../../../contract/communities/import-records";
 import type { OtherServer } from "./servers";
 
 export interface PlannedItem {

@@ -1,7 +1,7 @@
 /** Looking through the collection, and what each person has taken from it. */
 import * as v from "valibot";
-import { DAY_MS } from "../../../desktop/shared/durations";
-import { COLLECTIBLE_CATEGORIES } from "../../../src/application/records/people";
+import { COLLECTIBLE_CATEGORIES } from "../../../contract/people/people-records";
+import { DAY_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";

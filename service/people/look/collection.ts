@@ -1,6 +1,6 @@
 /** The collectibles that people can wear. All are free, and all are drawn from their recipe or by the project. */
 import { createHash } from "node:crypto";
-import type { Collectible, CollectibleCatalogItem } from "../../../src/application/records/people";
+import type { Collectible, CollectibleCatalogItem } from "../../../contract/people/people-records";
 import { FRAME_ART } from "./artwork";
 
 type Recipe = Collectible["recipe"];

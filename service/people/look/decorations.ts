@@ -1,7 +1,7 @@
 /** Avatar decorations: the drawn ones, those that people made, and everybody's favourites. */
 import { randomInt } from "node:crypto";
 import * as v from "valibot";
-import { AVATAR_FRAMES, isAvatarFrame } from "../../../src/application/records/people";
+import { AVATAR_FRAMES, isAvatarFrame } from "../../../contract/people/people-records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";

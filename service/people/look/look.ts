@@ -6,9 +6,9 @@ import {
   NAME_EFFECTS,
   NAME_FONTS,
   type ProfileStyle,
-} from "../../../src/application/records/people";
-import { colour, lowerCaseColour } from "../../../src/application/records/reading";
-import { equipCollectible, mergeStylePatch } from "../../../src/people/look/profile-style";
+} from "../../../contract/people/people-records";
+import { equipCollectible, mergeStylePatch } from "../../../contract/people/profile-style";
+import { colour, lowerCaseColour } from "../../../contract/reading/record";
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";

@@ -1,12 +1,12 @@
 // @vitest-environment node
 import "fake-indexeddb/auto";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { signUp } from "../../../service/testing/people";
 import { startTestService, type TestService } from "../../../service/testing/running";
 import { me } from "../api/account-api";
 import { login, logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
-import type { SessionGrant } from "../records/account";
 import { LocalStore } from "../storage/local-store";
 import { AccountSession } from "./account-session";
 import { TokenVault } from "./token-vault";

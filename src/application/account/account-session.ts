@@ -2,10 +2,10 @@
  * The signed-in account's tokens, kept usable. A refresh token works once, so only one refresh runs at a time: in
  * this page, and by a shared lock among all pages of the session.
  */
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import type { SessionTokens } from "../../../desktop/shared/bridge";
 import { refresh } from "../api/account-sign-in-api";
 import { ApiClient, type ApiCredentials, ApiError, type ApiOwner } from "../api/api";
-import type { SessionGrant } from "../records/account";
 import { type SessionEnd, sessionEndOf } from "./session-end";
 import { type TokenVault, tokensFromSession } from "./token-vault";
 

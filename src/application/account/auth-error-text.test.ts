@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { KeyBackupVersionError } from "../../crypto/key-backup";
-import { PairingError } from "../../crypto/pairing";
+import { KeyBackupVersionError } from "../../../contract/crypto/key-backup";
+import { PairingError } from "../../../contract/crypto/pairing";
 import { ApiError } from "../api/api";
 import { ReadableError } from "../readable-error";
 import { authErrorText } from "./auth-error-text";

@@ -1,6 +1,6 @@
 /** What a person reads when a step of signing in, or of anything else with the account, has failed. */
-import { formatWaitTime } from "../api/account-rules";
 import { ApiError } from "../api/api";
+import { formatWaitTime } from "../api/wait-time";
 import { errorMessageOr } from "../readable-error";
 
 /** The crypto modules know none of the app's error classes, and are too much for the first screen to know theirs. */

@@ -2,9 +2,9 @@
  * The session of a device without an e-mail account. It signs in with the device's key and keeps its token in
  * memory only, so that every page load signs in again.
  */
+import { DeviceSessionAnswer } from "../../../contract/accounts/device-records";
 import { ApiClient, type ApiCredentials, ApiError } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
-import { DeviceSessionAnswer } from "../records/devices";
 import type { DeviceRecord } from "./keys/device-record";
 
 export type Revocation = "device_revoked" | "account_disabled" | "unknown_device";

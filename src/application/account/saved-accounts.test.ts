@@ -2,8 +2,8 @@
 import "fake-indexeddb/auto";
 import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
-import { generateDeviceKeys } from "../../crypto/device-keys";
-import type { SessionGrant } from "../records/account";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { generateDeviceKeys } from "../../../contract/crypto/device-keys";
 import { readAccountDirectory } from "../storage/account-directory";
 import { LocalStore } from "../storage/local-store";
 import type { DeviceRecord } from "./keys/device-record";

@@ -1,6 +1,6 @@
 /** The accounts that stay signed in on this browser, each in a database of its own. */
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { ReadableError } from "../readable-error";
-import type { SessionGrant } from "../records/account";
 import {
   type AccountDirectory,
   addSavedAccount,

@@ -1,7 +1,7 @@
 /** The account's session while this browser is being set up. It is never stored, and it ends with the page. */
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { refresh } from "../api/account-sign-in-api";
 import { ApiClient, type ApiCredentials, ApiError, type ApiOwner } from "../api/api";
-import type { SessionGrant } from "../records/account";
 import { type SessionEnd, sessionEndOf } from "./session-end";
 
 export class SetupGrantSession implements ApiCredentials, ApiOwner {

@@ -1,6 +1,6 @@
 /** Takes this browser out of an account: at the service first, then here. */
+import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { deleteAccount } from "../api/account-api";
-import { normalizeEmail } from "../api/account-rules";
 import { ApiError, type ApiOwner } from "../api/api";
 import { removeDevice } from "../api/devices-api";
 import { forgetPushSubscription } from "../notifications/push-registration";

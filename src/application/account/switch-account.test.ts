@@ -2,7 +2,7 @@
 import "fake-indexeddb/auto";
 import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test, vi } from "vitest";
-import { generateDeviceKeys } from "../../crypto/device-keys";
+import { generateDeviceKeys } from "../../../contract/crypto/device-keys";
 import { beginBusy } from "../busy";
 import type { OutboxRecord } from "../engine/messages/outbox-record";
 import { INITIAL_APP_STATE } from "../state/app-state";

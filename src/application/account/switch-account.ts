@@ -1,10 +1,10 @@
 /** Leaves the running account for another one that is saved on this browser. */
 import * as v from "valibot";
+import { record } from "../../../contract/reading/record";
 import { isAppBusy } from "../busy";
 import type { OutboxRecord } from "../engine/messages/outbox-record";
 import { clearRecentSearches } from "../lists/recent-searches";
 import { ReadableError } from "../readable-error";
-import { record } from "../records/reading";
 import { restartPage } from "../splash";
 import type { AppStateStore } from "../state/app-state-store";
 import { beginAddingAccount } from "../storage/account-directory";

@@ -3,12 +3,12 @@
  * system's secure storage; a plain browser encrypts them with a key that it doesn't let out.
  */
 import * as v from "valibot";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { aesGcmDecrypt, aesGcmEncrypt } from "../../../contract/crypto/aes-gcm";
+import { readUtf8, utf8 } from "../../../contract/crypto/bytes";
+import { record } from "../../../contract/reading/record";
 import type { SessionTokens } from "../../../desktop/shared/bridge";
 import { validateTokens } from "../../../desktop/shared/policy";
-import { aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { readUtf8, utf8 } from "../../crypto/bytes";
-import type { SessionGrant } from "../records/account";
-import { record } from "../records/reading";
 import { storedBytes, storedKey } from "../storage/database";
 import type { LocalStore } from "../storage/local-store";
 import { hostAnswer } from "./host-answer";

@@ -1,7 +1,7 @@
 /** The signed-in account itself: its name, password, recovery codes, sessions and workspaces. */
 import * as v from "valibot";
-import { Account, AccountSessionInfo, Workspace } from "../records/account";
-import { record } from "../records/reading";
+import { Account, AccountSessionInfo, Workspace } from "../../../contract/accounts/account-records";
+import { record } from "../../../contract/reading/record";
 import { Done } from "./account-answers";
 import type { ApiOwner } from "./api";
 import { path } from "./path";

@@ -1,7 +1,7 @@
 /** The account's key backup at the service, which releases it to a new device against a code. */
 import * as v from "valibot";
-import { KeyBackupBlob } from "../records/account";
-import { record } from "../records/reading";
+import { KeyBackupBlob } from "../../../contract/accounts/account-records";
+import { record } from "../../../contract/reading/record";
 import { Done } from "./account-answers";
 import type { ApiOwner } from "./api";
 

@@ -1,7 +1,7 @@
 /** The passkeys of the signed-in account. */
 import * as v from "valibot";
-import { Passkey } from "../records/account";
-import { record } from "../records/reading";
+import { Passkey } from "../../../contract/accounts/account-records";
+import { record } from "../../../contract/reading/record";
 import { Done, PasskeyChallenge } from "./account-answers";
 import type { ApiOwner } from "./api";
 import { path } from "./path";

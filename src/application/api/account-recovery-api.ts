@@ -1,6 +1,6 @@
 /** The ways back into an account whose password or address is lost. */
 import * as v from "valibot";
-import { anyObject, record } from "../records/reading";
+import { anyObject, record } from "../../../contract/reading/record";
 import { Done } from "./account-answers";
 import type { ApiOwner } from "./api";
 

@@ -1,6 +1,6 @@
 /** Making an account and confirming its address. */
 import * as v from "valibot";
-import { anyObject, record } from "../records/reading";
+import { anyObject, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "./api";
 
 const Verified = record({ verified: v.literal(true) });

@@ -1,7 +1,7 @@
 /** Signing in, staying signed in and signing out. */
 import * as v from "valibot";
-import { SessionGrant } from "../records/account";
-import { record } from "../records/reading";
+import { SessionGrant } from "../../../contract/accounts/account-records";
+import { record } from "../../../contract/reading/record";
 import { PasskeyChallenge } from "./account-answers";
 import type { ApiOwner } from "./api";
 

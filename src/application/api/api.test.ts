@@ -2,9 +2,9 @@
 import type { ServerResponse } from "node:http";
 import * as v from "valibot";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { record } from "../../../contract/reading/record";
 import { type LoopbackServer, startLoopbackServer } from "../../testing/loopback-server";
-import { record } from "../records/reading";
-import { ApiClient, type ApiCredentials, ApiError, isJsonWithinLimits } from "./api";
+import { ApiClient, type ApiCredentials, ApiError } from "./api";
 
 const Answer = record({ name: v.string(), count: v.optional(v.number(), 1) });
 
@@ -230,27 +230,5 @@ describe("a connection that ends early", () => {
     await expect.poll(() => server.requests.length).toBe(1);
     vi.advanceTimersByTime(31_000);
     expect(await request).toMatchObject({ status: 0, code: "network" });
-  });
-});
-
-describe("the size limits", () => {
-  const nested = (levels: number): unknown => (levels === 0 ? "core" : [nested(levels - 1)]);
-  const shared = { a: 1 };
-  const cycle: unknown[] = [];
-  cycle.push(cycle);
-  const lists = (count: number) => Array.from({ length: count }, () => Array(9_999).fill(0));
-
-  it.each([
-    ["a scalar", null, true],
-    ["64 levels", nested(64), true],
-    ["65 levels", nested(65), false],
-    ["10,000 items", Array(10_000).fill(0), true],
-    ["10,001 members", Object.fromEntries(Array.from({ length: 10_001 }, (_, index) => [index, 0])), false],
-    ["100,000 values", [...lists(9), Array(9_998).fill(0)], true],
-    ["100,001 values", lists(10), false],
-    ["a cycle", cycle, false],
-    ["a shared object", [shared, shared], false],
-  ])("judge %s", (_name, value, fits) => {
-    expect(isJsonWithinLimits(value)).toBe(fits);
   });
 });

@@ -4,7 +4,7 @@
  * next start, so no address changes under a running socket.
  */
 import * as v from "valibot";
-import { orNull, record, text } from "../records/reading";
+import { orNull, record, text } from "../../../contract/reading/record";
 
 const CACHE_KEY = "vantro.config.v1";
 

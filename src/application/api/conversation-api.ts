@@ -1,8 +1,9 @@
 /** Joining and listing conversations. */
 import * as v from "valibot";
-import { Conversation, ConversationAnswer, OrgActivityEntry } from "../records/conversations";
-import { UserSummary } from "../records/people";
-import { record } from "../records/reading";
+import { OrgActivityEntry } from "../../../contract/communities/community-records";
+import { Conversation, ConversationAnswer } from "../../../contract/conversations/conversation-records";
+import { UserSummary } from "../../../contract/people/people-records";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "./api";
 import { path, withQuery } from "./path";
 

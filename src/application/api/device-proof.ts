@@ -1,8 +1,8 @@
 /** Signing the account in again from a browser that is one of its devices. */
-import { SIGNING_TEXTS, signText } from "../../crypto/signed-texts";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { SIGNING_TEXTS, signText } from "../../../contract/crypto/signed-texts";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { ReadableError } from "../readable-error";
-import type { SessionGrant } from "../records/account";
 import { challenge, type DeviceProof, login } from "./account-sign-in-api";
 import { ApiClient, type ApiOwner } from "./api";
 

@@ -1,8 +1,8 @@
 /** The devices of the signed-in account. */
 import * as v from "valibot";
-import { EnrollResult } from "../records/account";
-import { AccountDevice } from "../records/devices";
-import { record } from "../records/reading";
+import { EnrollResult } from "../../../contract/accounts/account-records";
+import { AccountDevice } from "../../../contract/accounts/device-records";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "./api";
 import { path } from "./path";
 

@@ -1,11 +1,11 @@
 /** Reading and changing a community's lobby. */
 import * as v from "valibot";
+import { LobbyFeedInfo, LobbySettingsDocument, LobbyView } from "../../../contract/communities/lobby-records";
+import { record } from "../../../contract/reading/record";
 import { refreshCommunities } from "../engine/connection/places";
 import type { Engine } from "../engine/engine";
 import { rememberLobbySeen } from "../navigation/community-places";
 import { ReadableError } from "../readable-error";
-import { LobbyFeedInfo, LobbySettingsDocument, LobbyView } from "../records/lobby";
-import { record } from "../records/reading";
 import { ApiError, type ApiOwner } from "./api";
 import { path } from "./path";
 

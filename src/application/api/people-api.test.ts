@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { expect, it } from "vitest";
+import type { ServerInfo } from "../../../contract/server-info";
 import { startLoopbackServer } from "../../testing/loopback-server";
-import type { ServerInfo } from "../records/server";
 import { ApiClient } from "./api";
 import { fetchFederationAddress, resolveFederatedAddress, searchUsers } from "./people-api";
 

@@ -1,8 +1,8 @@
 /** Looking people up. */
 import * as v from "valibot";
-import { UserProfile, UserSummary } from "../records/people";
-import { record, text } from "../records/reading";
-import type { ServerInfo } from "../records/server";
+import { UserProfile, UserSummary } from "../../../contract/people/people-records";
+import { record, text } from "../../../contract/reading/record";
+import type { ServerInfo } from "../../../contract/server-info";
 import type { ApiOwner } from "./api";
 import { path } from "./path";
 

@@ -1,4 +1,4 @@
-import { ServerInfo } from "../records/server";
+import { ServerInfo } from "../../../contract/server-info";
 import type { ApiClient } from "./api";
 
 /** What the service says about itself to everybody. */

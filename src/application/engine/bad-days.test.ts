@@ -1,11 +1,11 @@
 /** What happens to people's messages when service, network or machine let them down. */
 import { expect, onTestFinished, test, vi } from "vitest";
+import { MessagePage } from "../../../contract/messages/message-records";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import type { LocalMessage } from "../messages/local-message";
 import { showNotification } from "../notifications/show-notification";
 import { updatePreferences } from "../preferences/prefs";
-import { MessagePage } from "../records/messages";
 import { ensureConversation, openDirectConversation } from "./conversations";
 import type { Engine } from "./engine";
 import { retryMessage, sendText } from "./messages/compose";

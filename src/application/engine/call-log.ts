@@ -1,10 +1,10 @@
 /** Calls as entries of their conversations, and the list of the latest calls. */
+import { CallListAnswer, type CallRecord } from "../../../contract/conversations/call-records";
 import { path, withQuery } from "../api/path";
 import { activeDirectConversations } from "../lists/conversation-lists";
 import { type CallLogEntry, type CallOutcome, callOutcomeOf, plainCallText } from "../messages/call-outcome";
 import type { LocalMessage } from "../messages/local-message";
 import { callEntryMessage } from "../messages/received-messages";
-import { CallListAnswer, type CallRecord } from "../records/calls";
 import { applyCallRecord } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";
 import { conversationChanges } from "./connection/record-changes";

@@ -3,7 +3,9 @@
  * sessions. What the account can do besides stands in functions over the `Engine` record.
  */
 import * as v from "valibot";
-import { pairingFingerprint } from "../../crypto/pairing";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import type { DeviceSessionAnswer } from "../../../contract/accounts/device-records";
+import { pairingFingerprint } from "../../../contract/crypto/pairing";
 import { AccountSession } from "../account/account-session";
 import { DeviceKeySession } from "../account/device-key-session";
 import type { DeviceRecord } from "../account/keys/device-record";
@@ -13,8 +15,6 @@ import { ApiClient, ApiError } from "../api/api";
 import { socketUrl } from "../api/config";
 import { signInWithDeviceProof } from "../api/device-proof";
 import { ReadableError } from "../readable-error";
-import type { SessionGrant } from "../records/account";
-import type { DeviceSessionAnswer } from "../records/devices";
 import { ExperimentClient, ExperimentsAnswer } from "../signals";
 import type { AppPhase, Notice, OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";

@@ -1,7 +1,7 @@
 /** Everybody in a conversation, for whoever shows them, and whoever looks for one of them. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { fetchConversationMembers } from "../api/conversation-api";
-import type { Conversation } from "../records/conversations";
-import type { UserSummary } from "../records/people";
 import { serviceCache } from "../state/service-cache";
 import { addPeople } from "../state/state-changes";
 import { updateSince } from "./connection/presences";

@@ -1,7 +1,7 @@
 /** The conversations of the account: fetched one by one where the list hasn't brought them, opened and joined. */
+import { type Conversation, ConversationAnswer } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
-import { type Conversation, ConversationAnswer } from "../records/conversations";
 import type { AppState } from "../state/app-state";
 import { addPeople } from "../state/state-changes";
 import { keepUnchanged } from "../state/unchanged";

@@ -1,6 +1,6 @@
 /** What a call shows and allows of the conversation that it belongs to. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { otherDmMember } from "../lists/conversation-names";
-import type { Conversation } from "../records/conversations";
 import type { Engine } from "./engine";
 
 export interface CallPlace {

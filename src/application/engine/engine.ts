@@ -2,13 +2,13 @@
  * The live side of one signed-in account, as the areas of the app see it. What an area can do with it stands in
  * functions over this record, `sendText(engine, …)`, each in a file of its subject.
  */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { AccountSession } from "../account/account-session";
 import type { DeviceKeySession } from "../account/device-key-session";
 import type { DeviceRecord } from "../account/keys/device-record";
 import type { IdentityDirectory } from "../account/keys/identity-directory";
 import type { ApiClient } from "../api/api";
-import type { MessagePayload } from "../messages/message-payload";
-import type { Conversation } from "../records/conversations";
 import type { ExperimentClient } from "../signals";
 import type { Notice } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";

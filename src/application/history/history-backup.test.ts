@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
-import { deriveHistoryKeys, type HistoryKeys } from "../../crypto/seed-keys";
+import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys";
+import { deriveHistoryKeys, type HistoryKeys } from "../../../contract/crypto/seed-keys";
 import { makeEngine, type TestEngineOptions } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { ApiError } from "../api/api";

@@ -3,17 +3,17 @@
  * state says how much does and why.
  */
 import * as v from "valibot";
-import { DAY_MS } from "../../../desktop/shared/durations";
-import type { HistoryKeys } from "../../crypto/seed-keys";
+import type { HistoryKeys } from "../../../contract/crypto/seed-keys";
+import { isReferenceId } from "../../../contract/messages/references";
+import { integer, record } from "../../../contract/reading/record";
+import { DAY_MS } from "../../../contract/time/durations";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
 import { SharedLoad } from "../engine/connection/shared-load";
 import type { Engine } from "../engine/engine";
 import type { LocalMessage } from "../messages/local-message";
-import { isReferenceId } from "../messages/rich/references";
 import { storeMessage } from "../messages/stored-message";
 import { ReadableError } from "../readable-error";
-import { integer, record } from "../records/reading";
 import type { HistoryState } from "../state/app-state";
 import { hasServerFeature } from "../state/server-features";
 import { type SealedItem, sealMessage } from "./history-items";

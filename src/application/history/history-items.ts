@@ -3,12 +3,12 @@
  * belongs to: keyed tags stand for both, the same on all devices of the account.
  */
 import * as v from "valibot";
-import { fromBase64, toBase64, toBase64Url, utf8 } from "../../crypto/bytes";
-import { HISTORY_ITEM_LABEL } from "../../crypto/labels";
-import type { HistoryKeys } from "../../crypto/seed-keys";
+import { fromBase64, toBase64, toBase64Url, utf8 } from "../../../contract/crypto/bytes";
+import { HISTORY_ITEM_LABEL } from "../../../contract/crypto/labels";
+import type { HistoryKeys } from "../../../contract/crypto/seed-keys";
+import type { HistoryBackupPage } from "../../../contract/messages/message-records";
 import type { LocalMessage } from "../messages/local-message";
 import { HistoryItemDocument, restoreMessage, storeMessage } from "../messages/stored-message";
-import type { HistoryBackupPage } from "../records/messages";
 import { openObject, type Seal, sealObject } from "../storage/sealed-object";
 
 export interface SealedItem {

@@ -3,6 +3,8 @@
  * them itself. That is done once on each browser, and then the old database is emptied.
  */
 import * as v from "valibot";
+import { type SentPayload, serializeMessagePayload } from "../../../contract/messages/message-payload";
+import { integer, isJsonObject, record } from "../../../contract/reading/record";
 import { ApiError } from "../api/api";
 import { saveDraft } from "../engine/drafts";
 import type { Engine } from "../engine/engine";
@@ -11,9 +13,7 @@ import { fetchHistory } from "../engine/messages/history";
 import { keepWaiting, noteUnsent } from "../engine/messages/keep-waiting";
 import { isPassing } from "../engine/messages/receive";
 import { compareMessages, type LocalMessage } from "../messages/local-message";
-import { type SentPayload, serializeMessagePayload } from "../messages/message-payload";
 import { restoreMessage, StoredMessage, storeMessage } from "../messages/stored-message";
-import { integer, isJsonObject, record } from "../records/reading";
 import { answerOf, completionOf } from "../storage/database";
 import { clearMediaCache } from "../storage/media-cache";
 import { knownBackup } from "./read-backup";

@@ -1,5 +1,7 @@
 import { expect, test, vi } from "vitest";
-import type { HistoryKeys } from "../../crypto/seed-keys";
+import { CallAnswer } from "../../../contract/conversations/call-records";
+import type { HistoryKeys } from "../../../contract/crypto/seed-keys";
+import { HistoryBackupPage } from "../../../contract/messages/message-records";
 import { makeMessage } from "../../testing/local-message";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
@@ -16,8 +18,6 @@ import { openConversation, WINDOWS } from "../engine/messages/windows";
 import { SUMMARIES } from "../engine/reading/summary-sync";
 import { searchMessages } from "../lists/message-search";
 import type { LocalMessage } from "../messages/local-message";
-import { CallAnswer } from "../records/calls";
-import { HistoryBackupPage } from "../records/messages";
 import { findMessages } from "./backup-copies";
 import { sealMessage } from "./history-items";
 import { importItems } from "./legacy-import";

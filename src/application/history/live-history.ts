@@ -2,9 +2,9 @@
  * The account's sealed history: what other devices and earlier starts have backed up comes back, and what happens here is
  * added. It waits until the user has what they opened the app for.
  */
-import type { Bytes } from "../../crypto/bytes";
-import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
-import { deriveHistoryKeys, deriveRemindersKey } from "../../crypto/seed-keys";
+import type { Bytes } from "../../../contract/crypto/bytes";
+import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys";
+import { deriveHistoryKeys, deriveRemindersKey } from "../../../contract/crypto/seed-keys";
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";

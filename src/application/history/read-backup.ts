@@ -1,10 +1,10 @@
 /** The account's backup as this device reads it, and what it remembers of it until the page ends. */
-import type { HistoryKeys } from "../../crypto/seed-keys";
+import type { HistoryKeys } from "../../../contract/crypto/seed-keys";
+import { HistoryBackupPage } from "../../../contract/messages/message-records";
 import { ApiError } from "../api/api";
 import { withQuery } from "../api/path";
 import { type Engine, engineMemory } from "../engine/engine";
 import type { LocalMessage } from "../messages/local-message";
-import { HistoryBackupPage } from "../records/messages";
 import { openMessage } from "./history-items";
 
 const PAGE_SIZE = 500;

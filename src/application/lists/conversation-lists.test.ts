@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
 import { byId, makeConversation } from "../../testing/records";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";
-import { EMPTY_WORKSPACE_PREFS } from "../preferences/workspace-prefs";
-import type { Conversation } from "../records/conversations";
 import { INITIAL_APP_STATE } from "../state/app-state";
 import {
   activeDirectConversations,

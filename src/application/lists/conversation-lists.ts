@@ -2,15 +2,14 @@
  * Which conversations the lists show, in which order, and what their marks count. These are plain passes over the
  * state that answer new lists each time: select them with `shallowEqual`.
  */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
+import { dueSavedItemCount, workspaceIdFor } from "../preferences/arrangement";
 import {
   communityMutedUntil,
   conversationMutedUntil,
-  dueSavedItemCount,
   effectiveNotifyLevel,
-  PERSONAL_WORKSPACE,
-  workspaceIdFor,
-} from "../preferences/workspace-prefs";
-import type { Conversation } from "../records/conversations";
+} from "../preferences/notify-rules";
 import type { AppState } from "../state/app-state";
 
 export function isDirectConversation({ type }: Pick<Conversation, "type">): boolean {

@@ -1,4 +1,4 @@
-import type { Conversation } from "../records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { AppState } from "../state/app-state";
 
 type Member = NonNullable<Conversation["members"]>[number];

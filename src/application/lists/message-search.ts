@@ -3,7 +3,9 @@
  * device doesn't have; the device decides what matches.
  */
 import * as v from "valibot";
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { ServerMessage } from "../../../contract/messages/message-records";
+import { record } from "../../../contract/reading/record";
+import { DAY_MS } from "../../../contract/time/durations";
 import { path } from "../api/path";
 import { ensureUsers } from "../engine/connection/people";
 import type { Engine } from "../engine/engine";
@@ -11,8 +13,6 @@ import { ingest } from "../engine/messages/receive";
 import { findMessages } from "../history/backup-copies";
 import type { LocalMessage } from "../messages/local-message";
 import { mediaKindOf } from "../messages/message-preview";
-import { ServerMessage } from "../records/messages";
-import { record } from "../records/reading";
 import type { KnownUser } from "../state/app-state";
 
 const LONGEST_QUERY = 200;

@@ -1,5 +1,5 @@
 /** A meeting as a file for the user's own calendar. */
-import type { MeetingRecord } from "./meeting-record";
+import type { MeetingRecord } from "../../../contract/communities/meeting-records";
 
 type CalendarEvent = Pick<MeetingRecord, "id" | "title" | "description" | "room" | "startsAt" | "endsAt">;
 

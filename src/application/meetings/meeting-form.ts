@@ -1,11 +1,9 @@
 /** The rules of the form in which a meeting is planned. Its date and time are those of the meeting's own zone. */
-import { MINUTE_MS } from "../../../desktop/shared/durations";
-import { zonedTimeToInstant, zonedWallClock } from "./zoned-time";
+import { LATEST_START } from "../../../contract/communities/meeting-records";
+import { MINUTE_MS } from "../../../contract/time/durations";
+import { zonedTimeToInstant, zonedWallClock } from "../../../contract/time/zoned-time";
 
 const HALF_HOUR = 30 * MINUTE_MS;
-/** For how long a meeting can have begun when it is saved: who fills in the form for "now" needs a while. */
-export const LATEST_START = 5 * MINUTE_MS;
-
 /** As the fields of the form hold them. */
 export interface MeetingTime {
   /** YYYY-MM-DD */

@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { MeetingRecord } from "./meeting-record";
+import { MeetingRecord } from "../../../contract/communities/meeting-records";
 import { describeRecurrence, formatMeetingTimeRange, startingSoonNotice } from "./meeting-texts";
 
 const startsAt = Date.parse("2024-03-05T14:00Z");

@@ -1,6 +1,6 @@
 /** How the times of a meeting read. */
-import type { MeetingRecord, MeetingRepeat } from "./meeting-record";
-import { localTimeZone, zonedWallClock } from "./zoned-time";
+import type { MeetingRecord, MeetingRepeat } from "../../../contract/communities/meeting-records";
+import { localTimeZone, zonedWallClock } from "../../../contract/time/zoned-time";
 
 const WEEKDAYS = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"] as const;
 const WEEKS_OF_MONTH = ["first", "second", "third", "fourth", "last"] as const;

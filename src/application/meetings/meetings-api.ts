@@ -1,9 +1,9 @@
 /** A community's meetings on the service. */
 import * as v from "valibot";
+import { MeetingRecord, type MeetingResponse } from "../../../contract/communities/meeting-records";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../api/api";
 import { path } from "../api/path";
-import { record } from "../records/reading";
-import { MeetingRecord, type MeetingResponse } from "./meeting-record";
 
 const MeetingAnswer = record({ meeting: MeetingRecord });
 const MeetingsAnswer = record({ meetings: v.array(MeetingRecord) });

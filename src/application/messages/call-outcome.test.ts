@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { CallRecord } from "../records/calls";
+import type { CallRecord } from "../../../contract/conversations/call-records";
 import { type CallOutcome, callEntryTexts, callOutcomeOf, formatCallDuration } from "./call-outcome";
 
 const ended: CallRecord = {

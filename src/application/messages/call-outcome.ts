@@ -1,6 +1,6 @@
 /** How a call went, as its entry in the conversation and the list of calls tell it. */
+import type { CallRecord } from "../../../contract/conversations/call-records";
 import { pluralize } from "../../i18n/pluralize";
-import type { CallRecord } from "../records/calls";
 
 export type CallResult =
   | "ongoing"

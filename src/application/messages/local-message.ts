@@ -1,5 +1,5 @@
 /** A message as this device keeps and shows it. Records are replaced, never changed in place. */
-import type { AttachmentRef } from "../../media/attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { CallOutcome } from "./call-outcome";
 import type { RichContent } from "./rich-content";
 

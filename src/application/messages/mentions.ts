@@ -1,6 +1,6 @@
 /** Finding the people that a text mentions while it is written and when it is sent. */
-import type { UserSummary } from "../records/people";
-import type { Mentions } from "./message-payload";
+import type { Mentions } from "../../../contract/messages/message-payload";
+import type { UserSummary } from "../../../contract/people/people-records";
 import type { RichContent } from "./rich-content";
 
 /** A name, with the server behind a colon for people of other servers. No e-mail address is a mention. */

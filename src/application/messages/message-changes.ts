@@ -2,8 +2,8 @@
  * What edits, reactions and receipts make of a message: each answers a changed copy, or the message itself when
  * nothing changes. What somebody may not do answers null.
  */
+import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "./local-message";
-import type { MessagePayload } from "./message-payload";
 import { mergeBotEdit } from "./rich/bot-fields";
 
 /** Only its sender edits a message. */

@@ -1,6 +1,6 @@
 /** A message in one line, for lists and notices. */
+import { cutText } from "../../../contract/messages/clean-text";
 import { callEntryTexts, plainCallText } from "./call-outcome";
-import { cutText } from "./clean-text";
 import type { LocalMessage } from "./local-message";
 
 /** More than any line or card has room for. What is cut out of sight has to be laid out all the same. */

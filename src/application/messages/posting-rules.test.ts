@@ -1,10 +1,9 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
+import { ChannelOptions, Conversation } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../api/api";
-import { ChannelOptions, Conversation } from "../records/conversations";
 import {
   formatPostingWait,
-  hasHeadingLine,
   POSTING_DEFAULTS,
   postingCapabilities,
   postingErrorText,
@@ -136,14 +135,4 @@ test.each([
   [48 * HOUR, "2 days"],
 ])("a wait of %i ms reads %s", (milliseconds, text) => {
   expect(formatPostingWait(milliseconds)).toBe(text);
-});
-
-test.each([
-  ["# Title", true],
-  ["Text\n### Title", true],
-  ["#channel", false],
-  ["#### Text", false],
-  ["Text # more", false],
-])("%j has a heading: %s", (text, has) => {
-  expect(hasHeadingLine(text)).toBe(has);
 });

@@ -1,8 +1,12 @@
 /** The records that this device makes of what the service delivers. */
-import type { QueueItem } from "../records/messages";
+import {
+  attachmentsFromPayload,
+  type Mentions,
+  type MessagePayload,
+} from "../../../contract/messages/message-payload";
+import type { QueueItem } from "../../../contract/messages/message-records";
 import { plainCallText } from "./call-outcome";
 import { type LocalMessage, untouched } from "./local-message";
-import { attachmentsFromPayload, type Mentions, type MessagePayload } from "./message-payload";
 import { buildRichContent } from "./rich/build";
 
 /** What an item says of the message in it; messages from the history are given the same form. */

@@ -3,7 +3,6 @@
  * schemas read the copies that this account's devices keep of it, and leave out the parts they can't read.
  */
 import * as v from "valibot";
-import { lenientAbsent, record } from "../records/reading";
 import {
   ContactCard,
   CustomExpressionRef,
@@ -12,8 +11,9 @@ import {
   RichGif,
   SharedLocation,
   StickerRef,
-} from "./message-payload";
-import { isAllowedGifUrl, safeHttpsUrl } from "./rich/references";
+} from "../../../contract/messages/message-payload";
+import { isAllowedGifUrl, safeHttpsUrl } from "../../../contract/messages/references";
+import { lenientAbsent, record } from "../../../contract/reading/record";
 
 const address = v.custom<string>((value) => safeHttpsUrl(value) !== undefined);
 

@@ -3,10 +3,10 @@
  * that can't be read costs only itself.
  */
 import * as v from "valibot";
-import { AttachmentRef } from "../../media/attachment-ref";
-import { list, nullAsAbsent, orNull, record, text } from "../records/reading";
+import { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import { sanitizeFileName } from "../../../contract/messages/message-payload";
+import { list, nullAsAbsent, orNull, record, text } from "../../../contract/reading/record";
 import { type LocalMessage, MESSAGE_STATUSES } from "./local-message";
-import { sanitizeFileName } from "./message-payload";
 import { RichContent } from "./rich-content";
 
 /** Stands among the mentioned ids for everybody. */

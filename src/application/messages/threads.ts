@@ -1,5 +1,5 @@
 /** Threads as lists show them: those of one conversation, and those that the user takes part in. */
-import { cutText } from "./clean-text";
+import { cutText } from "../../../contract/messages/clean-text";
 import { compareMessages, type LocalMessage } from "./local-message";
 
 const THREAD_TITLE_MAX = 120;

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation, makeOrg } from "../../testing/records";
 import { markLobbySeen } from "../api/lobby-api";
-import type { Conversation } from "../records/conversations";
 import {
   clearCommunityPlaces,
   communityPlaceFor,

@@ -1,7 +1,8 @@
 /** Where a community opens, and where the app does: at the place that the user left. */
-import { entryOf } from "../entry-of";
-import type { Conversation, Org } from "../records/conversations";
-import { isJsonObject } from "../records/reading";
+import type { Org } from "../../../contract/communities/community-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { entryOf } from "../../../contract/reading/entry-of";
+import { isJsonObject } from "../../../contract/reading/record";
 import { navigatePath, type Route, routeFromInternalLink } from "./routes";
 
 const COMMUNITY_PLACES_KEY = "vantro.communityPlaces";

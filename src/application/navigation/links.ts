@@ -1,5 +1,5 @@
 /** Links to the app's own places that people send each other: invitations, messages and community templates. */
-import { ORIGIN, OWN_WEB_HOSTS } from "../../../desktop/shared/settings";
+import { ORIGIN, OWN_WEB_HOSTS } from "../../../contract/deployment";
 
 /** Letters and digits that nobody takes for one another. */
 export const INVITE_CODE_ALPHABET = "ABCDEFGHJKMNPQRSTUVWXYZ23456789";

@@ -1,5 +1,5 @@
 /** The sections that have a screen of their own, so that no button leads nowhere. The shell draws them. */
-import type { Org } from "../records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import type { Route, RouteSection } from "./routes";
 
 export const SCREEN_SECTIONS = [

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { WorkspacePrefs } from "../../../contract/conversations/workspace-prefs";
 import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { knownUsers, makeConversation, makeUser } from "../../testing/records";
 import { updatePreferences } from "../preferences/prefs";
-import type { WorkspacePrefs } from "../preferences/workspace-prefs";
-import type { Conversation } from "../records/conversations";
 import { notifyIncoming } from "./incoming";
 
 const notify = vi.fn(async (_notice: { title: string; body: string }) => {});

@@ -1,12 +1,13 @@
 /** Decides whether a new message is worth a notice, and in which words. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { Engine } from "../engine/engine";
 import { sectionOf } from "../lists/conversation-lists";
 import type { LocalMessage } from "../messages/local-message";
 import { messagePreviewText } from "../messages/message-preview";
 import { senderNameOf } from "../messages/sender-name";
+import { workspaceIdFor } from "../preferences/arrangement";
+import { effectiveNotifyLevel, notifiesAtLevel } from "../preferences/notify-rules";
 import { getPreferences } from "../preferences/prefs";
-import { effectiveNotifyLevel, notifiesAtLevel, workspaceIdFor } from "../preferences/workspace-prefs";
-import type { Conversation } from "../records/conversations";
 import { showMessageNotice } from "./notices";
 
 /** "me" when the user is named, "all" when everybody is. */

@@ -1,6 +1,6 @@
 /** What ties this browser to the push messages of an account. */
 import * as v from "valibot";
-import { record } from "../records/reading";
+import { record } from "../../../contract/reading/record";
 
 const PUSH_REGISTRATION_KEY = "vantro.push.v1";
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ServerInfo } from "../../../contract/server-info";
 import { makeEngine } from "../../testing/engine";
 import type { RuntimeConfig } from "../api/config";
 import * as config from "../api/config";
-import type { ServerInfo } from "../records/server";
 import { disablePush, needsHomeScreenForPush, pushErrorText, pushStatus, registerPush } from "./push";
 import { loadPushMessaging, PushError } from "./push-client";
 import { isPushRegistered } from "./push-registration";

@@ -1,5 +1,5 @@
 /** Push messages, which tell a browser of new messages while no page is open. The desktop app needs none. */
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { DAY_MS } from "../../../contract/time/durations";
 import { getRuntimeConfig, type PushConfig } from "../api/config";
 import type { Engine, EngineArea } from "../engine/engine";
 import { getPreferences } from "../preferences/prefs";

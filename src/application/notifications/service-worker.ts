@@ -2,13 +2,13 @@
  * In a browser, the page's link to its service worker, which lives on while no page is open: it shows notices, wakes the
  * page when a push message arrives, and hands over the clicks. The desktop app has none.
  */
+import { isJsonObject } from "../../../contract/reading/record";
 import { switchSavedAccount } from "../account/switch-account";
 import type { Engine } from "../engine/engine";
 import { reconnect } from "../engine/messages/outbox";
 import { navigatePath } from "../navigation/routes";
 import { getPreferences, subscribePreferences } from "../preferences/prefs";
 import { errorMessageOr } from "../readable-error";
-import { isJsonObject } from "../records/reading";
 import { completionOf, openDatabase } from "../storage/database";
 
 /** Where the worker reads what the user wants to be told. */

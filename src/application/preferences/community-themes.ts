@@ -1,7 +1,7 @@
 /** Whether communities show in their own colours: the same on all devices once it was chosen. */
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import { useAppState, useEngine, useServerFeature } from "../state/engine-context";
 import { updatePreferences, usePreferences } from "./prefs";
-import { PERSONAL_WORKSPACE } from "./workspace-prefs";
 import { changePreferences } from "./workspace-prefs-sync";
 
 export function useCommunityThemes(): { on: boolean; set: (on: boolean) => void } {

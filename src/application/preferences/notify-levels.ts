@@ -1,5 +1,5 @@
 /** How loudly a community calls, in the words of its own dialogs. */
-import { NOTIFY_LEVELS, type NotifyLevel } from "./workspace-prefs";
+import { NOTIFY_LEVELS, type NotifyLevel } from "../../../contract/conversations/workspace-prefs";
 
 export const NOTIFY_LEVEL_LABELS: Readonly<Record<NotifyLevel, string>> = {
   all: "All messages",

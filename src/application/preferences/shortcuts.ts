@@ -1,5 +1,5 @@
 /** The keyboard shortcuts that users may change, and how a key press is told apart. */
-import { entryOf } from "../entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 
 const SHORTCUT_TABLE = [
   ["search", "Quick switcher: jump to any channel, conversation or person", "Mod+K"],

@@ -1,12 +1,11 @@
 import { expect, test } from "vitest";
 import {
-  categoryNotifyLevel,
-  conversationPlacement,
   EMPTY_WORKSPACE_PREFS,
-  effectiveNotifyLevel,
   MUTE_FOREVER,
   type WorkspacePrefs,
-} from "./workspace-prefs";
+} from "../../../contract/conversations/workspace-prefs";
+import { conversationPlacement } from "./arrangement";
+import { categoryNotifyLevel, effectiveNotifyLevel } from "./notify-rules";
 import { applyPrefOps, notificationToggleOps, type PrefOp } from "./workspace-prefs-changes";
 
 const prefsWith = (given: Partial<WorkspacePrefs>): WorkspacePrefs => ({

@@ -3,12 +3,7 @@
  * that it can be made again on a document which another device has changed in the meantime.
  */
 import * as v from "valibot";
-import { integer, isJsonObject } from "../records/reading";
 import {
-  categoryNotifyLevel,
-  chosenNotifyLevel,
-  conversationMutedUntil,
-  effectiveNotifyLevel,
   LONGEST_SECTION_NAME,
   MOST_FAVORITES,
   MOST_RECENTS,
@@ -17,12 +12,19 @@ import {
   MOST_STARRED,
   NOTIFY_LEVELS,
   type NotifyLevel,
-  type Placement,
   RailFolder,
   type SavedItem,
   type SidebarSection,
   type WorkspacePrefs,
-} from "./workspace-prefs";
+} from "../../../contract/conversations/workspace-prefs";
+import { integer, isJsonObject } from "../../../contract/reading/record";
+import type { Placement } from "./arrangement";
+import {
+  categoryNotifyLevel,
+  chosenNotifyLevel,
+  conversationMutedUntil,
+  effectiveNotifyLevel,
+} from "./notify-rules";
 
 const SECTION_ID_SYMBOLS = "abcdefghijklmnopqrstuvwxyz0123456789";
 

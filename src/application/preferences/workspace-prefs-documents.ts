@@ -2,10 +2,14 @@
  * The documents of what an account has arranged, as this device knows them: what the service had last, and the changes
  * that it hasn't confirmed yet. Screens see both together, so that every change shows at once.
  */
+import {
+  EMPTY_WORKSPACE_PREFS,
+  type WorkspaceDocument,
+  type WorkspacePrefs,
+} from "../../../contract/conversations/workspace-prefs";
+import { isJsonObject } from "../../../contract/reading/record";
 import { type Engine, engineMemory } from "../engine/engine";
-import { isJsonObject } from "../records/reading";
 import { keepUnchanged } from "../state/unchanged";
-import { EMPTY_WORKSPACE_PREFS, type WorkspaceDocument, type WorkspacePrefs } from "./workspace-prefs";
 import { applyPrefOps, isPrefOp, type PrefOp } from "./workspace-prefs-changes";
 
 interface Workspace {

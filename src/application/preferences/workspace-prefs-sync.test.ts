@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
 import { makeEngine } from "../../testing/engine";
 import { makeConversation } from "../../testing/records";
 import { liveAccount } from "../../testing/two-people";
@@ -6,7 +7,6 @@ import { servePage } from "../account/testing/served-page";
 import { ApiError } from "../api/api";
 import { CONVERSATIONS } from "../engine/conversations";
 import type { Engine } from "../engine/engine";
-import { EMPTY_WORKSPACE_PREFS } from "./workspace-prefs";
 import type { PrefOp } from "./workspace-prefs-changes";
 import { pendingChanges, restorePendingChanges } from "./workspace-prefs-documents";
 import { arrange, changePreferences, later, PREFERENCES, refreshPreferences } from "./workspace-prefs-sync";

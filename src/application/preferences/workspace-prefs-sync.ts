@@ -3,15 +3,20 @@
  * revision that it has; when another device was faster, the changes are made again on that device's document.
  */
 import * as v from "valibot";
+import {
+  PERSONAL_WORKSPACE,
+  type SavedItem,
+  WorkspaceDocument,
+} from "../../../contract/conversations/workspace-prefs";
+import { isJsonObject } from "../../../contract/reading/record";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
 import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
 import { keepWaiting } from "../engine/messages/keep-waiting";
 import { SerialChains } from "../engine/serial-chains";
-import { isJsonObject } from "../records/reading";
 import type { AppState } from "../state/app-state";
-import { PERSONAL_WORKSPACE, type SavedItem, WorkspaceDocument, workspaceIdFor } from "./workspace-prefs";
+import { workspaceIdFor } from "./arrangement";
 import type { PrefOp } from "./workspace-prefs-changes";
 import {
   addChange,

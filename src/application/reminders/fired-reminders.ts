@@ -1,5 +1,5 @@
 /** Reminders that have gone off show on each device once, however often the device hears of them. */
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { DAY_MS } from "../../../contract/time/durations";
 import { path } from "../api/path";
 import type { Engine } from "../engine/engine";
 import { sectionOf } from "../lists/conversation-lists";

@@ -1,9 +1,9 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { zonedTimeToInstant } from "../../../contract/time/zoned-time";
 import { liveAccount } from "../../testing/two-people";
 import { servePage } from "../account/testing/served-page";
 import { CONVERSATIONS } from "../engine/conversations";
 import type { Engine } from "../engine/engine";
-import { zonedTimeToInstant } from "../meetings/zoned-time";
 import { later, PREFERENCES } from "../preferences/workspace-prefs-sync";
 import { REMINDERS } from "./live-reminders";
 import { completeReminder, createReminder, removeReminder, rescheduleReminder } from "./reminder-changes";

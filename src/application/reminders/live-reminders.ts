@@ -2,12 +2,12 @@
  * What reminders do without being asked: they follow the service, and the messages that are saved for later. Such a
  * message with a time has a reminder of its own, which goes off on all devices, also with the app closed on this one.
  */
-import { toHex, utf8 } from "../../crypto/bytes";
+import type { SavedItem } from "../../../contract/conversations/workspace-prefs";
+import { toHex, utf8 } from "../../../contract/crypto/bytes";
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
 import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, type EngineArea, engineMemory } from "../engine/engine";
-import type { SavedItem } from "../preferences/workspace-prefs";
 import { onSavedMessages } from "../preferences/workspace-prefs-sync";
 import type { AppState } from "../state/app-state";
 import { createReminder, patchReminder } from "./reminder-changes";

@@ -1,15 +1,16 @@
 /** Setting, changing and ending reminders. What fails is told to the caller. */
-import type { Bytes } from "../../crypto/bytes";
-import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
-import { deriveRemindersKey } from "../../crypto/seed-keys";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
+import type { Bytes } from "../../../contract/crypto/bytes";
+import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys";
+import { deriveRemindersKey } from "../../../contract/crypto/seed-keys";
+import { record } from "../../../contract/reading/record";
+import { localTimeZone, zonedWallClock } from "../../../contract/time/zoned-time";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
 import type { Engine } from "../engine/engine";
-import { localTimeZone, zonedWallClock } from "../meetings/zoned-time";
-import { openSavedItems, PERSONAL_WORKSPACE } from "../preferences/workspace-prefs";
+import { openSavedItems } from "../preferences/arrangement";
 import { later } from "../preferences/workspace-prefs-sync";
 import { ReadableError } from "../readable-error";
-import { record } from "../records/reading";
 import {
   dropReminder,
   keepReminder,

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { toBase64Url } from "../../crypto/bytes";
-import { identityPublicKeyFromSeed } from "../../crypto/device-keys";
-import { REMINDER_LABEL } from "../../crypto/labels";
-import { deriveRemindersKey } from "../../crypto/seed-keys";
+import { toBase64Url } from "../../../contract/crypto/bytes";
+import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys";
+import { REMINDER_LABEL } from "../../../contract/crypto/labels";
+import { deriveRemindersKey } from "../../../contract/crypto/seed-keys";
+import type { ServerInfo } from "../../../contract/server-info";
 import { ME, makeEngine } from "../../testing/engine";
-import type { ServerInfo } from "../records/server";
 import { sealObject } from "../storage/sealed-object";
 import { createReminder, unlockReminders } from "./reminder-changes";
 import { refreshReminders } from "./reminder-list";

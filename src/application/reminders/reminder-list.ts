@@ -1,13 +1,13 @@
 /** The account's reminders as the service has them, opened on this device. */
 import * as v from "valibot";
-import { fromBase64Url, toBase64Url } from "../../crypto/bytes";
-import { REMINDER_LABEL } from "../../crypto/labels";
+import { fromBase64Url, toBase64Url } from "../../../contract/crypto/bytes";
+import { REMINDER_LABEL } from "../../../contract/crypto/labels";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import { ApiError } from "../api/api";
 import { SharedLoad } from "../engine/connection/shared-load";
 import { untilAnswered } from "../engine/connection/until-answered";
 import { type Engine, engineMemory } from "../engine/engine";
 import { ReadableError } from "../readable-error";
-import { integer, orNull, record } from "../records/reading";
 import { hasServerFeature } from "../state/server-features";
 import { keepUnchanged } from "../state/unchanged";
 import { openObject, type Seal, sealObject } from "../storage/sealed-object";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { HOUR_MS } from "../../../desktop/shared/durations";
+import { HOUR_MS } from "../../../contract/time/durations";
 import { ModalDialog } from "../ui/dialogs/dialog";
 import { TextField } from "../ui/forms/forms";
 import { parseDateTimeLocal, reminderTimeLabel, toDateTimeLocal } from "./reminder-times";

@@ -1,7 +1,7 @@
 /** The user's timed notes. The service knows when they are due, but not what they say. */
 import * as v from "valibot";
-import { HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
-import { orNull, record, text } from "../records/reading";
+import { orNull, record, text } from "../../../contract/reading/record";
+import { HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 
 export const REMINDER_RECURRENCES = ["daily", "weekdays", "weekly", "monthly"] as const;
 export type ReminderRecurrence = (typeof REMINDER_RECURRENCES)[number];

@@ -1,10 +1,10 @@
 /** The way to a signed-in account, step by step. */
 import type { ReactNode } from "react";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
 import { passkeyRpIdFor } from "../account/passkeys/passkeys";
-import type { SessionGrant } from "../records/account";
-import type { ServerInfo } from "../records/server";
 import type { AccountStep, FlowContext, FlowStep } from "./flow-step";
 import {
   ForgotPasswordForm,

@@ -1,11 +1,11 @@
 /** Signing in with e-mail and password and, for accounts that ask for one, a second code. */
 import { useState } from "react";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { normalizeEmail, validateEmail } from "../../../contract/accounts/account-rules";
 import { useText } from "../../i18n/text";
 import { StepHeading } from "../account/step-heading";
-import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { login } from "../api/account-sign-in-api";
 import { ApiError } from "../api/api";
-import type { SessionGrant } from "../records/account";
 import type { Action } from "../ui/data/action";
 import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import type { FlowContext } from "./flow-step";

@@ -1,8 +1,8 @@
 /** The steps of the signed-out flow. Each carries what its screen needs, and nothing of it is ever stored. */
+import type { Account, SessionGrant } from "../../../contract/accounts/account-records";
 import type { DeviceRecord } from "../account/keys/device-record";
 import type { SetupGrantSession } from "../account/setup-session";
 import type { ApiOwner } from "../api/api";
-import type { Account, SessionGrant } from "../records/account";
 
 /** What every screen of the flow works with. Its client has no session. */
 export interface FlowContext extends ApiOwner {

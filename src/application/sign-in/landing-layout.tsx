@@ -1,6 +1,6 @@
 /** The frame of every signed-out screen: brand, language, a glimpse of the app, and one card for the present step. */
 import { type ReactNode, useId } from "react";
-import { WEB_SITE } from "../../../desktop/shared/settings";
+import { WEB_SITE } from "../../../contract/deployment";
 import { useText } from "../../i18n/text";
 import { LanguagePicker } from "../preferences/language-picker";
 import { BrandMark } from "../ui/pictures/brand-mark";

@@ -1,6 +1,8 @@
 import { cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { encodeRecoveryKey } from "../../../contract/crypto/recovery-key";
 import { totpCode } from "../../../service/accounts/two-step";
 import { request } from "../../../service/testing/client";
 import {
@@ -11,12 +13,10 @@ import {
   signIn as signInDirectly,
   signUp,
 } from "../../../service/testing/people";
-import { encodeRecoveryKey } from "../../crypto/recovery-key";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { holdAnswers } from "../account/testing/held-answer";
 import { servePage } from "../account/testing/served-page";
 import { ReadableError } from "../readable-error";
-import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
 import { SignInFlow } from "./sign-in-flow";
 

@@ -4,6 +4,7 @@
  * switch to an account that is here already.
  */
 import { useMemo, useRef, useState } from "react";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { defaultDeviceName } from "../account/browser-name";
@@ -14,7 +15,6 @@ import { logout } from "../api/account-sign-in-api";
 import { ApiClient } from "../api/api";
 import { getApiBase } from "../api/config";
 import { fetchServerInfo } from "../api/server-api";
-import type { SessionGrant } from "../records/account";
 import type { SavedAccount } from "../storage/account-directory";
 import { ErrorBanner } from "../ui/forms/forms";
 import { lazyPiece } from "../ui/lazy-piece";

@@ -1,14 +1,14 @@
 /** The ways in: an outside provider, e-mail and password, or a passkey. */
 import { Fingerprint, Mail } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useText } from "../../i18n/text";
 import { authErrorText } from "../account/auth-error-text";
 import { PasskeyCancelled } from "../account/errors";
 import { signInWithPasskey } from "../account/passkeys/passkeys";
 import { SocialSignInButtons } from "../account/social/social-sign-in-buttons";
 import { StepHeading } from "../account/step-heading";
-import { normalizeEmail } from "../api/account-rules";
-import type { SessionGrant } from "../records/account";
 import { useAction } from "../ui/data/action";
 import { ErrorBanner, InfoBanner, TextLinkButton } from "../ui/forms/forms";
 import { EmailSignIn } from "./email-sign-in";

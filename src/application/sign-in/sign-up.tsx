@@ -1,9 +1,6 @@
 /** Making an account, and confirming its address with the code that was mailed there. */
 import { useRef, useState } from "react";
-import { useText } from "../../i18n/text";
-import { authErrorText } from "../account/auth-error-text";
-import { StepHeading } from "../account/step-heading";
-import { register, resendVerification, verifyEmail } from "../api/account-registration-api";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import {
   digitsOnly,
   normalizeEmail,
@@ -11,9 +8,12 @@ import {
   validateDisplayName,
   validateEmail,
   validatePassword,
-} from "../api/account-rules";
+} from "../../../contract/accounts/account-rules";
+import { useText } from "../../i18n/text";
+import { authErrorText } from "../account/auth-error-text";
+import { StepHeading } from "../account/step-heading";
+import { register, resendVerification, verifyEmail } from "../api/account-registration-api";
 import { login } from "../api/account-sign-in-api";
-import type { SessionGrant } from "../records/account";
 import { useAction } from "../ui/data/action";
 import { BackButton, Form, InfoBanner, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";
 import { NameField } from "../ui/forms/name-field";

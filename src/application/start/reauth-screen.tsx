@@ -1,15 +1,15 @@
 /** The account's session on this browser has ended; the keys and messages are still here and wait for a sign-in. */
 import { useMemo, useState } from "react";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
+import { normalizeEmail, validateEmail } from "../../../contract/accounts/account-rules";
 import { useText } from "../../i18n/text";
 import { LogOutDialog } from "../account/account-dialogs";
 import { authErrorText } from "../account/auth-error-text";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { SocialSignInButtons } from "../account/social/social-sign-in-buttons";
 import { StepHeading } from "../account/step-heading";
-import { normalizeEmail, validateEmail } from "../api/account-rules";
 import { ApiClient, ApiError, type ApiOwner } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
-import type { SessionGrant } from "../records/account";
 import { LandingLayout } from "../sign-in/landing-layout";
 import { useAction } from "../ui/data/action";
 import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../ui/forms/forms";

@@ -1,8 +1,8 @@
 /** The sign-in of a browser, or of one more account on it, and where it is kept. */
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { forgetRecoveryKey, keepRecoveryKey } from "../account/keys/kept-recovery-key";
 import { checkRoom, saveNewDevice } from "../account/saved-accounts";
-import type { SessionGrant } from "../records/account";
 import { SignInFlow } from "../sign-in/sign-in-flow";
 import { restartPage } from "../splash";
 import { type AccountDirectory, cancelAddingAccount } from "../storage/account-directory";

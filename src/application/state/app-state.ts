@@ -2,16 +2,17 @@
  * All live data of the signed-in account in one record. Nothing in it is ever changed in place, so that whoever
  * holds a part of it sees by its identity whether it is still the current one.
  */
+import type { Org } from "../../../contract/communities/community-records";
+import type { CallRecord } from "../../../contract/conversations/call-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { WorkspacePrefs } from "../../../contract/conversations/workspace-prefs";
+import type { UserProfile, UserSummary } from "../../../contract/people/people-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import { type CallState, IDLE_CALL_STATE } from "../../calls/call-state";
 import type { IdentityPin } from "../account/keys/identity-directory";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { CallLogEntry } from "../messages/call-outcome";
 import type { LocalMessage } from "../messages/local-message";
-import type { WorkspacePrefs } from "../preferences/workspace-prefs";
-import type { CallRecord } from "../records/calls";
-import type { Conversation, Org } from "../records/conversations";
-import type { UserProfile, UserSummary } from "../records/people";
-import type { ServerInfo } from "../records/server";
 import type { RemindersView } from "../reminders/reminders";
 import type { ById } from "./by-id";
 

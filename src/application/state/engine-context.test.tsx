@@ -1,9 +1,9 @@
 import { act, cleanup, renderHook } from "@testing-library/react";
 import type { ReactNode } from "react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Org } from "../../../contract/communities/community-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import type { ClientEngine } from "../engine/client-engine";
-import type { Org } from "../records/conversations";
-import type { ServerInfo } from "../records/server";
 import type { AppState } from "./app-state";
 import { AppStateStore } from "./app-state-store";
 import {

@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
+import type { ServerMessage } from "../../../contract/messages/message-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import { makeEngine } from "../../testing/engine";
 import { makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { applyMetadata } from "../engine/connection/refresh";
@@ -8,10 +11,8 @@ import { openConversation } from "../engine/messages/windows";
 import { bumpSummary } from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
 import { withReaction } from "../messages/message-changes";
-import { EMPTY_WORKSPACE_PREFS, effectiveNotifyLevel } from "../preferences/workspace-prefs";
+import { effectiveNotifyLevel } from "../preferences/notify-rules";
 import { applyPrefOps } from "../preferences/workspace-prefs-changes";
-import type { ServerMessage } from "../records/messages";
-import type { ServerInfo } from "../records/server";
 import { type AppState, INITIAL_APP_STATE } from "./app-state";
 import { applyCallRecord, applyTyping } from "./state-changes";
 

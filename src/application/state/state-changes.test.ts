@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import type { Org } from "../../../contract/communities/community-records";
+import type { CallRecord } from "../../../contract/conversations/call-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { makeMessage } from "../../testing/local-message";
-import type { CallRecord } from "../records/calls";
-import type { Conversation, Org } from "../records/conversations";
 import { type AppState, type BotReply, INITIAL_APP_STATE, type KnownUser } from "./app-state";
 import {
   addBotReply,

@@ -1,7 +1,7 @@
 /** Changes to the state that several parts of the engine make. Each answers the same record when nothing changes. */
+import type { CallRecord } from "../../../contract/conversations/call-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { compareMessages, type LocalMessage } from "../messages/local-message";
-import type { CallRecord } from "../records/calls";
-import type { Conversation } from "../records/conversations";
 import type { AppState, BotReply, FetchedUser, KnownUser, MessageWindow, Notice } from "./app-state";
 import { keepUnchanged } from "./unchanged";
 

@@ -1,6 +1,6 @@
 import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test } from "vitest";
-import { generateDeviceKeys } from "../../crypto/device-keys";
+import { generateDeviceKeys } from "../../../contract/crypto/device-keys";
 import {
   addSavedAccount,
   beginAddingAccount,

@@ -1,8 +1,8 @@
 /** Which accounts this device holds, in which databases, which of them is open and which is being added. */
 import * as v from "valibot";
+import { isJsonObject, lenient, orNull, record } from "../../../contract/reading/record";
 import { type DeviceRecord, UnreadableDeviceError } from "../account/keys/device-record";
 import { ReadableError } from "../readable-error";
-import { isJsonObject, lenient, orNull, record } from "../records/reading";
 import { answerOf, completionOf, openDatabase } from "./database";
 import { FIRST_DATABASE, LocalStore } from "./local-store";
 

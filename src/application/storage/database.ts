@@ -1,6 +1,6 @@
 /** The browser's structured database as promises, and how to read what it holds beside plain data. */
 import * as v from "valibot";
-import type { Bytes } from "../../crypto/bytes";
+import type { Bytes } from "../../../contract/crypto/bytes";
 import { ReadableError } from "../readable-error";
 
 export const storedKey = v.custom<CryptoKey>((value) => value instanceof CryptoKey);

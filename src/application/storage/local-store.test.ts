@@ -1,6 +1,6 @@
 import { IDBFactory } from "fake-indexeddb";
 import { beforeEach, expect, test } from "vitest";
-import { generateDeviceKeys, generateSealedKeyPair } from "../../crypto/device-keys";
+import { generateDeviceKeys, generateSealedKeyPair } from "../../../contract/crypto/device-keys";
 import { makeMessage } from "../../testing/local-message";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { answerOf, openDatabase } from "./database";

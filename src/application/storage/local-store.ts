@@ -3,14 +3,14 @@
  * sealed session and the encrypted snapshot. All the rest lives as long as the page, and comes back from the snapshot
  * and the service.
  */
-import type { AttachmentRef } from "../../media/attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import type { QueueItem } from "../../../contract/messages/message-records";
 import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/keys/device-record";
 import type { IdentityPin } from "../account/keys/identity-directory";
 import type { HeldControl, HeldItem } from "../engine/messages/held-items";
 import type { OutboxRecord } from "../engine/messages/outbox-record";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
-import type { QueueItem } from "../records/messages";
 import { answerOf, completionOf, deleteDatabase, openDatabase } from "./database";
 import { clearMediaCache } from "./media-cache";
 import { MessageTable } from "./message-table";

@@ -2,9 +2,9 @@
  * What the account keeps at the service without showing it: JSON, sealed with a key that only the account's own devices
  * have. One byte tells the version, then come a nonce and the sealed text.
  */
-import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { type Bytes, joinBytes, readUtf8, utf8 } from "../../crypto/bytes";
-import { parseOutsideJson } from "../api/outside-json";
+import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../../contract/crypto/aes-gcm";
+import { type Bytes, joinBytes, readUtf8, utf8 } from "../../../contract/crypto/bytes";
+import { parseOutsideJson } from "../../../contract/reading/outside-json";
 
 const VERSION = 1;
 const NONCE_BYTES = 12;

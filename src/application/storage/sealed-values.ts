@@ -3,10 +3,10 @@
  * browser; each text is bound to its name and its user.
  */
 import * as v from "valibot";
-import { aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { type Bytes, readUtf8, utf8 } from "../../crypto/bytes";
-import { SNAPSHOT_LABEL } from "../../crypto/labels";
-import { record } from "../records/reading";
+import { aesGcmDecrypt, aesGcmEncrypt } from "../../../contract/crypto/aes-gcm";
+import { type Bytes, readUtf8, utf8 } from "../../../contract/crypto/bytes";
+import { SNAPSHOT_LABEL } from "../../../contract/crypto/labels";
+import { record } from "../../../contract/reading/record";
 import { storedBytes, storedKey } from "./database";
 import type { LocalStore } from "./local-store";
 

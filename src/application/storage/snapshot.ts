@@ -2,11 +2,11 @@
  * An encrypted copy of the state's main slices, so that a reload shows the account at once, before the service has
  * answered. It is saved now and then while the account is open, and never outlives its database.
  */
-import { joinBytes, utf8 } from "../../crypto/bytes";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { joinBytes, utf8 } from "../../../contract/crypto/bytes";
+import { isJsonObject } from "../../../contract/reading/record";
 import type { ConversationSummary } from "../engine/reading/conversation-summaries";
 import type { LocalMessage } from "../messages/local-message";
-import type { Conversation } from "../records/conversations";
-import { isJsonObject } from "../records/reading";
 import type { AppState, KnownUser } from "../state/app-state";
 import type { AppStateStore } from "../state/app-state-store";
 import { byId } from "../state/by-id";

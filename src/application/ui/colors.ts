@@ -1,5 +1,5 @@
 /** Colours as "#rrggbb", and how bright they are to the eye. */
-import { toHex } from "../../crypto/bytes";
+import { toHex } from "../../../contract/crypto/bytes";
 
 type Rgb = readonly [red: number, green: number, blue: number];
 

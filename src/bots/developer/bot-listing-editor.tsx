@@ -1,5 +1,11 @@
 /** How one of the user's bots stands in the public directory. */
 import { useState } from "react";
+import {
+  BOT_CATEGORIES,
+  BOT_CATEGORY_LABELS,
+  type BotCategory,
+  LONGEST_BOT_DESCRIPTION,
+} from "../../../contract/bots/bot-categories";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -7,12 +13,6 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../application/ui/settings/setting";
-import {
-  BOT_CATEGORIES,
-  BOT_CATEGORY_LABELS,
-  type BotCategory,
-  LONGEST_BOT_DESCRIPTION,
-} from "../directory/bot-categories";
 import { fetchBotListing, saveBotListing } from "./developer-api";
 
 const CATEGORIES = BOT_CATEGORIES.map((value) => ({ value, label: BOT_CATEGORY_LABELS[value] }));

@@ -1,10 +1,10 @@
 /** What the user builds on the service: bots, and apps that people sign in to. Secrets are told once and kept nowhere. */
 import * as v from "valibot";
+import { BOT_CATEGORIES, type BotCategory } from "../../../contract/bots/bot-categories";
+import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { errorMessageOr } from "../../application/readable-error";
-import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
-import { BOT_CATEGORIES, type BotCategory } from "../directory/bot-categories";
 
 const DeveloperBot = record({
   id: v.string(),

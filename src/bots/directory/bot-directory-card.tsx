@@ -1,5 +1,13 @@
 /** The bots whose makers want them to be found. */
 import { useId, useState } from "react";
+import {
+  BOT_CATEGORIES,
+  BOT_CATEGORY_LABELS,
+  BOT_DIRECTORY_SORTS,
+  type BotCategory,
+  type BotDirectorySort,
+  LONGEST_BOT_SEARCH,
+} from "../../../contract/bots/bot-categories";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -10,14 +18,6 @@ import { SkeletonRows } from "../../application/ui/skeleton";
 import { useSettled } from "../../application/ui/use-settled";
 import { pluralize } from "../../i18n/pluralize";
 import { BotRow } from "../bot-row";
-import {
-  BOT_CATEGORIES,
-  BOT_CATEGORY_LABELS,
-  BOT_DIRECTORY_SORTS,
-  type BotCategory,
-  type BotDirectorySort,
-  LONGEST_BOT_SEARCH,
-} from "./bot-categories";
 import { type BotDirectoryEntry, fetchBotDirectory, installBot } from "./bots-api";
 import "./bot-directory-card.css";
 

@@ -1,14 +1,14 @@
 /** Bots that people have made, for those who look for one for their community. */
 import * as v from "valibot";
-import type { ApiOwner } from "../../application/api/api";
-import { path, withQuery } from "../../application/api/path";
-import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
 import {
   BOT_CATEGORIES,
   type BotCategory,
   type BotDirectorySort,
   LONGEST_BOT_SEARCH,
-} from "./bot-categories";
+} from "../../../contract/bots/bot-categories";
+import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
+import type { ApiOwner } from "../../application/api/api";
+import { path, withQuery } from "../../application/api/path";
 
 export const BOT_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;
 

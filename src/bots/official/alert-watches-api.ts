@@ -1,8 +1,8 @@
 /** The channels of the video site that a community follows. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { integer, orNull, record } from "../../application/records/reading";
 import { serviceCache } from "../../application/state/service-cache";
 
 const AlertWatch = record({

@@ -1,5 +1,8 @@
 /** Whose new videos are posted, and where. */
 import { useState } from "react";
+import { OFFICIAL_BOT_LIMITS } from "../../../contract/bots/official/bot-settings";
+import { ALERT_PLACEHOLDERS } from "../../../contract/bots/official/bot-texts";
+import { VIDEO_SITE, validateYouTubeSource } from "../../../contract/bots/official/video-source";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { type Action, useAction } from "../../application/ui/data/action";
@@ -16,11 +19,8 @@ import {
   type NewWatch,
   removeAlertWatch,
 } from "./alert-watches-api";
-import { OFFICIAL_BOT_LIMITS } from "./bot-settings";
-import { ALERT_PLACEHOLDERS } from "./bot-texts";
 import { describeOfficialBotError } from "./bot-words";
 import { BotSettingField, ChannelPicker, PlaceholderChips, RolePicker, TextLines } from "./setting-fields";
-import { VIDEO_SITE, validateYouTubeSource } from "./video-source";
 import "./alert-watches-section.css";
 
 export function AlertWatchesSection({ orgId }: { orgId: string }) {

@@ -1,10 +1,17 @@
 import { expect, test } from "vitest";
-import { type BotSettings, type SetUpBot, withBotDefaults } from "./bot-settings";
-import { fillPlaceholders } from "./bot-texts";
-import { levelFromXp } from "./levels";
+import {
+  type BotSettings,
+  type SetUpBot,
+  withBotDefaults,
+} from "../../../contract/bots/official/bot-settings";
+import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
+import { levelFromXp } from "../../../contract/bots/official/levels";
+import {
+  normalizeOfficialBotSettings,
+  validateOfficialBotSettings,
+} from "../../../contract/bots/official/settings-problems";
+import { validateYouTubeSource } from "../../../contract/bots/official/video-source";
 import { changedSettings } from "./settings-form";
-import { normalizeOfficialBotSettings, validateOfficialBotSettings } from "./settings-problems";
-import { validateYouTubeSource } from "./video-source";
 
 function problemOf<Key extends SetUpBot>(key: Key, changes: Partial<BotSettings[Key]>): string | null {
   const settings = { ...withBotDefaults(key, null), ...changes };

@@ -1,9 +1,9 @@
 /** What is said of a bot's state, and of what went wrong with one. */
+import { VIDEO_SITE } from "../../../contract/bots/official/video-source";
+import { entryOf } from "../../../contract/reading/entry-of";
 import { ApiError } from "../../application/api/api";
-import { entryOf } from "../../application/entry-of";
 import { errorMessageOr } from "../../application/readable-error";
 import type { OfferedBot } from "./official-bots-api";
-import { VIDEO_SITE } from "./video-source";
 
 const REFUSALS: Readonly<Record<string, string>> = {
   bot_role_not_givable:

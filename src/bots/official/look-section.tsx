@@ -1,15 +1,16 @@
 /** What a bot is called in this community, and what it looks like there. */
 import { ImagePlus } from "lucide-react";
 import { useState } from "react";
+import { OFFICIAL_BOT_LIMITS } from "../../../contract/bots/official/bot-settings";
+import { validateLookName } from "../../../contract/bots/official/settings-problems";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
 import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
-import { prepareIconImage } from "../../community/look/pictures";
+import { prepareIconImage } from "../../media/pictures/profile-pictures";
 import { BotTag } from "../../people/look/badges";
 import { OfficialBotIcon } from "./bot-picture";
-import { OFFICIAL_BOT_LIMITS } from "./bot-settings";
 import { describeOfficialBotError, displayNameOf } from "./bot-words";
 import {
   type CommunityOfficialBot,
@@ -18,7 +19,6 @@ import {
   setOfficialBotAvatar,
   updateOfficialBot,
 } from "./official-bots-api";
-import { validateLookName } from "./settings-problems";
 import "./look-section.css";
 
 const LONGEST = OFFICIAL_BOT_LIMITS.lookName;

@@ -1,4 +1,5 @@
 /** One of the service's bots: what it does at the start, what can be set at the end. */
+import { hasBotSettings } from "../../../contract/bots/official/bot-settings";
 import { afterAsking } from "../../application/navigation/leaving";
 import { useServerFeature } from "../../application/state/engine-context";
 import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -7,7 +8,6 @@ import { BotTag } from "../../people/look/badges";
 import { TicketsCard } from "../tickets/tickets-card";
 import { AlertWatchesSection } from "./alert-watches-section";
 import { OfficialBotIcon } from "./bot-picture";
-import { hasBotSettings } from "./bot-settings";
 import { displayNameOf, officialBotAvailabilityNote } from "./bot-words";
 import { BotDiagnosticsCard } from "./diagnostics-card";
 import type { BotCommunity } from "./editors/editor";

@@ -1,9 +1,9 @@
 /** The service's own bots, which a community turns on and sets up. */
 import * as v from "valibot";
+import { anyObject, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
-import { anyObject, orNull, record } from "../../application/records/reading";
 import { serviceCache } from "../../application/state/service-cache";
 
 const texts = v.optional(v.array(v.string()), []);

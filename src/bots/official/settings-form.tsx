@@ -1,11 +1,19 @@
 /** The settings of one bot, saved together. Who may not change them sees them locked. */
 import type { ComponentType } from "react";
+import {
+  type BotSettings,
+  type SetUpBot,
+  withBotDefaults,
+} from "../../../contract/bots/official/bot-settings";
+import {
+  normalizeOfficialBotSettings,
+  validateOfficialBotSettings,
+} from "../../../contract/bots/official/settings-problems";
 import { ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { jsonEqual } from "../../application/ui/settings/draft";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { useDraft } from "../../application/ui/settings/use-draft";
-import { type BotSettings, type SetUpBot, withBotDefaults } from "./bot-settings";
 import { describeOfficialBotError } from "./bot-words";
 import type { BotCommunity, EditorProps } from "./editors/editor";
 import { HelperSettingsEditor } from "./editors/helper-editor";
@@ -15,7 +23,6 @@ import { GiveawaysSettingsEditor, WordySettingsEditor } from "./editors/small-ed
 import { StarboardSettingsEditor } from "./editors/starboard-editor";
 import { WelcomerSettingsEditor } from "./editors/welcomer-editor";
 import { type CommunityOfficialBot, officialBots, updateOfficialBot } from "./official-bots-api";
-import { normalizeOfficialBotSettings, validateOfficialBotSettings } from "./settings-problems";
 
 interface Form<Key extends SetUpBot> {
   Editor: ComponentType<EditorProps<Key>>;

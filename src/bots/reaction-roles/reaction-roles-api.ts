@@ -1,8 +1,8 @@
 /** Roles that members give themselves by reacting to a message. */
 import * as v from "valibot";
+import { orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { orNull, record } from "../../application/records/reading";
 
 const ReactionRole = record({
   emoji: v.string(),

@@ -1,10 +1,10 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
+import { validateReactionRoles } from "../../../contract/bots/reaction-role-rules";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeConversation } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
-import { validateReactionRoles } from "./reaction-role-rules";
 import ReactionRolesDialog from "./reaction-roles-dialog";
 
 const row = (emoji: string, roleId: string) => ({ emoji, roleId });

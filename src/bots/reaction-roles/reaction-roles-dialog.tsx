@@ -1,6 +1,15 @@
 /** Which role each emoji of a message gives. */
 import { SmilePlus } from "lucide-react";
 import { useState } from "react";
+import {
+  addReactionRoleRow,
+  assignableReactionRoles,
+  MAX_REACTION_ROLES,
+  REACTION_ROLE_QUICK_EMOJI,
+  type ReactionRoleRow,
+  validateReactionRoles,
+} from "../../../contract/bots/reaction-role-rules";
+import type { RoleRecord } from "../../../contract/communities/role-records";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -11,18 +20,9 @@ import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { knownRoles } from "../../community/roles/known-roles";
-import type { RoleRecord } from "../../community/roles/role-records";
 import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
 import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
-import {
-  addReactionRoleRow,
-  assignableReactionRoles,
-  MAX_REACTION_ROLES,
-  REACTION_ROLE_QUICK_EMOJI,
-  type ReactionRoleRow,
-  validateReactionRoles,
-} from "./reaction-role-rules";
 import { clearReactionRoles, fetchReactionRoles, saveReactionRoles } from "./reaction-roles-api";
 import "./reaction-roles-dialog.css";
 

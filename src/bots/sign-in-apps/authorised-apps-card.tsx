@@ -1,5 +1,6 @@
 /** What the user has signed in to with their account. */
 import { AppWindow } from "lucide-react";
+import { SCOPE_TEXTS } from "../../../contract/bots/authorize-request";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -10,7 +11,6 @@ import { PageSection } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
-import { SCOPE_TEXTS } from "./authorize-request";
 import { fetchOAuthGrants, type OAuthGrant, revokeOAuthGrant } from "./oauth-api";
 
 export function AuthorisedAppsCard() {

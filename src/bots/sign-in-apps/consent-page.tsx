@@ -1,6 +1,11 @@
 /** Where people come to from another website or app, to say whether it may know who they are. */
 import { AppWindow, Check } from "lucide-react";
 import { useState } from "react";
+import {
+  type AuthorizeRequest,
+  parseAuthorizeRequest,
+  SCOPE_TEXTS,
+} from "../../../contract/bots/authorize-request";
 import { navigateTo } from "../../application/navigation/routes";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -9,7 +14,6 @@ import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { type AuthorizeRequest, parseAuthorizeRequest, SCOPE_TEXTS } from "./authorize-request";
 import {
   fetchOAuthRequestInfo,
   type OAuthRequestInfo,

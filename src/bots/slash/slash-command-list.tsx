@@ -1,6 +1,6 @@
 import { Bot } from "lucide-react";
+import type { CommandOption, SlashCommand } from "../../../contract/bots/command-records";
 import { SuggestionList, type Suggestions } from "../../conversation/composer/suggestion-list";
-import type { CommandOption, SlashCommand } from "./command-records";
 import "./slash-command-list.css";
 
 export function SlashCommandList(suggestions: Suggestions<SlashCommand>) {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { CommandOption, SlashCommand } from "./command-records";
+import type { CommandOption, SlashCommand } from "../../../contract/bots/command-records";
 import {
   coerceCommandOption,
   matchSlashCommands,

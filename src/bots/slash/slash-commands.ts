@@ -1,9 +1,9 @@
 /** What a text that begins with "/" asks of a bot: "/name", then its options as name:value. */
 import * as v from "valibot";
+import { type CommandOption, type OptionValue, SlashCommand } from "../../../contract/bots/command-records";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { record } from "../../application/records/reading";
-import { type CommandOption, type OptionValue, SlashCommand } from "./command-records";
 
 const MOST_SUGGESTED = 10;
 const LONGEST_VALUE = 1000;

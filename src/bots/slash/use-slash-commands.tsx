@@ -1,12 +1,12 @@
 /** Among the commands of the composer: those of the bots in a community's channel. */
 import { type KeyboardEvent, useId, useState } from "react";
+import type { SlashCommand } from "../../../contract/bots/command-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { errorMessageOr } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
-import type { UserSummary } from "../../application/records/people";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { optionId, takeSuggestionKey } from "../../conversation/composer/suggestion-list";
-import type { SlashCommand } from "./command-records";
 import { SlashCommandList } from "./slash-command-list";
 import {
   fetchSlashCommands,

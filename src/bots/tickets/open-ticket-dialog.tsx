@@ -1,5 +1,6 @@
 /** Asks the people who run a community for help, in a private channel. */
 import { useState } from "react";
+import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -7,7 +8,6 @@ import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { ticketErrorText } from "./ticket-errors";
-import { TICKETS_LIMITS } from "./ticket-rules";
 import { openTicket } from "./tickets-api";
 import "./open-ticket-dialog.css";
 

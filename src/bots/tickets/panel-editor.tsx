@@ -1,5 +1,6 @@
 /** One kind of ticket: from where members open it, and who answers. */
 import { type ReactNode, useId } from "react";
+import { isTicketChannelName, TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
 import { useAppState } from "../../application/state/engine-context";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { SelectField } from "../../application/ui/forms/select-field";
@@ -11,7 +12,6 @@ import {
   RolePicker,
   TextLines,
 } from "../official/setting-fields";
-import { isTicketChannelName, TICKETS_LIMITS } from "./ticket-rules";
 import type { TicketPanelForm } from "./tickets-settings";
 import "./panel-editor.css";
 

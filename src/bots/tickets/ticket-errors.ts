@@ -1,7 +1,7 @@
+import { entryOf } from "../../../contract/reading/entry-of";
+import { isJsonObject } from "../../../contract/reading/record";
 import { ApiError } from "../../application/api/api";
-import { entryOf } from "../../application/entry-of";
 import { describeFailure } from "../../application/readable-error";
-import { isJsonObject } from "../../application/records/reading";
 import { pluralize } from "../../i18n/pluralize";
 
 const REFUSALS: Readonly<Record<string, string>> = {

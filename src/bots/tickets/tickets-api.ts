@@ -1,11 +1,11 @@
 /** Tickets: a member's private channel with those who run the community. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { integer, orNull, record } from "../../application/records/reading";
 
 const TicketPanel = record({
   id: v.string(),

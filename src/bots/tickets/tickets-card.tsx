@@ -1,5 +1,6 @@
 /** Whether and how members of a community open tickets. */
 import { useState } from "react";
+import { countChoices, TICKETS_LIMITS, validateTicketPanels } from "../../../contract/bots/ticket-rules";
 import { ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -16,7 +17,6 @@ import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { BotSettingField } from "../official/setting-fields";
 import { TicketPanelEditor } from "./panel-editor";
 import { ticketErrorText } from "./ticket-errors";
-import { countChoices, TICKETS_LIMITS, validateTicketPanels } from "./ticket-rules";
 import { postTicketPanel } from "./tickets-api";
 import {
   NEW_PANEL,

@@ -1,13 +1,13 @@
 /** How a community takes tickets. The bot for them keeps more of it than services without one. */
 import * as v from "valibot";
+import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
-import { integer, orNull, record } from "../../application/records/reading";
 import { hasServerFeature } from "../../application/state/server-features";
 import { serviceCache } from "../../application/state/service-cache";
 import { jsonEqual } from "../../application/ui/settings/draft";
 import { fetchCommunityOfficialBots, updateOfficialBot } from "../official/official-bots-api";
-import { TICKETS_LIMITS } from "./ticket-rules";
 import { fetchTicketConfig, saveTicketConfig } from "./tickets-api";
 
 const idOrNone = orNull(v.string());

@@ -1,13 +1,13 @@
 import { screen, waitFor } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, test } from "vitest";
+import { isTicketChannelName, validateTicketPanels } from "../../../contract/bots/ticket-rules";
 import { ApiError } from "../../application/api/api";
 import { serverWith } from "../../community/testing/server";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import OpenTicketDialog from "./open-ticket-dialog";
 import { ticketErrorText } from "./ticket-errors";
-import { isTicketChannelName, validateTicketPanels } from "./ticket-rules";
 import { TicketsCard } from "./tickets-card";
 
 const panel = { name: "Help", postChannelId: "c1", welcomeMessage: null };

@@ -1,8 +1,8 @@
 /** The user's game of today in a community. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { integer, orNull, record } from "../../application/records/reading";
 import { serviceCache } from "../../application/state/service-cache";
 
 const WordyGame = record({

@@ -1,5 +1,5 @@
 /** "/wordy" in any channel of a community opens the game, and plays a word that stands behind it. */
-import type { Conversation } from "../../application/records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { useServerFeature } from "../../application/state/engine-context";
 import { parseWordyCommand } from "./wordy-rules";
 

@@ -1,7 +1,7 @@
 /** Opens the game of a community: from its own channel by a button, from everywhere else by the command. */
 import { CaseSensitive } from "lucide-react";
 import { useEffect, useState } from "react";
-import type { Conversation } from "../../application/records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";

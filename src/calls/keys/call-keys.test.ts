@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { hkdfSync } from "node:crypto";
 import { expect, test, vi } from "vitest";
-import { CALL_VERIFICATION_LABEL } from "../../crypto/labels";
+import { CALL_VERIFICATION_LABEL } from "../../../contract/crypto/labels";
 import { CallKeyStore, KeyRequestPacer, makeCallKey } from "./call-keys";
 import { deriveCallVerification } from "./call-verification";
 

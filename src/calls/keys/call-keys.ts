@@ -1,5 +1,5 @@
 /** The keys that encrypt what calls carry, and how often devices may ask each other for one. */
-import { fromBase64, toBase64 } from "../../crypto/bytes";
+import { fromBase64, toBase64 } from "../../../contract/crypto/bytes";
 import { RecentCalls } from "../recent-calls";
 
 const KEY_BYTES = 32;

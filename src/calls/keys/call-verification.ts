@@ -2,8 +2,8 @@
  * The short code by which the people in a call compare its key. Every device works it out by itself, so the label, the
  * emoji and their order must never change.
  */
-import { utf8 } from "../../crypto/bytes";
-import { CALL_VERIFICATION_LABEL } from "../../crypto/labels";
+import { utf8 } from "../../../contract/crypto/bytes";
+import { CALL_VERIFICATION_LABEL } from "../../../contract/crypto/labels";
 import type { CallVerification } from "../call-state";
 
 /** 64, so that six bits choose one. */

@@ -3,10 +3,10 @@
  * maker couldn't come back after a reload, and nobody new could join any more.
  */
 import * as v from "valibot";
+import { utf8 } from "../../../contract/crypto/bytes";
+import { record } from "../../../contract/reading/record";
 import type { Engine } from "../../application/engine/engine";
-import { record } from "../../application/records/reading";
 import { SealedValues } from "../../application/storage/sealed-values";
-import { utf8 } from "../../crypto/bytes";
 import { fetchCall } from "../call-api";
 import { callManager } from "../call-manager";
 import type { CallKey } from "./call-keys";

@@ -2,10 +2,10 @@
  * How the devices of a call come to its key. The one that starts the call makes the key and sends it to the conversation;
  * whoever joins without it asks. A key counts only from somebody who may have it.
  */
+import type { CallRecord } from "../../../contract/conversations/call-records";
 import { noteCall, recordOwn } from "../../application/engine/call-log";
 import type { Engine, ReceivedControl } from "../../application/engine/engine";
 import { sendControlNow } from "../../application/engine/messages/post-message";
-import type { CallRecord } from "../../application/records/calls";
 import { fetchCall } from "../call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "../call-errors";
 import { type CallManager, callManager, pause } from "../call-manager";

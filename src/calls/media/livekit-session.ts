@@ -9,7 +9,7 @@ import {
   Track,
   VideoQuality,
 } from "livekit-client";
-import type { CallJoin } from "../../application/records/calls";
+import type { CallJoin } from "../../../contract/conversations/call-records";
 import { DeviceError, ScreenShareUnavailable } from "../call-errors";
 import type { CallSession, DeviceIssues, SessionEvents, ShareOptions } from "../call-session";
 import { type CallParticipant, type ScreenShareInfo, sharerOf } from "../call-state";

@@ -1,7 +1,7 @@
 /** The media room's participants and shared screens in the words of the call's state. */
 import { ConnectionQuality, type Participant, type Room, Track, type TrackPublication } from "livekit-client";
 import * as v from "valibot";
-import { record } from "../../application/records/reading";
+import { record } from "../../../contract/reading/record";
 import type { CallParticipant, ScreenShareInfo } from "../call-state";
 import { type EncryptionProofTracker, trackKey } from "./encryption-proof";
 

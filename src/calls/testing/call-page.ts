@@ -1,10 +1,10 @@
 /** Puts a live account into a page, which a test calls with. */
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { addDeviceWithSeed } from "../../application/account/keys/enrolment";
 import { SetupGrantSession } from "../../application/account/setup-session";
 import { initRuntimeConfig } from "../../application/api/config";
 import { ClientEngine } from "../../application/engine/client-engine";
 import { openDirectConversation } from "../../application/engine/conversations";
-import type { SessionGrant } from "../../application/records/account";
 import { LocalStore } from "../../application/storage/local-store";
 import { AREAS } from "../../shell/areas";
 import { attachVideo } from "../call-view";

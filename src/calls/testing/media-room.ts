@@ -1,6 +1,6 @@
 /** Calls' media without devices or a network: the sessions of one test meet in rooms of its process. */
 import { vi } from "vitest";
-import type { CallJoin } from "../../application/records/calls";
+import type { CallJoin } from "../../../contract/conversations/call-records";
 import type { CallSession, DeviceIssues, SessionEvents, ShareOptions } from "../call-session";
 import type { CallParticipant, ScreenShareInfo } from "../call-state";
 

@@ -1,5 +1,5 @@
 /** Where the small call window stands, in pixels from the upper left of what can be seen of the page. */
-import { isJsonObject } from "../../application/records/reading";
+import { isJsonObject } from "../../../contract/reading/record";
 
 export interface MiniCallPosition {
   x: number;

@@ -1,9 +1,9 @@
 /** A voice channel: who talks there, and the way in. */
 import { Maximize2, Phone, UserPlus } from "lucide-react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { summarizeConversationCall } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
 import { updatePreferences } from "../../application/preferences/prefs";
-import type { Conversation } from "../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { MascotArt } from "../../application/ui/pictures/mascot-art";

@@ -1,6 +1,7 @@
 /** Who changed what in a community, and when. */
+import "./audit-page.css";
 import { useCallback, useState } from "react";
-import type { OrgActivityEntry } from "../../application/records/conversations";
+import type { OrgActivityEntry } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceField } from "../../application/ui/lists/choice-field";
@@ -13,7 +14,6 @@ import { NamedMember } from "../members/named-member";
 import { fetchAuditLog } from "../moderation/moderation-api";
 import type { OrgDetail } from "../org-records";
 import { PERSON, type Person, useMembers } from "../pickers/person-choice";
-import "./audit-page.css";
 
 const EVERYTHING = "";
 

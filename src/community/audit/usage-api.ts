@@ -1,8 +1,8 @@
 /** How much communities use, and how much they may. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { integer, orNull, record } from "../../application/records/reading";
 
 const count = v.pipe(integer, v.minValue(0));
 const noneUnlessSaid = v.optional(count, 0);

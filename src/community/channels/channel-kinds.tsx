@@ -1,6 +1,6 @@
 /** The kinds of channels that people choose from, and the icon that each has in every list. */
 import { Hash, Lock, Megaphone, MessagesSquare, ScrollText, Volume2 } from "lucide-react";
-import type { Conversation } from "../../application/records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { NewChannel } from "./channels-api";
 
 export type ChannelChoice = "text" | "voice" | "forum" | "announcement";

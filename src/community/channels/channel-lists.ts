@@ -1,9 +1,9 @@
 /** Keeps the categories and channels of each community that the user looks into, joined or not. */
 import * as v from "valibot";
+import { record } from "../../../contract/reading/record";
 import { path } from "../../application/api/path";
 import { loadChannels } from "../../application/engine/connection/places";
 import type { Engine, EngineArea } from "../../application/engine/engine";
-import { record } from "../../application/records/reading";
 import { hasCommunityChannels } from "../../application/state/server-features";
 import { serviceCache } from "../../application/state/service-cache";
 import { keepUnchanged } from "../../application/state/unchanged";

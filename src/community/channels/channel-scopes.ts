@@ -1,5 +1,5 @@
 /** A community's channels where the service has no categories: those of the whole, of each branch and of each team. */
-import type { Conversation } from "../../application/records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { AppState } from "../../application/state/app-state";
 
 interface ScopeGroup {

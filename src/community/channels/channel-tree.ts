@@ -1,7 +1,7 @@
 /** A community's channels as its panel shows them: by category, with what the user has put aside left out. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { compareStrings } from "../../application/lists/conversation-lists";
-import { effectiveNotifyLevel } from "../../application/preferences/workspace-prefs";
-import type { Conversation } from "../../application/records/conversations";
+import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import type { AppState, CategoryRecord } from "../../application/state/app-state";
 
 export interface ChannelRow

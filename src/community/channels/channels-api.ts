@@ -1,5 +1,12 @@
 /** Making, changing, ordering and deleting the channels and categories of a community. */
 import * as v from "valibot";
+import {
+  type ChannelOptions,
+  Conversation,
+  ConversationAnswer,
+  type ForumTag,
+} from "../../../contract/conversations/conversation-records";
+import { integer, record } from "../../../contract/reading/record";
 import { ApiError } from "../../application/api/api";
 import { requestToJoin } from "../../application/api/conversation-api";
 import { path } from "../../application/api/path";
@@ -7,13 +14,6 @@ import { refreshCommunities } from "../../application/engine/connection/places";
 import { changeConversation, forgetConversation } from "../../application/engine/conversations";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { navigateTo, parseRoute } from "../../application/navigation/routes";
-import {
-  type ChannelOptions,
-  Conversation,
-  ConversationAnswer,
-  type ForumTag,
-} from "../../application/records/conversations";
-import { integer, record } from "../../application/records/reading";
 import { channelLists } from "./channel-lists";
 
 const ChannelAnswer = record({ channel: Conversation });

@@ -1,7 +1,7 @@
 /** The channels of a community for those who look after them: who may use each, and which are put away. */
 import { useCallback, useMemo } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { listOrgChannels } from "../../application/api/conversation-api";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";

@@ -1,7 +1,7 @@
 import { Archive } from "lucide-react";
 import { useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { navigateTo, routePath } from "../../application/navigation/routes";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

@@ -1,7 +1,7 @@
 import { useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { navigateTo } from "../../application/navigation/routes";
 import { describeWith, ReadableError } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import type { CategoryRecord } from "../../application/state/app-state";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

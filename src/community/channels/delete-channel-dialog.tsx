@@ -1,6 +1,6 @@
 import { useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";

@@ -1,9 +1,9 @@
 import { X } from "lucide-react";
 import { type KeyboardEvent, useId, useState } from "react";
+import { nameProblem } from "../../../contract/accounts/name-rules";
+import type { Conversation, ForumTag } from "../../../contract/conversations/conversation-records";
 import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation, ForumTag } from "../../application/records/conversations";
-import { nameProblem } from "../../application/records/name-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
 import { useAction } from "../../application/ui/data/action";

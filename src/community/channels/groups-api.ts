@@ -1,9 +1,9 @@
 /** Making groups, and letting people into groups and private channels, and out. */
+import { ConversationAnswer } from "../../../contract/conversations/conversation-records";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { ensureConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
-import { ConversationAnswer } from "../../application/records/conversations";
 import { acceptGone } from "./channels-api";
 
 /** Answers the new group's id. `requestId` stays the same while one group is being tried for. */

@@ -1,7 +1,7 @@
 import { Folder, FolderMinus } from "lucide-react";
 import { useMemo } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import type { CategoryRecord } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

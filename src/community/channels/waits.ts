@@ -1,4 +1,4 @@
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 
 /** How long people wait between messages, and for how long they mute a channel. */
 

@@ -1,10 +1,10 @@
 /** Invitations into a community, from the side of those who invite and of those who come. */
 import * as v from "valibot";
+import { Org } from "../../../contract/communities/community-records";
+import { integer, lenient, list, lowerCaseColour, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
-import { Org } from "../../application/records/conversations";
-import { integer, lenient, list, lowerCaseColour, orNull, record } from "../../application/records/reading";
 import { enterCommunity } from "../members/entering";
 
 const MOST_ADDED = 20;

@@ -1,6 +1,6 @@
 /** The invitations of a community: making one, and the list of those that were made. */
 import { useState } from "react";
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 import { buildInviteLink } from "../../application/navigation/links";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
@@ -10,6 +10,7 @@ import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
+import { QrCode } from "../../application/ui/pictures/qr-code";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card, Fields } from "../../application/ui/settings/settings-card";
@@ -28,7 +29,6 @@ import {
   revokeInvite,
 } from "./invitations-api";
 import { InviteShareButtons } from "./invite-links";
-import { InviteQrCode } from "./invite-qr-code";
 import { INVITE_EXPIRY_OPTIONS, INVITE_MAX_USES_OPTIONS } from "./invite-terms";
 import "./invitations-page.css";
 
@@ -267,7 +267,7 @@ function MadeInvite({ invite }: { invite: NewInvite }) {
   const { code, role, maxUses, expiresAt } = invite;
   return (
     <div className="invitations-page-made" role="status">
-      <InviteQrCode text={buildInviteLink(code)} size={132} label={`QR code for invitation ${code}`} />
+      <QrCode text={buildInviteLink(code)} size={132} label={`QR code for invitation ${code}`} />
       <div>
         <strong>{code}</strong>
         <p className="faint">

@@ -1,6 +1,6 @@
 /** Brings people into a community: those whom the user knows directly, all others by a link. */
 import { useCallback, useMemo, useState } from "react";
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 import { activeDirectConversations } from "../../application/lists/conversation-lists";
 import { otherDmMember } from "../../application/lists/conversation-names";
 import { errorMessageOr } from "../../application/readable-error";

@@ -1,7 +1,8 @@
 /** A colour and a banner by which a community is known. */
+import "./appearance-card.css";
 import { Hash } from "lucide-react";
+import type { Org } from "../../../contract/communities/community-records";
 import { describeWith } from "../../application/readable-error";
-import type { Org } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
@@ -9,13 +10,12 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
+import { animatedImageBytes, prepareBannerImage } from "../../media/pictures/profile-pictures";
 import { removeOrgBanner, setOrgBanner, updateOrg } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
 import { bannerImage, computeAccentStyle } from "./accent";
 import { ColorChoice, colorOf, useShownColor } from "./color-choice";
 import { usePickedPicture } from "./picked-picture";
-import { animatedImageBytes, prepareBannerImage } from "./pictures";
-import "./appearance-card.css";
 
 /** The stored picture by its revision, or the address of a new one; null for none. */
 type Banner = number | string | null;

@@ -1,7 +1,8 @@
 /** A breath of colour behind a community's channels. */
+import "./tint-card.css";
 import { Hash, Volume2 } from "lucide-react";
 import type { CSSProperties } from "react";
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -9,7 +10,6 @@ import { saveCommunitySettings } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
 import { accentTintStyle, computeAccentStyle } from "./accent";
 import { ColorChoice, colorOf, useShownColor } from "./color-choice";
-import "./tint-card.css";
 
 const NAMES = { background: "Tint" };
 const WORDS = { none: "No tint", any: "Pick any tint colour", typed: "Tint as #rrggbb" };

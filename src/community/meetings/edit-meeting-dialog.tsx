@@ -1,5 +1,5 @@
+import type { MeetingRecord } from "../../../contract/communities/meeting-records";
 import { validateMeetingForm } from "../../application/meetings/meeting-form";
-import type { MeetingRecord } from "../../application/meetings/meeting-record";
 import { fetchMeeting, updateMeeting } from "../../application/meetings/meetings-api";
 import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";

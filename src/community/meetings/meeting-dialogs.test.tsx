@@ -2,7 +2,7 @@ import { screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import * as v from "valibot";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { MeetingRecord } from "../../application/meetings/meeting-record";
+import { MeetingRecord } from "../../../contract/communities/meeting-records";
 import { byId, makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { OrgDetail } from "../org-records";

@@ -1,13 +1,13 @@
 /** A meeting while somebody plans or changes it. Its date and time are those of the meeting's own zone. */
-import { MINUTE_MS } from "../../../desktop/shared/durations";
+import type { MeetingRecord, MeetingRepeat } from "../../../contract/communities/meeting-records";
+import { MINUTE_MS } from "../../../contract/time/durations";
+import { zonedTimeToInstant } from "../../../contract/time/zoned-time";
 import {
   defaultMeetingStart,
   type MeetingTime,
   meetingFormFields,
 } from "../../application/meetings/meeting-form";
-import type { MeetingRecord, MeetingRepeat } from "../../application/meetings/meeting-record";
 import type { MeetingFields } from "../../application/meetings/meetings-api";
-import { zonedTimeToInstant } from "../../application/meetings/zoned-time";
 
 export interface MeetingDraft extends MeetingTime {
   title: string;

@@ -1,12 +1,12 @@
 /** The fields in which a meeting is planned, or changed later. */
 import { useCallback, useId } from "react";
-import { communityVoiceChannels } from "../../application/lists/conversation-lists";
 import {
   MEETING_LENGTHS,
   MEETING_REPEATS,
   type MeetingRecord,
   type MeetingRepeat,
-} from "../../application/meetings/meeting-record";
+} from "../../../contract/communities/meeting-records";
+import { communityVoiceChannels } from "../../application/lists/conversation-lists";
 import { describeRecurrence } from "../../application/meetings/meeting-texts";
 import {
   shallowEqual,

@@ -1,14 +1,14 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
-import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
 import {
   MEETING_RESPONSE_LABELS,
   MEETING_RESPONSES,
   type MeetingRecord,
-} from "../../application/meetings/meeting-record";
+} from "../../../contract/communities/meeting-records";
+import { localTimeZone } from "../../../contract/time/zoned-time";
+import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
 import { cancelMeeting, respondToMeeting } from "../../application/meetings/meetings-api";
-import { localTimeZone } from "../../application/meetings/zoned-time";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

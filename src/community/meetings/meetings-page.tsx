@@ -1,7 +1,7 @@
 /** The coming meetings in a community's voice rooms. */
 import { CalendarPlus } from "lucide-react";
 import { useEffect } from "react";
-import type { MeetingRecord } from "../../application/meetings/meeting-record";
+import type { MeetingRecord } from "../../../contract/communities/meeting-records";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";

@@ -1,11 +1,11 @@
 /** Plans a meeting in three steps: where, what and when, and how others will see it. */
 import { Clock, NotebookPen, Repeat, Users, Volume2 } from "lucide-react";
 import { useId, useState } from "react";
-import { MINUTE_MS } from "../../../desktop/shared/durations";
+import { MINUTE_MS } from "../../../contract/time/durations";
+import { localTimeZone } from "../../../contract/time/zoned-time";
 import { meetingStepComplete, validateMeetingForm } from "../../application/meetings/meeting-form";
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
 import { createMeeting } from "../../application/meetings/meetings-api";
-import { localTimeZone } from "../../application/meetings/zoned-time";
 import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

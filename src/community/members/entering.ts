@@ -1,7 +1,7 @@
 /** The first moment in a community. */
+import type { Org } from "../../../contract/communities/community-records";
 import { refreshConversations, showCommunity } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
-import type { Org } from "../../application/records/conversations";
 import { hasCommunityChannels } from "../../application/state/server-features";
 import { channelLists } from "../channels/channel-lists";
 

@@ -1,8 +1,8 @@
 /** The people of a community: who they are there, and what a moderator may change about it. */
 import * as v from "valibot";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
-import { record } from "../../application/records/reading";
 import { MemberRecord } from "../org-records";
 
 const LONGEST_SEARCH = 40;

@@ -1,5 +1,6 @@
 /** Who finds a community, how they come in, and the rules that they are shown before. */
-import type { Org } from "../../application/records/conversations";
+import "./case-card.css";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ChoiceCards } from "../../application/ui/forms/choice-cards";
@@ -10,7 +11,6 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { type OrgChanges, updateOrg } from "../org-api";
 import { useOrgDraft } from "../settings/org-draft";
 import { trimToNull } from "./safety";
-import "./case-card.css";
 
 const VISIBILITIES = [
   { id: "private", label: "Only people with an invitation" },

@@ -1,6 +1,6 @@
 /** People who have answered a community's questions to come in: those who wait, and what became of the others. */
 import { useState } from "react";
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { ErrorBanner } from "../../application/ui/forms/forms";

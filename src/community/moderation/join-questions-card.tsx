@@ -1,5 +1,6 @@
 /** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
-import type { Org } from "../../application/records/conversations";
+import "./join-questions-card.css";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { AddButton } from "../../application/ui/forms/add-button";
@@ -10,7 +11,6 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { pluralize } from "../../i18n/pluralize";
 import { useOrgDraft } from "../settings/org-draft";
 import { saveJoinQuestions } from "./moderation-api";
-import "./join-questions-card.css";
 
 const MOST_QUESTIONS = 5;
 const LONGEST_QUESTION = 200;

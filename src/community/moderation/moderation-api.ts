@@ -1,11 +1,11 @@
 /** Keeping people out of a community for a while or for good, letting them in, and the log of who changed what. */
 import * as v from "valibot";
+import { OrgActivityEntry } from "../../../contract/communities/community-records";
+import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
-import { OrgActivityEntry } from "../../application/records/conversations";
-import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
 
 const AUDIT_PAGE = 50;
 

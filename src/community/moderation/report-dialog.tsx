@@ -1,11 +1,11 @@
 /** Reports a person or a message in two steps: what is wrong, and a last look at who will see what. */
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

@@ -1,8 +1,8 @@
 /** Reports of people and messages: what they carry, to whom they go, and what moderators do with them. */
 import * as v from "valibot";
+import { integer, lenient, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { integer, lenient, orNull, record } from "../../application/records/reading";
 
 export const REPORT_REASONS = [
   { reason: "spam", label: "Spam" },

@@ -1,7 +1,7 @@
 /** What members have reported to the moderators of a community, and what these make of it. */
 import { Check, Paperclip } from "lucide-react";
 import { useState } from "react";
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";

@@ -1,5 +1,5 @@
 /** How a community protects itself. What moderators may do in a hurry comes first. */
-import type { Org, OrgSafety } from "../../application/records/conversations";
+import type { Org, OrgSafety } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";

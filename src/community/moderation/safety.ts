@@ -1,12 +1,12 @@
 /** How a community protects itself and its members: who may post, locks and pauses, guests, nicknames, stages. */
 import * as v from "valibot";
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
+import { OrgSafety } from "../../../contract/communities/community-records";
+import { orNull, record } from "../../../contract/reading/record";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
-import { OrgSafety } from "../../application/records/conversations";
-import { orNull, record } from "../../application/records/reading";
 
 /** The optional parts of the service behind these screens. */
 export const COMMUNITY_ADMIN_FEATURES = {

@@ -3,7 +3,7 @@
  * offered. While a newer answer is on its way the last one holds, so that no button comes and goes.
  */
 import { useCallback, useMemo } from "react";
-import type { Conversation } from "../../application/records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";

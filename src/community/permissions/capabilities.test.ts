@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { CapabilityEntry } from "../roles/role-records";
+import type { CapabilityEntry } from "../../../contract/communities/role-records";
 import { canGrantPermission, groupCapabilities, searchCapabilities } from "./capabilities";
 
 const entry = (key: string, flags: Partial<CapabilityEntry> = {}): CapabilityEntry => ({

@@ -1,6 +1,6 @@
 /** The powers in a community: in which order and groups lists show them, and who may hand them on. */
+import type { CapabilityEntry, RolesAnswer } from "../../../contract/communities/role-records";
 import type { OrgPermissions } from "../org-records";
-import type { CapabilityEntry, RolesAnswer } from "../roles/role-records";
 
 const GROUPS = [
   {

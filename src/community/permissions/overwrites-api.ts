@@ -1,9 +1,9 @@
 /** What a category or a channel allows and denies beyond the roles of the community. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
-import { integer, orNull, record } from "../../application/records/reading";
 import { reloadCommunityChannels } from "../channels/channel-lists";
 
 export interface OverwriteTarget {

@@ -1,8 +1,8 @@
 import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../../application/api/api";
-import type { Conversation } from "../../application/records/conversations";
 import { makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { serverWith } from "../testing/server";

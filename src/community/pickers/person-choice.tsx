@@ -1,8 +1,8 @@
 /** People to choose from: those of a community, or everybody. */
 import { useCallback } from "react";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { searchUsers } from "../../application/api/people-api";
 import { failWith } from "../../application/readable-error";
-import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
 import { PersonAvatar, PersonSummary } from "../../people/person-summary";

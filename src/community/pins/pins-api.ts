@@ -1,8 +1,8 @@
 /** Small pictures that a community makes for its members to wear on their profiles. */
 import * as v from "valibot";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
-import { integer, orNull, record } from "../../application/records/reading";
 import { serviceCache } from "../../application/state/service-cache";
 
 const CommunityPin = record({

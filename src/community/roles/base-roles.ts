@@ -1,5 +1,5 @@
 /** The role that everybody has in a community, and who may change whose. */
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 
 export const BASE_ROLES = ["OWNER", "ADMIN", "MEMBER", "GUEST"] as const;
 export type BaseRole = (typeof BASE_ROLES)[number];

@@ -1,5 +1,6 @@
 /** What every member may do, whatever their roles. */
 import { useState } from "react";
+import type { EveryonePermissions, RolesAnswer } from "../../../contract/communities/role-records";
 import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
@@ -11,7 +12,6 @@ import { knownRoles, reloadRoles } from "./known-roles";
 import { PermissionChooser } from "./permission-chooser";
 import { changedAlike, type Powers, powersFrom, powersIn } from "./role-draft";
 import { RoleNews } from "./role-news";
-import type { EveryonePermissions, RolesAnswer } from "./role-records";
 import { saveEveryonePermissions } from "./roles-api";
 import "./role-editor-dialog.css";
 

@@ -1,10 +1,10 @@
 /** The roles of a community as its settings show them: asked for once, and again whenever they may have changed. */
 import { useMemo } from "react";
+import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
 import type { Engine } from "../../application/engine/engine";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";
 import { invalidateMemberDisplay } from "../members/member-display";
-import type { RoleRecord, RolesAnswer } from "./role-records";
 import { fetchCommunityRoles, type RoleChoice } from "./roles-api";
 
 export const knownRoles = serviceCache({ load: fetchCommunityRoles, follows: "communitiesRev" });

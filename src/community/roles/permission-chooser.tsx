@@ -1,9 +1,9 @@
 /** All that can be allowed in a community, to be ticked for a role or for everyone. */
 import { useState } from "react";
+import type { CapabilityEntry } from "../../../contract/communities/role-records";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { groupCapabilities, searchCapabilities } from "../permissions/capabilities";
 import type { Powers } from "./role-draft";
-import type { CapabilityEntry } from "./role-records";
 import "./permission-chooser.css";
 
 interface PermissionChooserProps {

@@ -1,8 +1,8 @@
 /** Colours for the name of a role: the usual ones, and any other. */
 import type { CSSProperties } from "react";
+import type { RoleRecord } from "../../../contract/communities/role-records";
 import { AnyColor, ColorSwatch } from "../../application/ui/forms/color-swatches";
 import { ROLE_COLORS } from "./role-draft";
-import type { RoleRecord } from "./role-records";
 import "./role-colors.css";
 
 const NEUTRAL = "#8c8fa3";

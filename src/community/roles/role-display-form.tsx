@@ -1,4 +1,5 @@
 /** How a role is called and looks, and who gets it by themselves. */
+import type { RolesAnswer } from "../../../contract/communities/role-records";
 import { useAppState } from "../../application/state/engine-context";
 import { TextField } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
@@ -9,7 +10,6 @@ import { StyledName } from "../../people/look/user-name";
 import { OwnAvatar } from "../../people/me/profile-menu";
 import { RoleColorSwatches } from "./role-colors";
 import { autoAssignConflictText, powersIn, type RoleDraft, type RoleParts } from "./role-draft";
-import type { RolesAnswer } from "./role-records";
 import "./role-display-form.css";
 
 const LONGEST_NAME = 40;

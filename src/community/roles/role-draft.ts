@@ -1,6 +1,6 @@
 /** What somebody changes about a role before they save it, and the requests that save it. */
+import type { RoleExtras, RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
 import type { ApiOwner } from "../../application/api/api";
-import type { RoleExtras, RoleRecord, RolesAnswer } from "./role-records";
 import { createRole, saveRoleExtras, updateRole } from "./roles-api";
 
 export const ROLE_COLORS = [

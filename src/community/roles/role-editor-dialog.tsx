@@ -4,8 +4,9 @@
  */
 import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
+import { nameProblem } from "../../../contract/accounts/name-rules";
+import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
 import { afterAsking } from "../../application/navigation/leaving";
-import { nameProblem } from "../../application/records/name-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { copyAndTell } from "../../application/ui/clipboard";
@@ -24,7 +25,6 @@ import { conflictOf, RoleDisplayForm } from "./role-display-form";
 import { powersFrom, type RoleDraft, type RoleParts, roleDraftFrom, saveRole } from "./role-draft";
 import { RoleMembersPanel } from "./role-members-panel";
 import { RoleNews } from "./role-news";
-import type { RoleRecord, RolesAnswer } from "./role-records";
 import "./role-editor-dialog.css";
 
 interface RoleEditorDialogProps {

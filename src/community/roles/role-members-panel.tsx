@@ -1,5 +1,6 @@
 /** Who has a role, and giving it to others. */
 import { useCallback, useMemo } from "react";
+import type { RoleMemberEntry, RoleRecord } from "../../../contract/communities/role-records";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { useAction } from "../../application/ui/data/action";
@@ -12,7 +13,6 @@ import { NamedMember } from "../members/named-member";
 import { PERSON, useMembers } from "../pickers/person-choice";
 import { getRoleLabel } from "./base-roles";
 import { knownRoles, reloadRoles } from "./known-roles";
-import type { RoleMemberEntry, RoleRecord } from "./role-records";
 import { addRoleMember, fetchRoleMembers, removeRoleMember } from "./roles-api";
 import "./role-members-panel.css";
 

@@ -1,7 +1,7 @@
 /** What somebody else has changed about a role, or about what everyone may do, while it is open in an editor. */
-import { entryOf } from "../../application/entry-of";
+import type { CapabilityEntry } from "../../../contract/communities/role-records";
+import { entryOf } from "../../../contract/reading/entry-of";
 import type { Draft } from "../../application/ui/settings/use-draft";
-import type { CapabilityEntry } from "./role-records";
 import "./role-news.css";
 
 const NAMES: Readonly<Record<string, string>> = {

@@ -1,10 +1,10 @@
 /** What comes before a role stops to work, or ends: how many people it concerns, and whether there is a way back. */
+import type { RoleRecord } from "../../../contract/communities/role-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { pluralize } from "../../i18n/pluralize";
 import { reloadRoles } from "./known-roles";
-import type { RoleRecord } from "./role-records";
 import { deleteRole, updateRole } from "./roles-api";
 
 interface RoleQuestionProps {

@@ -1,9 +1,9 @@
 /** A role in the list of a community's roles: it opens its editor, and can be moved, given and archived. */
 import { Archive, ArrowDown, ArrowUp, GripVertical, Users } from "lucide-react";
+import type { RoleRecord } from "../../../contract/communities/role-records";
 import { pluralize } from "../../i18n/pluralize";
 import { StyledName } from "../../people/look/user-name";
 import { RoleDot } from "./role-colors";
-import type { RoleRecord } from "./role-records";
 import "./role-row.css";
 
 interface RoleRowProps {

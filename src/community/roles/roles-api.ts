@@ -1,9 +1,15 @@
 /** The roles of a community: who may do what, and who holds them. */
 import * as v from "valibot";
+import {
+  EveryonePermissions,
+  RoleExtras,
+  RoleMemberEntry,
+  RoleRecord,
+  RolesAnswer,
+} from "../../../contract/communities/role-records";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { record } from "../../application/records/reading";
-import { EveryonePermissions, RoleExtras, RoleMemberEntry, RoleRecord, RolesAnswer } from "./role-records";
 
 const RoleAnswer = record({ role: RoleRecord });
 const EveryoneAnswer = record({ everyone: EveryonePermissions });

@@ -1,13 +1,13 @@
 import { cleanup, fireEvent, render, screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { RoleRecord } from "../../../contract/communities/role-records";
 import { servePage } from "../../application/account/testing/served-page";
 import { newRequestId } from "../../application/api/request-id";
 import type { Engine } from "../../application/engine/engine";
 import { EngineProvider } from "../../application/state/engine-context";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
 import { createOrg, fetchOrgDetail } from "../org-api";
-import type { RoleRecord } from "./role-records";
 import {
   createRole,
   deleteRole,

@@ -1,6 +1,7 @@
 /** The roles of a community: what everyone may do, what each role adds, and the order that gives names their colour. */
 import { ChevronRight, Plus, Trash2, Users } from "lucide-react";
 import { useCallback, useMemo, useRef } from "react";
+import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -22,7 +23,6 @@ import { activeRolesOf, knownRoles, moveItemBeside, reloadRoles } from "./known-
 import { RoleEditorDialog } from "./role-editor-dialog";
 import { RoleHoldersDialog } from "./role-members-panel";
 import { ArchiveRoleDialog, DeleteRoleDialog } from "./role-questions";
-import type { RoleRecord, RolesAnswer } from "./role-records";
 import { type RoleOrder, RoleRow } from "./role-row";
 import { saveRoleOrder, updateRole } from "./roles-api";
 import "./roles-page.css";

@@ -1,6 +1,7 @@
 /** What members see of their community everywhere: its picture, its name and what it is about. */
-import type { Org } from "../../application/records/conversations";
-import { nameProblem } from "../../application/records/name-rules";
+import "./details-card.css";
+import { nameProblem } from "../../../contract/accounts/name-rules";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
@@ -10,7 +11,7 @@ import { TextArea } from "../../application/ui/forms/text-area";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { Card } from "../../application/ui/settings/settings-card";
-import { animatedImageBytes, prepareIconImage } from "../look/pictures";
+import { animatedImageBytes, prepareIconImage } from "../../media/pictures/profile-pictures";
 import { COMMUNITY_ADMIN_FEATURES, trimToNull } from "../moderation/safety";
 import {
   COMMUNITY_SETTINGS_LIMITS,
@@ -20,7 +21,6 @@ import {
   updateOrg,
 } from "../org-api";
 import { useOrgDraft } from "./org-draft";
-import "./details-card.css";
 
 const LONGEST_NAME = 80;
 const LONGEST_DESCRIPTION = 500;

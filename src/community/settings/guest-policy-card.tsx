@@ -1,5 +1,5 @@
 /** Whether people may be invited as guests, and for how long. */
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { TextField } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";

@@ -1,4 +1,4 @@
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ChoiceCards } from "../../application/ui/forms/choice-cards";

@@ -1,5 +1,5 @@
 /** What a community's links may look like. Each rule answers with the sentence for whoever typed it, or null. */
-import type { OrgLink } from "../../application/records/conversations";
+import type { OrgLink } from "../../../contract/communities/community-records";
 import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_SETTINGS_LIMITS } from "../org-api";
 

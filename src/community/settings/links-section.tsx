@@ -1,8 +1,9 @@
 /** The links of a community: the one that leads into it, and those that it shows on its profile. */
+import "./links-section.css";
 import { Copy } from "lucide-react";
 import { useId } from "react";
+import type { OrgLink } from "../../../contract/communities/community-records";
 import { buildInviteLink } from "../../application/navigation/links";
-import type { OrgLink } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { copyAndTell } from "../../application/ui/clipboard";
 import { useAction } from "../../application/ui/data/action";
@@ -16,7 +17,6 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { COMMUNITY_SETTINGS_LIMITS, saveCommunitySettings } from "../org-api";
 import { slugUnlockText, validateInviteSlug, validateProfileLink } from "./link-rules";
 import { type CommunitySettingsProps, communitySettings, useSettingsDraft } from "./settings-draft";
-import "./links-section.css";
 
 export function CommunityLinksSection({ orgId }: { orgId: string }) {
   return (

@@ -1,4 +1,4 @@
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useAppState } from "../../application/state/engine-context";
 
 /** The state hears of a change before the pages have loaded the rest of it. */

@@ -1,4 +1,4 @@
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
 import { fetchOrgDetail } from "../org-api";

@@ -1,6 +1,7 @@
 /** Handing a community over to somebody else. */
+import "./ownership-card.css";
 import { useCallback, useState } from "react";
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
@@ -12,7 +13,6 @@ import { fetchCommunityMembers } from "../members/members-api";
 import { transferOwnership } from "../org-api";
 import type { MemberRecord } from "../org-records";
 import { PERSON } from "../pickers/person-choice";
-import "./ownership-card.css";
 
 const MOST_LISTED = 8;
 

@@ -1,7 +1,8 @@
 /** The link by which others start a community like this one. */
+import "./template-card.css";
 import { useState } from "react";
+import type { Org } from "../../../contract/communities/community-records";
 import { buildTemplateLink } from "../../application/navigation/links";
-import type { Org } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { CopyButton } from "../../application/ui/copy";
@@ -22,7 +23,6 @@ import {
 } from "../../discovery/templates-api";
 import { formatTimeAgo } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
-import "./template-card.css";
 
 const LONGEST_NAME = 100;
 

@@ -1,5 +1,5 @@
 /** A service that offers these optional parts. */
-import type { ServerInfo } from "../../application/records/server";
+import type { ServerInfo } from "../../../contract/server-info";
 
 export function serverWith(...features: string[]): ServerInfo {
   return {

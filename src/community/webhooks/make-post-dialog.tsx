@@ -1,9 +1,12 @@
 /** Puts a rich post together, with a look at what it will be, and posts it through a webhook of the channel. */
 import { Check, Copy, FileJson, SmilePlus } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { ofKind } from "../../../contract/communities/expression-records";
+import type { WebhookRecord } from "../../../contract/communities/webhook-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { extractCustomEmoji, toExpressionRef } from "../../../contract/messages/expression-rules";
 import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -18,8 +21,6 @@ import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { useCopied } from "../../application/ui/use-copied";
 import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
 import { useCommunityExpressions } from "../../expressions/library/expression-lists";
-import { ofKind } from "../../expressions/library/expression-records";
-import { extractCustomEmoji, toExpressionRef } from "../../media/expression-rules";
 import { BoxEditor } from "./box-editor";
 import { ImportJsonDialog } from "./import-json-dialog";
 import { LinkButtonsEditor } from "./link-buttons-editor";
@@ -35,7 +36,6 @@ import {
   USUAL_COLOUR,
 } from "./post-draft";
 import { PostPreview } from "./post-preview";
-import type { WebhookRecord } from "./webhook-records";
 import { createWebhook, type NewAddress, postViaWebhook } from "./webhooks-api";
 import "./make-post-dialog.css";
 

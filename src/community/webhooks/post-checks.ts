@@ -1,5 +1,5 @@
 /** What must be mended before a post can go out, in words. */
-import { safeHttpsUrl } from "../../application/messages/rich/references";
+import { safeHttpsUrl } from "../../../contract/messages/references";
 import {
   buildPostPayload,
   codePointLength,

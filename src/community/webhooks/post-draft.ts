@@ -2,7 +2,8 @@
  * A post as somebody puts it together: text, coloured boxes, link buttons, and in a forum a title. All of it is kept as
  * it was typed; only what is posted is tidied up.
  */
-import { EMBED_LIMITS, sanitizeButtons, sanitizeEmbeds } from "../../application/messages/rich/bot-fields";
+import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
+import { sanitizeButtons, sanitizeEmbeds } from "../../application/messages/rich/bot-fields";
 import type { Embed, MessageButton } from "../../application/messages/rich-content";
 
 /** Lengths in characters, where an emoji is one. */

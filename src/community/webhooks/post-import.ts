@@ -1,6 +1,6 @@
 /** Reads a post out of the JSON that webhooks take, as other tools write it too. */
+import { isJsonObject } from "../../../contract/reading/record";
 import { embedColorHex } from "../../application/messages/rich/bot-fields";
-import { isJsonObject } from "../../application/records/reading";
 import {
   newPostBox,
   newPostButton,

@@ -1,10 +1,10 @@
 /** A post as the channel will show it. */
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
+import type { WebhookRecord } from "../../../contract/communities/webhook-records";
+import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { WebhookAvatar, WebhookName } from "../../conversation/message/webhook-identity";
 import { RichPostContent } from "../../conversation/text/rich-post";
 import { RichText } from "../../conversation/text/rich-text";
 import { type PostDraft, previewPostContent } from "./post-draft";
-import type { WebhookRecord } from "./webhook-records";
 import { identityOf } from "./webhooks-api";
 import "../../conversation/message/message-row.css";
 import "./post-preview.css";

@@ -1,5 +1,6 @@
 import { Camera, Trash2 } from "lucide-react";
 import { type KeyboardEvent, useState } from "react";
+import type { WebhookRecord } from "../../../contract/communities/webhook-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { OneTimeSecretBox } from "../../application/ui/copy";
 import { useAction } from "../../application/ui/data/action";
@@ -8,8 +9,7 @@ import { useFileChooser } from "../../application/ui/forms/file-chooser";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { WebhookAvatar } from "../../conversation/message/webhook-identity";
 import { formatTimeAgo } from "../../i18n/dates";
-import { animatedImageBytes, prepareIconImage } from "../look/pictures";
-import type { WebhookRecord } from "./webhook-records";
+import { animatedImageBytes, prepareIconImage } from "../../media/pictures/profile-pictures";
 import {
   deleteWebhook,
   identityOf,

@@ -1,14 +1,14 @@
 /** The webhooks of a channel: addresses through which other programs post into it. */
 import * as v from "valibot";
+import { WebhookList, WebhookRecord } from "../../../contract/communities/webhook-records";
+import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { getApiBase, socketUrl } from "../../application/api/config";
 import { path } from "../../application/api/path";
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
 import { parseWebhookAvatarRevision } from "../../application/messages/rich/bot-fields";
-import { record } from "../../application/records/reading";
 import { acceptGone } from "../channels/channels-api";
 import type { PostPayload } from "./post-draft";
-import { WebhookList, WebhookRecord } from "./webhook-records";
 
 const WebhookAnswer = record({ webhook: WebhookRecord });
 const AddressAnswer = record({ webhook: WebhookRecord, token: v.string() });

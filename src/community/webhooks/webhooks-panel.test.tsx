@@ -1,10 +1,10 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
+import type { WebhookRecord } from "../../../contract/communities/webhook-records";
 import { ApiError } from "../../application/api/api";
 import { makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
-import type { WebhookRecord } from "./webhook-records";
 import { identityOf, mergeWebhooks, webhookUrl } from "./webhooks-api";
 import ChannelWebhooksPanel from "./webhooks-panel";
 

@@ -1,7 +1,8 @@
 /** The webhooks of a channel, where those who look after them make and end them. */
 import { Plus, Send } from "lucide-react";
 import { useState } from "react";
-import type { Conversation } from "../../application/records/conversations";
+import type { WebhookRecord } from "../../../contract/communities/webhook-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -9,7 +10,6 @@ import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { MakePostDialog } from "./make-post-dialog";
-import type { WebhookRecord } from "./webhook-records";
 import { WebhookRow } from "./webhook-row";
 import { createWebhook, fetchChannelWebhooks, mergeWebhooks, type NewAddress } from "./webhooks-api";
 import "./webhooks-panel.css";

@@ -10,7 +10,7 @@ import { AnchoredMenu, type MenuGroup, useMenuAnchor } from "../../application/u
 import { useText } from "../../i18n/text";
 import { ShareProfileDialog } from "../../people/profile/shared-profile";
 
-const PollBuilderDialog = lazyDialog(() => import("../../media/drafts/poll-builder-dialog"));
+const PollBuilderDialog = lazyDialog(() => import("./poll-builder-dialog"));
 const ShareLocationDialog = lazyDialog(() => import("./share-location-dialog"));
 
 interface AttachMenuProps {

@@ -1,6 +1,6 @@
 /** What stands in the composer's place where the user can't post, and says why. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { PostingHold } from "../../application/messages/posting-rules";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
 import { OnboardingBar } from "../../discovery/onboarding/onboarding-bar";
 import { formatEnd, formatTimeUntil } from "../../i18n/dates";

@@ -3,8 +3,8 @@
  * the table; the first that takes a text has it.
  */
 import { createElement, Fragment, type KeyboardEvent, type ReactNode } from "react";
-import type { Conversation } from "../../application/records/conversations";
-import type { UserSummary } from "../../application/records/people";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { useSlashCommands } from "../../bots/slash/use-slash-commands";
 import { useWordyCommand } from "../../bots/wordy/wordy-command";
 

@@ -1,8 +1,9 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import { afterEach, expect, it, onTestFinished, vi } from "vitest";
+import type { Org } from "../../../contract/communities/community-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../../application/api/api";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
-import type { Conversation, Org } from "../../application/records/conversations";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeOrg } from "../../testing/records";
 import { COMMAND_SOURCES } from "./commands";
@@ -211,7 +212,7 @@ it("counts down after a message in a slow channel", async () => {
 });
 
 /** Node counts the characters of a long text for many seconds. */
-vi.mock("../../media/drafts/character-meter", () => ({ CharacterMeter: () => null }));
+vi.mock("./character-meter", () => ({ CharacterMeter: () => null }));
 
 it("leaves a text that is too long in its field", async () => {
   const engine = await openComposer(GROUP);

@@ -1,7 +1,7 @@
 /** The foot of a conversation and of a thread: the field in which messages are written, or why there is none. */
 import type { ReactNode } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { PostingHold } from "../../application/messages/posting-rules";
-import type { Conversation } from "../../application/records/conversations";
 import { RulesAgreeBar } from "../../discovery/rules/rules-agree-bar";
 import { useRulesChannel } from "../../discovery/rules/rules-api";
 import { TransferList } from "../../media/drafts/transfer-list";

@@ -1,12 +1,12 @@
 /** Emoji for the text, and the GIFs and stickers that go out at once. */
 import { Smile, Sticker } from "lucide-react";
 import { type ReactNode, type RefObject, useState } from "react";
-import { cutText } from "../../application/messages/clean-text";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { cutText } from "../../../contract/messages/clean-text";
+import { toExpressionRef } from "../../../contract/messages/expression-rules";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
-import type { Conversation } from "../../application/records/conversations";
 import type { ExpressionPickerProps, ExpressionTab } from "../../expressions/expression-picker";
 import { ExpressionPicker, usePreparedPickers } from "../../expressions/picker";
-import { toExpressionRef } from "../../media/expression-rules";
 import { typeInto } from "./type-into";
 import type { Outgoing } from "./use-outgoing";
 import type { Writing } from "./writing";

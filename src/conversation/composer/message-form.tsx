@@ -1,17 +1,17 @@
 /** Writing a message: its text, whom it names, what it answers, and what goes with it. */
 import { Reply, X } from "lucide-react";
 import { useState } from "react";
+import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { LONGEST_TEXT } from "../../application/messages/message-payload";
 import { firstWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
 import { useText } from "../../i18n/text";
-import { CharacterMeter } from "../../media/drafts/character-meter";
 import { TransferList } from "../../media/drafts/transfer-list";
 import { sendWithAttachments } from "../../media/transfers/attachments";
 import { useVoiceDraft } from "../../media/voice/voice-drafts";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
 import { voiceMessageFileName } from "../../media/voice/voice-rules";
+import { CharacterMeter } from "./character-meter";
 import { FilesToSend } from "./files/files-to-send";
 import { MentionList } from "./mentions/mention-suggestions";
 import { ComposerNote, hasSlowMode, SlowModeLine } from "./open-notes";

@@ -1,7 +1,7 @@
 /** The lines over the text field: why the last message was refused, and how slow mode stands. */
 import { Info, Timer, X } from "lucide-react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { clearComposerNotice } from "../../application/engine/messages/composer-notice";
-import type { Conversation } from "../../application/records/conversations";
 import { slowModeLabel, slowModeWaitText } from "../../community/channels/waits";
 import { useNowUntil } from "./use-now";
 

@@ -1,5 +1,7 @@
 /** What the user may post in an open conversation, what holds them back there, and which roles they can call. */
 import { useMemo } from "react";
+import type { Org } from "../../../contract/communities/community-records";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { type ComposerNotice, useComposerNotice } from "../../application/engine/messages/composer-notice";
 import {
   isCommunityChannel,
@@ -8,7 +10,6 @@ import {
   postingCapabilities,
   postingHold,
 } from "../../application/messages/posting-rules";
-import type { Conversation, Org } from "../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { useCommunityAccess } from "../../community/permissions/access";

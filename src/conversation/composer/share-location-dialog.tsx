@@ -1,7 +1,7 @@
 /** Sends where the user is, once, after it has been found and perhaps named. */
 import { LoaderCircle, MapPin } from "lucide-react";
 import { useState } from "react";
-import type { SharedLocation } from "../../application/messages/message-payload";
+import type { SharedLocation } from "../../../contract/messages/message-payload";
 import { requestCurrentLocation } from "../../application/messages/rich/current-location";
 import { locationText, sanitizeLocation } from "../../application/messages/rich/people-places";
 import { type AsyncData, useAsyncData } from "../../application/ui/data/async-data";

@@ -1,8 +1,8 @@
 /** All that a message is made of while it is written, for the parts of the form to show and to change. */
 import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { setTyping } from "../../application/engine/connection/typing";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { isEditableTarget } from "../../application/ui/focus";
 import { type Commands, useCommands } from "./commands";

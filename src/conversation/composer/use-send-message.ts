@@ -1,10 +1,10 @@
 /** Sends what has been written, with the files that wait; what can't be sent comes back. */
 import { useRef } from "react";
+import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
+import { hasHeadingLine, policyErrorText } from "../../../contract/messages/posting-refusals";
 import { setTyping } from "../../application/engine/connection/typing";
 import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import { clearComposerNotice, setComposerNotice } from "../../application/engine/messages/composer-notice";
-import { LONGEST_TEXT } from "../../application/messages/message-payload";
-import { hasHeadingLine, policyErrorText } from "../../application/messages/posting-rules";
 import { useEngine } from "../../application/state/engine-context";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 import { getTransferManager } from "../../media/transfers/transfer-manager";

@@ -4,14 +4,14 @@
  * written, whatever is open there by then. The text alone is also kept as the conversation's draft.
  */
 import { useEffect, useSyncExternalStore } from "react";
+import { extractCustomEmoji } from "../../../contract/messages/expression-rules";
+import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { saveDraft } from "../../application/engine/drafts";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import type { TextOptions } from "../../application/engine/messages/compose";
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
 import { onRouteChange } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
-import { extractCustomEmoji } from "../../media/expression-rules";
 import { collectRoleMentions, type MentionableRole } from "./mentions/mentions";
 
 /** However fast somebody types, no more than this is lost when the computer dies. */

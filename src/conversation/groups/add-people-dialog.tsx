@@ -1,7 +1,7 @@
 /** Adds people to a group or a channel, one by one. */
 import { useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

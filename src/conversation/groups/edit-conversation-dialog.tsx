@@ -1,7 +1,7 @@
 /** Changes what a group or a channel is called, and what a channel is about. */
 import { useId, useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";

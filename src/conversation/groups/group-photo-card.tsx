@@ -1,12 +1,12 @@
 /** The picture of a group, for everybody to see and for those who run it to change. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FileButton } from "../../application/ui/forms/file-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { GroupAvatar } from "../../application/ui/pictures/user-photos";
-import { prepareIconImage } from "../../community/look/pictures";
+import { prepareIconImage } from "../../media/pictures/profile-pictures";
 import { removeGroupPhoto, setGroupPhoto } from "./group-photo";
 import { SubjectCard } from "./subject-card";
 import "./group-photo-card.css";

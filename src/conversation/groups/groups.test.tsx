@@ -1,8 +1,8 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
+import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
 import { ApiError } from "../../application/api/api";
-import { EMPTY_WORKSPACE_PREFS } from "../../application/preferences/workspace-prefs";
 import { refreshPreferences } from "../../application/preferences/workspace-prefs-sync";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation, makeUser } from "../../testing/records";

@@ -1,14 +1,12 @@
 /** How loudly a conversation calls the user, and the way out of a group. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { NotifyLevel } from "../../../contract/conversations/workspace-prefs";
 import { forgetConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
-import {
-  effectiveNotifyLevel,
-  type NotifyLevel,
-  workspaceIdFor,
-} from "../../application/preferences/workspace-prefs";
+import { workspaceIdFor } from "../../application/preferences/arrangement";
+import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";

@@ -1,6 +1,6 @@
 /** People decide who may put them into groups. What the user is told when somebody doesn't want it. */
+import { isJsonObject } from "../../../contract/reading/record";
 import { ApiError } from "../../application/api/api";
-import { isJsonObject } from "../../application/records/reading";
 
 const MOST_NAMES = 2;
 

@@ -1,5 +1,5 @@
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import type { KnownUser } from "../../application/state/app-state";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";

@@ -1,12 +1,12 @@
 /** Sends what a message says once more, to other conversations. Its sender isn't named there. */
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import type { PollDefinition } from "../../../contract/messages/message-payload";
 import type { Engine } from "../../application/engine/engine";
 import { sendText } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { PollDefinition } from "../../application/messages/message-payload";
 import type { ForwardOrigin, RichContent } from "../../application/messages/rich-content";
 import { ReadableError } from "../../application/readable-error";
 import type { AppState } from "../../application/state/app-state";
-import type { AttachmentRef } from "../../media/attachment-ref";
 import { uploadAttachments } from "../../media/transfers/attachments";
 import { downloadAttachment } from "../../media/transfers/download";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";

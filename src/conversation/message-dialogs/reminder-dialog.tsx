@@ -1,4 +1,4 @@
-import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import { later } from "../../application/preferences/workspace-prefs-sync";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
 import { useAppState, useEngine } from "../../application/state/engine-context";

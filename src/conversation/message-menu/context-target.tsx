@@ -1,11 +1,11 @@
 /** What a right click or a long press has hit inside a message, and what the menu offers for it. */
 import { Copy, Download, ExternalLink, Image, Link } from "lucide-react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
 import { copyAndTell } from "../../application/ui/clipboard";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { offerAddress } from "../../application/ui/offer-file";
-import type { AttachmentRef } from "../../media/attachment-ref";
 import { saveAttachment } from "../../media/transfers/save-attachment";
 import { isVideoAttachment } from "../../media/views/attachment-kinds";
 import { copyAttachedImage, copyImageToClipboard } from "../../media/views/copy-image";

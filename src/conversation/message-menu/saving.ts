@@ -1,7 +1,7 @@
 /** Keeping a message for later, with or without a reminder. */
 import { AlarmClock, Bookmark, BookmarkX } from "lucide-react";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { later } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";

@@ -1,5 +1,5 @@
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
-import { findShortcodeSpans } from "../../media/expression-rules";
+import { findShortcodeSpans } from "../../../contract/messages/expression-rules";
+import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 
 const LONGEST_TEXT = 24;
 const ONE_TO_THREE_EMOJI =

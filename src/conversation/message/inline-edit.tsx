@@ -1,11 +1,11 @@
 /** The field in which a message is rewritten, in its place. */
 import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { engineMemory } from "../../application/engine/engine";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { LONGEST_TEXT } from "../../application/messages/message-payload";
 import { useEngine } from "../../application/state/engine-context";
-import { CharacterMeter } from "../../media/drafts/character-meter";
+import { CharacterMeter } from "../composer/character-meter";
 import { useMessagePlace } from "./message-place";
 
 /** By the message: what was being written in its place when its conversation was left. */

@@ -1,8 +1,8 @@
 import { act, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { PollDefinition } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { PollDefinition } from "../../application/messages/message-payload";
 import { useAppState } from "../../application/state/engine-context";
 import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";

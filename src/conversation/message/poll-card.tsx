@@ -1,10 +1,10 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
 import { Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
-import { MINUTE_MS } from "../../../desktop/shared/durations";
+import type { PollDefinition } from "../../../contract/messages/message-payload";
+import { MINUTE_MS } from "../../../contract/time/durations";
 import { closePoll, vote } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { PollDefinition } from "../../application/messages/message-payload";
 import {
   countPollVoters,
   isPollClosed,

@@ -1,8 +1,8 @@
 /** Who has voted for what. */
 import { UserRoundX } from "lucide-react";
 import { useEffect, useState } from "react";
+import type { PollDefinition } from "../../../contract/messages/message-payload";
 import { ensureUsers } from "../../application/engine/connection/people";
-import type { PollDefinition } from "../../application/messages/message-payload";
 import { countPollVoters, pollVoterList, tallyPollVotes } from "../../application/messages/rich/polls";
 import type { RichContent } from "../../application/messages/rich-content";
 import { useAppState, useEngine } from "../../application/state/engine-context";

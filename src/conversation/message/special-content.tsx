@@ -11,7 +11,7 @@ import { AnimojiView } from "../../expressions/emoji/animoji";
 import { CustomExpressionImage } from "../../expressions/library/expression-image";
 import { BuiltInStickerView } from "../../expressions/stickers/sticker";
 import { ProfileCardMessage } from "../../people/profile/shared-profile";
-import { MessageGif } from "../text/message-gif";
+import { MessageGif } from "./message-gif";
 import { PollCard } from "./poll-card";
 
 const KINDS: readonly ((rich: RichContent, message: LocalMessage) => ReactNode)[] = [

@@ -1,6 +1,6 @@
 /** The buttons in a conversation's head that this folder brings: those before the pins, and those after them. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { Route } from "../../application/navigation/routes";
-import type { Conversation } from "../../application/records/conversations";
 import { WordyLaunchButton } from "../../bots/wordy/wordy-launch-button";
 import { MemberPanelToggle } from "./head/member-panel-toggle";
 import { ConversationMoreMenu } from "./head/more-menu";

@@ -1,7 +1,7 @@
 /** What the user may do with the messages of a conversation. */
 import { useMemo } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { postingHold, postingStatus } from "../../application/messages/posting-rules";
-import type { Conversation } from "../../application/records/conversations";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { usePostingCapabilities } from "../composer/posting-abilities";
 import type { MessageRights } from "../message/message-place";

@@ -1,5 +1,5 @@
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { RouteSection } from "../../application/navigation/routes";
-import type { Conversation } from "../../application/records/conversations";
 
 /** What every panel is given: where it stands, and the way out. */
 export interface PanelProps {

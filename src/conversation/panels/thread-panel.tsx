@@ -1,9 +1,9 @@
 /** One thread: the message that began it, the replies, and a field to add one. */
 import { useEffect, useEffectEvent, useMemo } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isFollowed, markThreadSeen, setFollowed } from "../../application/engine/messages/threads";
 import { compareMessages } from "../../application/messages/local-message";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ClosedNote } from "../composer/closed-note";

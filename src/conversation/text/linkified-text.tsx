@@ -1,8 +1,8 @@
 /** Plain words with their addresses as links and the names of members as mentions. */
 import type { MouseEvent, ReactNode } from "react";
 import { useEngine } from "../../application/state/engine-context";
+import { SafeLink } from "../../application/ui/links/safe-link";
 import { openProfileCard } from "../../people/profile/open-profile";
-import { SafeLink } from "./safe-link";
 import { textPieces } from "./text-pieces";
 import { shapingRuns } from "./text-portions";
 import "./linkified-text.css";

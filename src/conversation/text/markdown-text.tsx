@@ -1,7 +1,7 @@
 /** Draws the markdown of bots and webhooks. */
+import { SafeLink } from "../../application/ui/links/safe-link";
 import { LinkifiedText } from "./linkified-text";
 import { type BlockToken, type InlineToken, parseBlockMarkdown, parseInlineMarkdown } from "./markdown";
-import { SafeLink } from "./safe-link";
 import "./markdown-text.css";
 
 const NOBODY: ReadonlySet<string> = new Set();

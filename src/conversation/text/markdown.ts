@@ -3,7 +3,7 @@
  * what is no whole mark stays as it was written. However its marks are nested or left open, no part of a text is looked
  * at more than a few times.
  */
-import { LONGEST_ADDRESS, safeHttpsUrl } from "../../application/messages/rich/references";
+import { LONGEST_ADDRESS, safeHttpsUrl } from "../../../contract/messages/references";
 
 export type InlineToken =
   | { t: "text"; v: string }

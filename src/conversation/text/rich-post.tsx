@@ -6,10 +6,10 @@ import type { Embed, MessageButton, RichContent } from "../../application/messag
 import { useAppState } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
+import { displayHostname } from "../../application/ui/links/link-warning";
+import { SafeLink } from "../../application/ui/links/safe-link";
 import { GiveawayStatus } from "./giveaway-status";
-import { displayHostname } from "./link-warning";
 import { InlineMarkdownText, MarkdownText } from "./markdown-text";
-import { SafeLink } from "./safe-link";
 import "./rich-post.css";
 
 const OpenTicketDialog = lazyDialog(() => import("../../bots/tickets/open-ticket-dialog"));

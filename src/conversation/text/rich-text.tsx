@@ -1,8 +1,8 @@
 /** The words of a message. */
 import { Fragment } from "react";
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
+import { findShortcodeSpans } from "../../../contract/messages/expression-rules";
+import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { CustomEmojiFromRef } from "../../expressions/library/expression-image";
-import { findShortcodeSpans } from "../../media/expression-rules";
 import { isOneToThreeEmoji } from "../message/emoji-text";
 import { LinkifiedText, type LinkifiedTextProps } from "./linkified-text";
 import { LongText } from "./long-text";

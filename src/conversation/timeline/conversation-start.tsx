@@ -1,6 +1,6 @@
 /** Stands above the first message that there ever was in a conversation. */
 import type { ReactNode } from "react";
-import type { Conversation } from "../../application/records/conversations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { Avatar } from "../../application/ui/pictures/avatar";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { useText } from "../../i18n/text";

@@ -1,7 +1,8 @@
 /** A community before one is in it: what it is about, its rules, its open channels, and the way in. */
+import "./community-preview-dialog.css";
+import type { Org } from "../../../contract/communities/community-records";
 import { afterAsking } from "../../application/navigation/leaving";
 import { failWith } from "../../application/readable-error";
-import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
@@ -15,7 +16,6 @@ import { AccentBanner } from "../accent-banner";
 import { ApplicationQuestions, useApplication } from "./application-form";
 import { type CommunityPreview, previewCommunity } from "./discover-api";
 import { WayInto } from "./way-in-bar";
-import "./community-preview-dialog.css";
 
 const MOST_CHANNELS = 20;
 

@@ -1,9 +1,9 @@
 /** Communities that one can find, look into and join without an invitation. */
 import * as v from "valibot";
+import { Org } from "../../../contract/communities/community-records";
+import { integer, lenient, lowerCaseColour, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
-import { Org } from "../../application/records/conversations";
-import { integer, lenient, lowerCaseColour, orNull, record } from "../../application/records/reading";
 import { ApplicationRecord } from "../../community/moderation/moderation-api";
 import { DISCOVERY_LIMITS } from "../listing-settings";
 

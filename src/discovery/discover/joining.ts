@@ -1,7 +1,7 @@
 /** Coming into a community whose door is open. */
+import { Org } from "../../../contract/communities/community-records";
+import { record } from "../../../contract/reading/record";
 import { path } from "../../application/api/path";
-import { Org } from "../../application/records/conversations";
-import { record } from "../../application/records/reading";
 import { useEngine } from "../../application/state/engine-context";
 import { enterCommunity } from "../../community/members/entering";
 import { useFirstVisit } from "../onboarding/first-visit";

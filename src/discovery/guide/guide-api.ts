@@ -1,7 +1,7 @@
+import type { CommunityGuide } from "../../../contract/communities/community-records";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
-import type { CommunityGuide } from "../../application/records/conversations";
 
 /** Null takes it away. */
 export async function saveCommunityGuide(

@@ -1,10 +1,10 @@
+import { GUIDE_LIMITS } from "../../../contract/communities/guide-limits";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
-import { GUIDE_LIMITS } from "./guide-limits";
 import type { GuideRow } from "./guide-rows";
 import "./guide-rows-editor.css";
 

@@ -1,5 +1,5 @@
 /** A guide while it is being written. */
-import type { CommunityGuide } from "../../application/records/conversations";
+import type { CommunityGuide } from "../../../contract/communities/community-records";
 import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";
 
 type GuideItem = CommunityGuide["tasks"][number] | CommunityGuide["resources"][number];

@@ -1,4 +1,5 @@
 /** Where the guide of a community is written. */
+import { GUIDE_LIMITS } from "../../../contract/communities/guide-limits";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -12,7 +13,6 @@ import { useChannels } from "../../community/pickers/channel-choice";
 import { useNewestOrg } from "../../community/settings/newest-org";
 import { useOrgDraft } from "../../community/settings/org-draft";
 import { saveCommunityGuide } from "./guide-api";
-import { GUIDE_LIMITS } from "./guide-limits";
 import { guideDraft, unfinishedGuide, writtenGuide } from "./guide-rows";
 import { GuideRows } from "./guide-rows-editor";
 import "./guide-settings-page.css";

@@ -2,7 +2,7 @@
  * What a community's guide looks like on this device: which tasks are done, and whether it is put away. The store keeps
  * both for as long as the page is open.
  */
-import type { CommunityGuide } from "../../application/records/conversations";
+import type { CommunityGuide } from "../../../contract/communities/community-records";
 import type { LocalStore } from "../../application/storage/local-store";
 
 const DONE_KEY = "guide.done";

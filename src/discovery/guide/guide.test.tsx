@@ -1,7 +1,7 @@
 import { act, screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, it } from "vitest";
-import type { CommunityGuide } from "../../application/records/conversations";
+import type { CommunityGuide } from "../../../contract/communities/community-records";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import { GuideHomeCard } from "./guide-home-card";

@@ -1,7 +1,7 @@
 /** What an import is, and the way to the Discord server that it is about. */
+import type { DiscordConnection } from "../../../contract/communities/import-records";
 import { InfoBanner } from "../../application/ui/forms/forms";
 import type { DiscordStatus } from "./import-api";
-import type { DiscordConnection } from "./import-records";
 
 const COPIES = [
   "The server icon",

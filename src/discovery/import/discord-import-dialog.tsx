@@ -1,6 +1,7 @@
 /** Brings a Discord server over, step by step: connecting it, choosing what comes along, and following how it goes. */
 import { useEffect, useState } from "react";
-import { DISCORD_ORIGIN } from "../../../desktop/shared/settings";
+import type { DiscordConnection } from "../../../contract/communities/import-records";
+import { DISCORD_ORIGIN } from "../../../contract/deployment";
 import type { DiscordReturn } from "../../application/navigation/shell-dialogs";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -13,7 +14,6 @@ import {
   fetchDiscordStatus,
   startDiscordConnect,
 } from "./import-api";
-import type { DiscordConnection } from "./import-records";
 import { ProgressStep } from "./progress-step";
 import { ReviewStep } from "./review-step";
 import "./discord-import-dialog.css";

@@ -1,16 +1,16 @@
 /** The service reads the Discord server; this page never talks to Discord itself. */
 import * as v from "valibot";
-import type { ApiOwner } from "../../application/api/api";
-import { path, withQuery } from "../../application/api/path";
-import type { DiscordReturn } from "../../application/navigation/shell-dialogs";
-import { record } from "../../application/records/reading";
 import {
   DiscordConnection,
   DiscordImport,
   DiscordImportItem,
   type DiscordImportOptions,
   DiscordPreview,
-} from "./import-records";
+} from "../../../contract/communities/import-records";
+import { record } from "../../../contract/reading/record";
+import type { ApiOwner } from "../../application/api/api";
+import { path, withQuery } from "../../application/api/path";
+import type { DiscordReturn } from "../../application/navigation/shell-dialogs";
 
 const DiscordStatus = record({
   /** The service has a Discord application to ask with. */

@@ -1,12 +1,12 @@
 /** Everything that an import is about, by its kind. */
 import { Folder, Hash, Image, type LucideIcon, Shield, Smile } from "lucide-react";
-import { entryOf } from "../../application/entry-of";
 import {
   DISCORD_ITEM_KINDS,
   type DiscordImportItem,
   type DiscordItemKind,
   type DiscordPreview,
-} from "./import-records";
+} from "../../../contract/communities/import-records";
+import { entryOf } from "../../../contract/reading/entry-of";
 import "./import-items.css";
 
 const KINDS: Readonly<Record<DiscordItemKind, [label: string, Icon: LucideIcon]>> = {

@@ -1,5 +1,6 @@
 /** How an import goes on. The service does it, also when nobody looks. */
 import { useEffect, useEffectEvent } from "react";
+import { type DiscordImport, isImportFinished } from "../../../contract/communities/import-records";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -10,7 +11,6 @@ import { QuickInviteBox } from "../../community/invitations/invite-links";
 import { openCommunity } from "../../community/open-community";
 import { type FollowedImport, fetchDiscordImport, retryDiscordImport } from "./import-api";
 import { DiscordImportItems } from "./import-items";
-import { type DiscordImport, isImportFinished } from "./import-records";
 
 const LOOK_AGAIN_MS = 1000;
 

@@ -1,7 +1,13 @@
 /** What an import would make, and where: the last look before it begins. */
 import { useState } from "react";
+import { nameProblem } from "../../../contract/accounts/name-rules";
+import {
+  DISCORD_IMPORT_DEFAULTS,
+  type DiscordConnection,
+  type DiscordImportOptions,
+  previewItemsFor,
+} from "../../../contract/communities/import-records";
 import { describeWith, failWith } from "../../application/readable-error";
-import { nameProblem } from "../../application/records/name-rules";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -14,12 +20,6 @@ import { SwitchSetting } from "../../application/ui/settings/setting";
 import { pluralize } from "../../i18n/pluralize";
 import { disconnectDiscord, previewDiscordImport, startDiscordImport } from "./import-api";
 import { DiscordImportItems } from "./import-items";
-import {
-  DISCORD_IMPORT_DEFAULTS,
-  type DiscordConnection,
-  type DiscordImportOptions,
-  previewItemsFor,
-} from "./import-records";
 
 const LONGEST_NAME = 80;
 

@@ -1,8 +1,8 @@
 /** The front page itself: its head, and its cards in the order and the look that the community has chosen. */
 import { ArrowLeft, Paintbrush } from "lucide-react";
 import { type ReactNode, useRef } from "react";
+import type { LobbySection } from "../../../contract/communities/lobby-records";
 import { navigateTo } from "../../application/navigation/routes";
-import type { LobbySection } from "../../application/records/lobby";
 import { useDragReorder } from "../../application/ui/lists/drag-reorder";
 import { CommunityAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { formatMemberCount } from "../../i18n/numbers";

@@ -1,6 +1,6 @@
 /** What the cards and the editor of the open front page share. */
 import { createContext, useContext } from "react";
-import type { LobbyView } from "../../application/records/lobby";
+import type { LobbyView } from "../../../contract/communities/lobby-records";
 import type { LobbyEditorState } from "./editor/use-lobby-editor";
 import type { LobbyChannel } from "./lobby-view";
 

@@ -5,7 +5,7 @@ import {
   type LobbySection,
   type LobbySectionKey,
   type LobbySettings,
-} from "../../application/records/lobby";
+} from "../../../contract/communities/lobby-records";
 import { jsonEqual } from "../../application/ui/settings/draft";
 
 /** Each of its fields is saved for itself, so that two people can change the font and the layout at once. */

@@ -1,6 +1,6 @@
 /** What each part of a front page's look can be. The stylesheet beside it says what that does. */
 import type { CSSProperties } from "react";
-import type { LobbyLook, LobbyView } from "../../application/records/lobby";
+import type { LobbyLook, LobbyView } from "../../../contract/communities/lobby-records";
 import { isHexColor } from "../../application/ui/colors";
 import { computeAccentStyle } from "../../community/look/accent";
 import "./lobby-look.css";

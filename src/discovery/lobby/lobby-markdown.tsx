@@ -1,6 +1,6 @@
 /** A community's words about itself, with the few marks that they may have. */
 import { Fragment, type ReactNode } from "react";
-import { SafeLink } from "../../conversation/text/safe-link";
+import { SafeLink } from "../../application/ui/links/safe-link";
 import { type LobbyBlock, type LobbyInline, parseLobbyBlocks } from "./markdown";
 import "./lobby-markdown.css";
 

@@ -1,12 +1,12 @@
 import { cleanup, render, screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
+import type { Org } from "../../../contract/communities/community-records";
 import { servePage } from "../../application/account/testing/served-page";
 import { fetchLobbySettings, saveLobbySettings } from "../../application/api/lobby-api";
 import { newRequestId } from "../../application/api/request-id";
 import type { Engine } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
-import type { Org } from "../../application/records/conversations";
 import { EngineProvider } from "../../application/state/engine-context";
 import { createOrg } from "../../community/org-api";
 import { type LivePerson, liveAccount } from "../../testing/two-people";

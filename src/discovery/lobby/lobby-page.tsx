@@ -1,10 +1,10 @@
 /** A community's front page: what newcomers see first. Those who look after it change it right here. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import type { LobbyView } from "../../../contract/communities/lobby-records";
 import { fetchLobby, markLobbySeen } from "../../application/api/lobby-api";
 import { lobbyEntryVisible } from "../../application/navigation/community-places";
 import { navigateTo } from "../../application/navigation/routes";
 import type { ScreenProps } from "../../application/navigation/screens";
-import type { LobbyView } from "../../application/records/lobby";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServedData } from "../../application/ui/data/served-data";

@@ -1,8 +1,8 @@
 /** The words of the front page as a plain form. Everything else about it is changed where it shows. */
 import { BookOpen, ChevronRight, Paintbrush } from "lucide-react";
+import { LOBBY_LIMITS, type LobbySettingsDocument } from "../../../contract/communities/lobby-records";
 import { fetchLobbySettings, saveLobbySettings } from "../../application/api/lobby-api";
 import { navigateTo } from "../../application/navigation/routes";
-import { LOBBY_LIMITS, type LobbySettingsDocument } from "../../application/records/lobby";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";

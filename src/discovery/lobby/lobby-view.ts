@@ -5,7 +5,7 @@ import type {
   LobbySectionKey,
   LobbySettings,
   LobbyView,
-} from "../../application/records/lobby";
+} from "../../../contract/communities/lobby-records";
 import { jsonEqual } from "../../application/ui/settings/draft";
 
 /** "empty" waits for those who look after the community, "quiet" for something to happen. */

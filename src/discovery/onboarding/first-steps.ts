@@ -1,5 +1,5 @@
 /** What is left to do for somebody who has just joined a community. */
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 
 export function asksQuestions({ onboarding, onboardingDone, myRole }: Org): boolean {
   return onboarding && !onboardingDone && myRole !== "GUEST";

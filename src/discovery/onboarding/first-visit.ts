@@ -1,6 +1,6 @@
 import { flushSync } from "react-dom";
+import type { Org } from "../../../contract/communities/community-records";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
-import type { Org } from "../../application/records/conversations";
 import { openCommunity } from "../../community/open-community";
 import { hasFirstSteps } from "./first-steps";
 

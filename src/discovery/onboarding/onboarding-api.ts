@@ -1,10 +1,10 @@
+import { OnboardingSettings } from "../../../contract/communities/onboarding-settings";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
 import { serviceCache } from "../../application/state/service-cache";
 import { reloadCommunityChannels } from "../../community/channels/channel-lists";
-import { OnboardingSettings } from "./onboarding-settings";
 import type { WrittenPrompt } from "./question-rows";
 
 export function fetchOnboarding({ api }: ApiOwner, orgId: string): Promise<OnboardingSettings> {

@@ -1,16 +1,16 @@
 import { useState } from "react";
+import {
+  firstMissingRequiredPrompt,
+  type OnboardingPrompt,
+  type OnboardingSettings,
+  toggleOnboardingOption,
+} from "../../../contract/communities/onboarding-settings";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { submitOnboardingAnswers } from "./onboarding-api";
-import {
-  firstMissingRequiredPrompt,
-  type OnboardingPrompt,
-  type OnboardingSettings,
-  toggleOnboardingOption,
-} from "./onboarding-settings";
 import { PromptCard } from "./prompt-card";
 import "./onboarding-questions-dialog.css";
 

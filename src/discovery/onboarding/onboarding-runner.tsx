@@ -1,5 +1,6 @@
 /** Takes a member through the questions of a community, and then to where they begin. */
 import { useEffect, useEffectEvent, useState } from "react";
+import type { OnboardingSettings } from "../../../contract/communities/onboarding-settings";
 import { ApiError } from "../../application/api/api";
 import type { Engine } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
@@ -9,7 +10,6 @@ import { reloadCommunityChannels } from "../../community/channels/channel-lists"
 import { finishOnboarding } from "../../community/org-api";
 import { fetchOnboarding } from "./onboarding-api";
 import { OnboardingQuestionsDialog } from "./onboarding-questions-dialog";
-import type { OnboardingSettings } from "./onboarding-settings";
 
 interface OnboardingRunnerProps {
   orgId: string;

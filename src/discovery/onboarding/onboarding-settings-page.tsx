@@ -1,4 +1,5 @@
 /** The user's own answers, and for those who run the community the questions themselves. */
+import type { OnboardingSettings } from "../../../contract/communities/onboarding-settings";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
@@ -10,7 +11,6 @@ import { holdsPermission } from "../../community/permissions/access";
 import { AfterQuestionsCard } from "./after-questions-card";
 import { communityOnboarding } from "./onboarding-api";
 import { OnboardingQuestionsDialog } from "./onboarding-questions-dialog";
-import type { OnboardingSettings } from "./onboarding-settings";
 import { QuestionsForm } from "./questions-form";
 
 export default function OnboardingSettingsPage({ title, detail }: { title: string; detail: OrgDetail }) {

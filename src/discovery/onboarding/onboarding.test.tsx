@@ -1,8 +1,8 @@
 import { screen, waitFor, within } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { beforeEach, expect, it, vi } from "vitest";
+import type { Org } from "../../../contract/communities/community-records";
 import { ApiError } from "../../application/api/api";
-import type { Org } from "../../application/records/conversations";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import FirstStepsDialog from "./first-steps-dialog";

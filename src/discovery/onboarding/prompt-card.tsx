@@ -1,4 +1,4 @@
-import type { OnboardingPrompt } from "./onboarding-settings";
+import type { OnboardingPrompt } from "../../../contract/communities/onboarding-settings";
 import "./prompt-card.css";
 
 interface PromptCardProps {

@@ -1,4 +1,5 @@
 import { Plus } from "lucide-react";
+import { ONBOARDING_LIMITS } from "../../../contract/communities/onboarding-settings";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import type { ChoiceGroup } from "../../application/ui/lists/choice-kinds";
 import type { ChannelRow } from "../../community/channels/channel-tree";
@@ -6,7 +7,6 @@ import { CHANNEL } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
 import { ROLE } from "../../community/pickers/role-choice";
 import type { RoleChoice } from "../../community/roles/roles-api";
-import { ONBOARDING_LIMITS } from "./onboarding-settings";
 import { type AnswerRow, newAnswer, type QuestionRow } from "./question-rows";
 import "./question-editor.css";
 

@@ -1,6 +1,6 @@
 /** The questions for new members while they are being written. What was never saved has no id. */
+import type { OnboardingPrompt, OnboardingSettings } from "../../../contract/communities/onboarding-settings";
 import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";
-import type { OnboardingPrompt, OnboardingSettings } from "./onboarding-settings";
 
 export interface AnswerRow {
   id?: string;

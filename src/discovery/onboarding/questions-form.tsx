@@ -1,3 +1,7 @@
+import {
+  ONBOARDING_LIMITS,
+  type OnboardingSettings,
+} from "../../../contract/communities/onboarding-settings";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
@@ -11,7 +15,6 @@ import { useChannels } from "../../community/pickers/channel-choice";
 import { rolesGroup } from "../../community/pickers/role-choice";
 import { knownRoles, useActiveRoleChoices } from "../../community/roles/known-roles";
 import { fetchOnboarding, saveOnboarding } from "./onboarding-api";
-import { ONBOARDING_LIMITS, type OnboardingSettings } from "./onboarding-settings";
 import { QuestionEditor } from "./question-editor";
 import { newQuestion, questionsDraft, unfinishedQuestions, writtenPrompts } from "./question-rows";
 

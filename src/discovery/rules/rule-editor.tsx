@@ -1,8 +1,8 @@
+import { COMMUNITY_RULES_LIMITS, type RuleRow } from "../../../contract/communities/community-rules";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../application/ui/lists/move-buttons";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useText } from "../../i18n/text";
-import { COMMUNITY_RULES_LIMITS, type RuleRow } from "./community-rules";
 import "./rule-editor.css";
 
 interface RuleEditorProps {

@@ -1,4 +1,11 @@
 /** Where the rules are written, with what members will see of them. */
+import {
+  COMMUNITY_RULES_LIMITS,
+  type CommunityRules,
+  type RulesDraft,
+  titledRules,
+  validateCommunityRules,
+} from "../../../contract/communities/community-rules";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
@@ -13,13 +20,6 @@ import type { OrgDetail } from "../../community/org-records";
 import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
 import { useText } from "../../i18n/text";
-import {
-  COMMUNITY_RULES_LIMITS,
-  type CommunityRules,
-  type RulesDraft,
-  titledRules,
-  validateCommunityRules,
-} from "./community-rules";
 import { RuleEditor } from "./rule-editor";
 import { communityRules, fetchCommunityRules, saveCommunityRules } from "./rules-api";
 import { RulesList } from "./rules-list";

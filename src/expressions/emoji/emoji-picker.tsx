@@ -1,8 +1,8 @@
 /** All emoji, and in a community its own: by category, by what was used last, and by name. */
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
+import { type ExpressionList, ofKind } from "../../../contract/communities/expression-records";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
-import { type ExpressionList, ofKind } from "../library/expression-records";
 import { SectionGrid, type SectionGridHandle } from "../section-grid";
 import { useSearchFocus } from "../use-search-focus";
 import { CategoryTabs } from "./category-tabs";

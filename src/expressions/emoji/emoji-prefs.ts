@@ -1,7 +1,7 @@
 /** The emoji that were used last and the chosen skin tone. They stay on this device. */
 import { useSyncExternalStore } from "react";
+import { isEmojiOnlyText } from "../../../contract/messages/expression-rules";
 import { Listeners } from "../../application/state/listeners";
-import { isEmojiOnlyText } from "../../media/expression-rules";
 
 const RECENT_KEY = "vantro.emoji.recent";
 const TONE_KEY = "vantro.emoji.tone";

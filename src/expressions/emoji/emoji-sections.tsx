@@ -1,6 +1,6 @@
 /** What an emoji picker lists: everything by category, or what is found. */
+import type { CustomExpression } from "../../../contract/communities/expression-records";
 import { CustomExpressionImage } from "../library/expression-image";
-import type { CustomExpression } from "../library/expression-records";
 import { type GridSection, gridSection } from "../section-grid";
 import { EMOJI_CATEGORIES, type EmojiGroup, type EmojiItem, emojiWithTone } from "./emoji-catalog";
 import { searchEmoji, searchExpressions } from "./emoji-search";

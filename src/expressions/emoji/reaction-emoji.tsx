@@ -1,5 +1,5 @@
 /** An emoji with which people have reacted: any of all, or one of the community's own by its name. */
-import { parseLoneShortcode } from "../../media/expression-rules";
+import { parseLoneShortcode } from "../../../contract/messages/expression-rules";
 import { CustomEmojiByName } from "../library/expression-image";
 import { useCommunityExpressions } from "../library/expression-lists";
 

@@ -1,8 +1,8 @@
 /** GIFs come through the service, so that their provider never learns who looks for them, or at them. */
 import * as v from "valibot";
+import { lenient, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
-import { lenient, orNull, record } from "../../application/records/reading";
 
 const GifStatus = record({
   /** Without a provider there are no GIFs. */

@@ -1,5 +1,6 @@
 /** Names a community's emoji or sticker, and shows before an upload what members will see. */
 import { type ReactNode, useEffect, useState } from "react";
+import type { CustomExpression, ExpressionKind } from "../../../contract/communities/expression-records";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -7,7 +8,6 @@ import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { formatByteSize } from "../../i18n/numbers";
 import { renameExpression, uploadExpression } from "./expression-lists";
-import type { CustomExpression, ExpressionKind } from "./expression-records";
 import {
   expressionNameFromFile,
   type PreparedExpression,

@@ -1,9 +1,9 @@
 /** A community's own emoji or sticker. Until its picture is there, and where there is none, its name stands in. */
-import type { CustomExpressionRef } from "../../application/messages/message-payload";
+import type { ExpressionList } from "../../../contract/communities/expression-records";
+import { ofKind } from "../../../contract/communities/expression-records";
+import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { MotionAwareImage } from "../motion-aware-image";
 import { useExpressionPicture } from "./expression-pictures";
-import type { ExpressionList } from "./expression-records";
-import { ofKind } from "./expression-records";
 import "./expression-image.css";
 
 const EMOJI_SIZE = 22;

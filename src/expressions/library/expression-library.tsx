@@ -1,19 +1,19 @@
 /** The emoji or stickers of all communities that may be used here, with the user's favourites and recent ones. */
+import "./expression-library.css";
 import { Clock, Star, Upload } from "lucide-react";
 import { type ReactNode, useMemo, useRef, useState } from "react";
-import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
+import type { Org } from "../../../contract/communities/community-records";
+import type { CustomExpression, ExpressionKind } from "../../../contract/communities/expression-records";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import type { PrefOp } from "../../application/preferences/workspace-prefs-changes";
 import { expressionPreference } from "../../application/preferences/workspace-prefs-sync";
-import type { Org } from "../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { holdsPermission, useCommunityAccess } from "../../community/permissions/access";
 import { searchExpressions } from "../emoji/emoji-search";
 import { useSeen } from "../use-seen";
 import { CustomExpressionImage } from "./expression-image";
-import type { CustomExpression, ExpressionKind } from "./expression-records";
 import { useAllExpressions } from "./use-all-expressions";
-import "./expression-library.css";
 
 const LONGEST_QUERY = 60;
 const PAGE = 60;

@@ -3,13 +3,17 @@
  * requests that change them. While a newer list is on its way the last one holds.
  */
 import { useMemo } from "react";
+import {
+  CustomExpression,
+  type ExpressionKind,
+  ExpressionList,
+} from "../../../contract/communities/expression-records";
+import { record } from "../../../contract/reading/record";
 import { path, withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
-import { record } from "../../application/records/reading";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";
-import { CustomExpression, type ExpressionKind, ExpressionList } from "./expression-records";
 
 /** By community. */
 export const expressionLists = serviceCache({

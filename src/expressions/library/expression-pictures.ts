@@ -1,9 +1,9 @@
 /** The pictures of the communities' emoji and stickers, each loaded once and checked against its hash. */
 import { useEffect, useState } from "react";
+import { toHex } from "../../../contract/crypto/bytes";
 import { path } from "../../application/api/path";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { useAppState, useEngine } from "../../application/state/engine-context";
-import { toHex } from "../../crypto/bytes";
 
 interface ExpressionPicture {
   pending: Promise<string | null>;

@@ -1,6 +1,12 @@
 /** The emoji and stickers of one community, where those who look after them add, rename and remove them. */
 import { Pencil, Trash2 } from "lucide-react";
 import { type ReactNode, useEffect, useState } from "react";
+import {
+  type CustomExpression,
+  type ExpressionKind,
+  ofKind,
+  USUAL_LIMITS,
+} from "../../../contract/communities/expression-records";
 import { ensureUser } from "../../application/engine/connection/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
@@ -17,7 +23,6 @@ import { getDateFormatters } from "../../i18n/dates";
 import { RenameExpressionDialog, UploadExpressionDialog } from "./expression-dialogs";
 import { CustomExpressionImage } from "./expression-image";
 import { deleteExpression, fetchCommunityExpressions, useCommunityExpressions } from "./expression-lists";
-import { type CustomExpression, type ExpressionKind, ofKind, USUAL_LIMITS } from "./expression-records";
 import "./expressions-page.css";
 
 const EMOJI_SIZE = 28;

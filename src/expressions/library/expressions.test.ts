@@ -1,5 +1,6 @@
 import sharp from "sharp";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { toExpressionRef } from "../../../contract/messages/expression-rules";
 import { servePage } from "../../application/account/testing/served-page";
 import { ApiError } from "../../application/api/api";
 import { newRequestId } from "../../application/api/request-id";
@@ -9,7 +10,6 @@ import { react } from "../../application/engine/messages/own-changes";
 import { openConversation } from "../../application/engine/messages/windows";
 import { acceptInvite, createStandardInvite } from "../../community/invitations/invitations-api";
 import { createOrg } from "../../community/org-api";
-import { toExpressionRef } from "../../media/expression-rules";
 import { makeEngine } from "../../testing/engine";
 import { liveAccount } from "../../testing/two-people";
 import { fetchGifStatus, fetchGifs, loadGifMedia } from "../gifs/gifs";

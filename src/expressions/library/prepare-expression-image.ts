@@ -1,9 +1,9 @@
 /** Cuts a chosen picture down to what a community's emoji or sticker may be. What already fits keeps its motion. */
+import type { ExpressionKind } from "../../../contract/communities/expression-records";
 import { ReadableError } from "../../application/readable-error";
 import { fitWithin } from "../../media/transfers/preview-thumbnail";
 import { drawScaled } from "../draw-scaled";
 import { sniffImageType } from "../image-type";
-import type { ExpressionKind } from "./expression-records";
 
 const EXPRESSION_MAX_BYTES = 262_144;
 const EXPRESSION_EDGE: Readonly<Record<ExpressionKind, number>> = { emoji: 128, sticker: 320 };

@@ -1,9 +1,9 @@
 import { useMemo, useRef, useSyncExternalStore } from "react";
+import type { CustomExpression, ExpressionList } from "../../../contract/communities/expression-records";
 import type { Engine } from "../../application/engine/engine";
 import { shallowEqual, useEngine } from "../../application/state/engine-context";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { expressionLists, fetchCommunityExpressions } from "./expression-lists";
-import type { CustomExpression, ExpressionList } from "./expression-records";
 
 const ASKED_AT_ONCE = 4;
 

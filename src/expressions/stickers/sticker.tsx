@@ -1,6 +1,6 @@
 /** The stickers that come with the app, drawn from their emoji, caption, tone and motion. */
 import { useState } from "react";
-import type { StickerRef } from "../../application/messages/message-payload";
+import type { StickerRef } from "../../../contract/messages/message-payload";
 import { usePreferences } from "../../application/preferences/prefs";
 import { findSticker, type Sticker } from "../../media/sticker-catalogue";
 import "./sticker.css";

@@ -1,5 +1,5 @@
 /** The functions that prepare pictures, alone on a page: only a real browser decodes and draws them. */
-import type { ExpressionKind } from "../library/expression-records";
+import type { ExpressionKind } from "../../../contract/communities/expression-records";
 import { prepareExpressionImage } from "../library/prepare-expression-image";
 import { type PhotoQuality, preparePhoto } from "../prepare-photo";
 

@@ -1,7 +1,7 @@
 /** Every file is sealed on the device under a key of its own, and checked against its hash before it is opened. */
-import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { type Bytes, fromBase64, joinBytes, toBase64 } from "../../crypto/bytes";
-import type { AttachmentRef } from "../attachment-ref";
+import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../../contract/crypto/aes-gcm";
+import { type Bytes, fromBase64, joinBytes, toBase64 } from "../../../contract/crypto/bytes";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { DEFAULT_CHUNK_BYTES, SINGLE_SHOT_MAX_BYTES } from "../limits";
 import { throwIfUploadCancelled, UploadCancelled } from "../transfers/transfer-rules";
 import { CipherCancelled, checkIntegrity, sha256Of } from "./chunked-cipher";

@@ -2,7 +2,7 @@
  * Puts a large file together from its pieces. Every few megabytes they are handed over to the browser, so that the page
  * never holds the whole file itself.
  */
-import type { Bytes } from "../../crypto/bytes";
+import type { Bytes } from "../../../contract/crypto/bytes";
 
 const BYTES_JOINED = 4_194_304;
 

@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { createCipheriv, createHash, randomBytes } from "node:crypto";
 import { expect, test, vi } from "vitest";
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
-import type { AttachmentRef } from "../attachment-ref";
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { CipherCancelled, type CipherJob, decryptChunks, encryptChunks } from "./chunked-cipher";
 import { importAttachmentKey } from "./chunked-format";
 import { decryptChunkedStream } from "./chunked-stream";

@@ -3,8 +3,8 @@
  * very functions.
  */
 import { sha256 as incrementalSha256 } from "@noble/hashes/sha2.js";
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
-import { type Bytes, toBase64 } from "../../crypto/bytes";
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
+import { type Bytes, toBase64 } from "../../../contract/crypto/bytes";
 import { HELD_MAX_BYTES } from "../limits";
 import { openCiphertextStore } from "../transfers/ciphertext-store";
 import { BlobBuilder } from "./blob-builder";

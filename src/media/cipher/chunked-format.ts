@@ -2,10 +2,10 @@
  * The form in which large files are sealed: in chunks, one after another without a header. Each chunk is bound to its
  * place and the last one to being the last, so none can be swapped, left out or added.
  */
-import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { type Bytes, fromBase64, joinBytes, utf8 } from "../../crypto/bytes";
-import { CHUNK_AAD_LABEL } from "../../crypto/labels";
-import type { AttachmentRef } from "../attachment-ref";
+import { AttachmentFormatError, aesGcmDecrypt, aesGcmEncrypt } from "../../../contract/crypto/aes-gcm";
+import { type Bytes, fromBase64, joinBytes, utf8 } from "../../../contract/crypto/bytes";
+import { CHUNK_AAD_LABEL } from "../../../contract/crypto/labels";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { DEFAULT_CHUNK_BYTES } from "../limits";
 
 export const CHUNK_TAG_BYTES = 16;

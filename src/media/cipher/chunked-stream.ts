@@ -1,8 +1,8 @@
 /** Opens a large file while it arrives, so that it can go to the disk without ever being held whole. */
 import { sha256 as incrementalSha256 } from "@noble/hashes/sha2.js";
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
-import { type Bytes, toBase64 } from "../../crypto/bytes";
-import type { AttachmentRef } from "../attachment-ref";
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
+import { type Bytes, toBase64 } from "../../../contract/crypto/bytes";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { checkIntegrity } from "./chunked-cipher";
 import { CHUNK_TAG_BYTES, checkChunkSize, chunkCount, importRefKey, openChunk } from "./chunked-format";
 import { piecesOf } from "./pieces";

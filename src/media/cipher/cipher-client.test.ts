@@ -1,6 +1,6 @@
 // @vitest-environment node
 import { expect, test, vi } from "vitest";
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
 import { CipherCancelled } from "./chunked-cipher";
 import { importAttachmentKey } from "./chunked-format";
 import type { CipherReply, CipherRequest } from "./cipher-messages";

@@ -1,6 +1,6 @@
 /** The page's side of sealing and opening large files: one worker does it, or the page where there are no workers. */
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
 import { ReadableError } from "../../application/readable-error";
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
 import { type AnnouncedFile, CipherCancelled, type SealedFile } from "./chunked-cipher";
 import type { AttachmentKey } from "./chunked-format";
 import type { CipherReply, CipherRequest, JobRequest, JobResults } from "./cipher-messages";

@@ -1,5 +1,5 @@
 /** The worker's side of sealing and opening: takes requests, and answers each when it is done. */
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
 import { type CipherJob, decryptChunks, encryptChunks } from "./chunked-cipher";
 import type { CipherReply, CipherRequest, JobRequest } from "./cipher-messages";
 

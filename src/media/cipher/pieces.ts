@@ -2,7 +2,7 @@
  * Cuts what arrives into pieces of exactly this many bytes; only the last may be shorter. Every piece lies in the same
  * buffer: whoever wants to keep one past the next copies it.
  */
-import type { Bytes } from "../../crypto/bytes";
+import type { Bytes } from "../../../contract/crypto/bytes";
 
 export async function* piecesOf(
   arriving: AsyncIterable<Uint8Array>,

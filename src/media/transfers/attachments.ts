@@ -1,9 +1,9 @@
 /** Sends files with a message at once, for what needs no job in the background, such as a voice message. */
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { withQuery } from "../../application/api/path";
 import { beginBusy } from "../../application/busy";
 import type { Engine } from "../../application/engine/engine";
 import { sendText, type TextOptions } from "../../application/engine/messages/compose";
-import type { AttachmentRef } from "../attachment-ref";
 import { encryptAttachmentChunked, encryptAttachmentSingleShot } from "../cipher/attachment-crypto";
 import { encryptedAttachmentSize } from "../cipher/chunked-format";
 import { SINGLE_SHOT_MAX_BYTES } from "../limits";

@@ -1,9 +1,9 @@
 /** The sealed bytes of a file as they arrive. A connection that breaks costs the time until the next one, not the bytes. */
+import type { Bytes } from "../../../contract/crypto/bytes";
 import { ApiError } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { hasServerFeature } from "../../application/state/server-features";
-import type { Bytes } from "../../crypto/bytes";
 import {
   AttachmentError,
   backOff,

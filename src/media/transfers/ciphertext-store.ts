@@ -2,7 +2,7 @@
  * Where a sealed file waits until the service has it. A large one lies on the disk, in a folder of the page's own that
  * nothing else reads: held in memory, a long video would push everything else out. Its key never goes there.
  */
-import type { Bytes } from "../../crypto/bytes";
+import type { Bytes } from "../../../contract/crypto/bytes";
 import { BlobBuilder } from "../cipher/blob-builder";
 import { OPAQUE_TYPE } from "../file-types";
 import { HELD_MAX_BYTES } from "../limits";

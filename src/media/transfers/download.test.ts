@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
+import { utf8 } from "../../../contract/crypto/bytes";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { ApiError } from "../../application/api/api";
 import { isAppBusy } from "../../application/busy";
-import { utf8 } from "../../crypto/bytes";
 import { makeEngine } from "../../testing/engine";
-import type { AttachmentRef } from "../attachment-ref";
 import { encryptAttachmentChunked, encryptAttachmentSingleShot } from "../cipher/attachment-crypto";
 import { downloadAttachment } from "./download";
 import { saveAttachment } from "./save-attachment";

@@ -1,9 +1,9 @@
 /** Received files: fetched, checked and opened, and shared by all who show the same one. */
+import { AttachmentFormatError } from "../../../contract/crypto/aes-gcm";
+import type { Bytes } from "../../../contract/crypto/bytes";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { beginBusy } from "../../application/busy";
 import { type Engine, engineMemory } from "../../application/engine/engine";
-import { AttachmentFormatError } from "../../crypto/aes-gcm";
-import type { Bytes } from "../../crypto/bytes";
-import type { AttachmentRef } from "../attachment-ref";
 import { decryptAttachmentBytes } from "../cipher/attachment-crypto";
 import { BlobBuilder } from "../cipher/blob-builder";
 import {

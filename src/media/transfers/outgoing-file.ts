@@ -1,6 +1,6 @@
 /** A file on its way into a message. */
+import type { AttachmentRef, AttachmentThumbnailRef } from "../../../contract/messages/attachment-ref";
 import type { Engine } from "../../application/engine/engine";
-import type { AttachmentRef, AttachmentThumbnailRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { OPAQUE_TYPE } from "../file-types";
 import { SINGLE_SHOT_MAX_BYTES } from "../limits";

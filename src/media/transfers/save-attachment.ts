@@ -1,9 +1,8 @@
 /** Puts a received file onto the user's disk. */
-
+import type { Bytes } from "../../../contract/crypto/bytes";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { Engine } from "../../application/engine/engine";
 import { offerFile } from "../../application/ui/offer-file";
-import type { Bytes } from "../../crypto/bytes";
-import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { SHARED_MAX_BYTES } from "../limits";
 import { type DownloadOptions, downloadAttachment, streamAttachment } from "./download";

@@ -1,7 +1,7 @@
 /** Takes the files of a message to the service one after another, each with its preview, and then sends the message. */
+import type { AttachmentRef, AttachmentThumbnailRef } from "../../../contract/messages/attachment-ref";
 import type { Engine } from "../../application/engine/engine";
 import { sendText } from "../../application/engine/messages/compose";
-import type { AttachmentRef, AttachmentThumbnailRef } from "../attachment-ref";
 import { encryptFile } from "../cipher/attachment-crypto";
 import { encryptedAttachmentSize } from "../cipher/chunked-format";
 import { discardCiphertext } from "./ciphertext-store";

@@ -2,10 +2,10 @@
  * Keeps the keys of files that wait to be sent. What is kept of a transfer holds them only sealed, under a key that
  * can't leave this browser.
  */
+import { aesGcmDecrypt, aesGcmEncrypt } from "../../../contract/crypto/aes-gcm";
+import { fromBase64, toBase64, utf8 } from "../../../contract/crypto/bytes";
+import { TRANSFER_KEY_LABEL } from "../../../contract/crypto/labels";
 import type { LocalStore } from "../../application/storage/local-store";
-import { aesGcmDecrypt, aesGcmEncrypt } from "../../crypto/aes-gcm";
-import { fromBase64, toBase64, utf8 } from "../../crypto/bytes";
-import { TRANSFER_KEY_LABEL } from "../../crypto/labels";
 import { AttachmentError } from "./transfer-rules";
 
 const STORE_KEY = "transfer-wrap-key";

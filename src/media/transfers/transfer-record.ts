@@ -1,6 +1,6 @@
 /** What is kept of a message whose files are on their way, so that an interrupted one can go on where it stopped. */
+import { toBase64, utf8 } from "../../../contract/crypto/bytes";
 import type { TextOptions } from "../../application/engine/messages/compose";
-import { toBase64, utf8 } from "../../crypto/bytes";
 import { safeAttachmentName } from "../file-names";
 import type { FileFacts, OutgoingFile } from "./outgoing-file";
 import type { SealedKey } from "./transfer-keys";

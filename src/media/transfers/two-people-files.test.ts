@@ -1,6 +1,7 @@
 /** Two accounts exchange files over the real service, which goes away in the middle of it. */
 import * as v from "valibot";
 import { expect, test, vi } from "vitest";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { servePage } from "../../application/account/testing/served-page";
 import { ApiError } from "../../application/api/api";
 import { isAppBusy } from "../../application/busy";
@@ -8,7 +9,6 @@ import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { openConversation } from "../../application/engine/messages/windows";
 import { liveAccount } from "../../testing/two-people";
-import type { AttachmentRef } from "../attachment-ref";
 import { sendWithAttachments } from "./attachments";
 import { downloadAttachment, streamAttachment } from "./download";
 import type { OutgoingFile } from "./outgoing-file";

@@ -2,13 +2,13 @@
  * Texts that are on their way with files. The service gets them only after those, which live as long as the page: should
  * it end before, by a crash or a dead battery, the text comes back to its conversation, and the person learns of the files.
  */
+import { utf8 } from "../../../contract/crypto/bytes";
+import { isJsonObject } from "../../../contract/reading/record";
 import { SharedLoad } from "../../application/engine/connection/shared-load";
 import { saveDraft } from "../../application/engine/drafts";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { setComposerNotice } from "../../application/engine/messages/composer-notice";
-import { isJsonObject } from "../../application/records/reading";
 import { SealedValues } from "../../application/storage/sealed-values";
-import { utf8 } from "../../crypto/bytes";
 
 export interface UnsentText {
   conversationId: string;

@@ -1,8 +1,8 @@
 /** The service's side of sending a file: it hands out addresses for the bytes and makes a file of them. */
 import * as v from "valibot";
+import { orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { orNull, record } from "../../application/records/reading";
 
 /** A request that the service has signed: whoever has the address may send these bytes there. */
 const SignedUpload = record({

@@ -1,5 +1,5 @@
 /** Several photos of one message, side by side. */
-import type { AttachmentRef } from "../attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { albumExtraCount, albumRows } from "./attachment-kinds";
 import { useMediaViewer } from "./open-viewer";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AttachmentRef } from "../attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { albumExtraCount, albumRows, attachmentKind, mayLoadItself, pictureBox } from "./attachment-kinds";
 
 const file = (mime: string, more: Partial<AttachmentRef> = {}): AttachmentRef => {

@@ -1,6 +1,6 @@
 /** How a message shows each of its files, and how much room a picture takes before it has come. */
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { formatCount } from "../../i18n/numbers";
-import type { AttachmentRef } from "../attachment-ref";
 import { isImageAttachment, normalizeAttachmentMime } from "../file-types";
 import type { PictureSize } from "../picture-size";
 

@@ -1,10 +1,10 @@
 import { act, cleanup, fireEvent, screen, waitFor, within } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { ReadableError } from "../../application/readable-error";
 import { renderSignedIn } from "../../testing/signed-in";
-import type { AttachmentRef } from "../attachment-ref";
 import { downloadAttachment } from "../transfers/download";
 import MediaViewer from "./media-viewer";
 import { MessageAttachments } from "./message-attachments";

@@ -1,6 +1,6 @@
 /** Puts pictures on the clipboard. */
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { Engine } from "../../application/engine/engine";
-import type { AttachmentRef } from "../attachment-ref";
 import { downloadAttachment } from "../transfers/download";
 
 /** As PNG, the only kind of picture that every clipboard takes. False when this browser can't. */

@@ -1,10 +1,10 @@
 /** A file as a name, a kind and a size. Pressing it saves the file, and tells how far that is. */
 import { CircleAlert, Download, FileText, Mic, X } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { formatByteSize } from "../../i18n/numbers";
-import type { AttachmentRef } from "../attachment-ref";
 import { isRiskyFileName, safeAttachmentName } from "../file-names";
 import { saveAttachment } from "../transfers/save-attachment";
 import type { TransferProgress } from "../transfers/transfer-rules";

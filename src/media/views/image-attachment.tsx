@@ -1,8 +1,8 @@
 /** A photo in a message. A click opens it in the viewer. */
 import { Image as PictureIcon } from "lucide-react";
 import type { CSSProperties } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { formatByteSize } from "../../i18n/numbers";
-import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { formatPixels, pictureBox } from "./attachment-kinds";
 import { AttachmentButton, AttachmentRow } from "./attachment-row";

@@ -2,13 +2,13 @@
 import { ChevronLeft, ChevronRight, LoaderCircle } from "lucide-react";
 import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { onRouteChange } from "../../application/navigation/routes";
 import { dialogFocusStack, isEditableTarget, openMenus, useFocusTrap } from "../../application/ui/focus";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { useKeyDown } from "../../application/ui/use-key-down";
 import { isRightToLeft } from "../../application/ui/viewport";
 import { formatFullDate } from "../../i18n/dates";
-import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { formatPixels, isVideoAttachment } from "./attachment-kinds";
 import { ImageViewer } from "./image-viewer";

@@ -1,6 +1,6 @@
 /** The files of a message: photos together, everything else one by one. */
 import type { ComponentType } from "react";
-import type { AttachmentRef } from "../attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { VoiceMessage } from "../voice/voice-message";
 import { Album } from "./album";
 import { type AttachmentKind, attachmentKind } from "./attachment-kinds";

@@ -1,7 +1,7 @@
 /** Opens pictures and videos, in the viewer around them or in one of their own. */
 import { type ReactNode, useContext, useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
-import type { AttachmentRef } from "../attachment-ref";
 import { OpenAttachmentContext } from "./viewer-context";
 
 /** Loaded when somebody opens the first picture. */

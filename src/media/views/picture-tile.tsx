@@ -1,8 +1,8 @@
 /** The preview of a picture or a video in the place that it takes. It loads near the window only, and moves nothing. */
 import { ImageOff, Image as PictureIcon } from "lucide-react";
 import { useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { usePreferences } from "../../application/preferences/prefs";
-import type { AttachmentRef } from "../attachment-ref";
 import type { PictureSize } from "../picture-size";
 import { isVideoAttachment, mayLoadItself } from "./attachment-kinds";
 import { useAttachmentUrl } from "./use-attachment-url";

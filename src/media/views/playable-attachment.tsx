@@ -1,9 +1,9 @@
 /** A video or a sound in a message. Nothing of it is loaded before somebody wants to see or hear it. */
 import { LoaderCircle, Music, Pause, Play } from "lucide-react";
 import { useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { Slider } from "../../application/ui/forms/slider";
 import { formatByteSize } from "../../i18n/numbers";
-import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { formatMinutesSeconds, isVideoAttachment } from "./attachment-kinds";
 import { AttachmentButton, AttachmentRow, PlayButton } from "./attachment-row";

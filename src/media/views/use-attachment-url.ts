@@ -1,9 +1,9 @@
 /** A received file as an address for pictures, videos and sounds. It lasts as long as the view that asked for it. */
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useWhenOnline } from "../../application/ui/data/online-data";
-import type { AttachmentRef } from "../attachment-ref";
 import { isImageAttachment } from "../file-types";
 import { SHARED_MAX_BYTES } from "../limits";
 import { fillsMemory, type PictureSize, readPictureSize } from "../picture-size";

@@ -1,10 +1,10 @@
 /** What can be done with the picture or video in the viewer. */
 import { Copy, Download, Ellipsis, ExternalLink, Share2, X } from "lucide-react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { AnchoredMenu, type MenuAnchor, type MenuGroup } from "../../application/ui/menus/menu";
 import { offerAddress } from "../../application/ui/offer-file";
-import type { AttachmentRef } from "../attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { isVideoAttachment } from "./attachment-kinds";
 import { copyImageToClipboard } from "./copy-image";

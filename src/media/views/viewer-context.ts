@@ -1,6 +1,6 @@
 /** How a picture or a video in a list finds the viewer around it, and what the viewer says beside it. */
 import { createContext } from "react";
-import type { AttachmentRef } from "../attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 
 /** Opens a file in the viewer around it. */
 export const OpenAttachmentContext = createContext<((file: AttachmentRef) => void) | null>(null);

@@ -1,7 +1,7 @@
 /** Below a picture in the viewer: where it stands among the others, and what was said about it. */
 import { Play } from "lucide-react";
 import { useContext, useEffect, useRef } from "react";
-import type { AttachmentRef } from "../attachment-ref";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { safeAttachmentName } from "../file-names";
 import { isVideoAttachment, mayLoadItself } from "./attachment-kinds";
 import { PreviewPicture, usePicturePreview } from "./picture-tile";

@@ -1,8 +1,8 @@
 /** A voice message: heard in its place, while one reads on. */
 import { LoaderCircle, Pause, Play } from "lucide-react";
 import { useEffect, useId, useState } from "react";
+import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import { Slider } from "../../application/ui/forms/slider";
-import type { AttachmentRef } from "../attachment-ref";
 import { AttachmentRow, PlayButton } from "../views/attachment-row";
 import { FileAttachment } from "../views/file-attachment";
 import { useAttachmentUrl } from "../views/use-attachment-url";

@@ -1,7 +1,7 @@
 import * as v from "valibot";
+import { UserSummary } from "../../../contract/people/people-records";
 import { fetchUserProfile } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
-import { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { FailedState } from "../../application/ui/empty-state";

@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import type { UserSummary } from "../../application/records/people";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

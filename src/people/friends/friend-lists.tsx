@@ -1,6 +1,6 @@
 import { Check, X } from "lucide-react";
 import type { ReactNode } from "react";
-import type { UserSummary } from "../../application/records/people";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import type { MenuEntry } from "../../application/ui/menus/menu";
 import { acceptConnection, type ConnectionList, removeConnection } from "../connections";

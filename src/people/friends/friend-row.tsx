@@ -1,6 +1,6 @@
 import { Ellipsis, MessageCircle } from "lucide-react";
 import type { ReactNode } from "react";
-import type { UserSummary } from "../../application/records/people";
+import type { UserSummary } from "../../../contract/people/people-records";
 import type { KnownUser } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
 import type { MenuEntry } from "../../application/ui/menus/menu";

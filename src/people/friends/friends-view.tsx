@@ -1,9 +1,9 @@
 /** The user's friends: who is there, who wants to be one, who is kept away, and who might be one. */
 import { UserPlus, Users } from "lucide-react";
 import { useState } from "react";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
-import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useAction } from "../../application/ui/data/action";

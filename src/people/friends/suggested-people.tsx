@@ -1,6 +1,6 @@
+import type { UserSummary } from "../../../contract/people/people-records";
 import { updateSince } from "../../application/engine/connection/presences";
 import type { Engine } from "../../application/engine/engine";
-import type { UserSummary } from "../../application/records/people";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { addPeople } from "../../application/state/state-changes";
 import { useOnlineData } from "../../application/ui/data/online-data";

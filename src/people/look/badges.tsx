@@ -9,7 +9,7 @@ import {
   useState,
 } from "react";
 import { createPortal } from "react-dom";
-import type { CommunityTag } from "../../application/records/people";
+import type { CommunityTag } from "../../../contract/people/people-records";
 import { NAME_BADGE_DESCRIPTIONS, NAME_BADGE_LABELS, type NameBadge } from "./look-tables";
 import "./badges.css";
 

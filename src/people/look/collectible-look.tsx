@@ -1,5 +1,5 @@
 /** How worn collectibles colour a card: its ground, its banner, its edge, and a chip that names one. */
-import type { Collectible, CollectibleCategory, ProfileStyle } from "../../application/records/people";
+import type { Collectible, CollectibleCategory, ProfileStyle } from "../../../contract/people/people-records";
 import { useReducedMotion } from "./motion";
 import { themeColorsOf, themeCssVariables } from "./profile-theme";
 import { collectibleAssetUrl } from "./user-avatar";

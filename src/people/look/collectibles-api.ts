@@ -1,17 +1,17 @@
 /** The requests behind the editors of the look: the collection, the slots that are worn, and avatar decorations. */
 import * as v from "valibot";
-import type { ApiOwner } from "../../application/api/api";
-import { getApiBase } from "../../application/api/config";
-import { path, withQuery } from "../../application/api/path";
-import { refreshOwnUser } from "../../application/engine/connection/own-user";
-import type { Engine } from "../../application/engine/engine";
 import {
   CollectibleCatalogPage,
   type CollectibleCategory,
   CollectibleInventory,
   ProfileStyle,
-} from "../../application/records/people";
-import { nullIfInvalid, orNull, record } from "../../application/records/reading";
+} from "../../../contract/people/people-records";
+import { nullIfInvalid, orNull, record } from "../../../contract/reading/record";
+import type { ApiOwner } from "../../application/api/api";
+import { getApiBase } from "../../application/api/config";
+import { path, withQuery } from "../../application/api/path";
+import { refreshOwnUser } from "../../application/engine/connection/own-user";
+import type { Engine } from "../../application/engine/engine";
 
 const PAGE_SIZE = 24;
 

@@ -1,12 +1,12 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { Profiler } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { Collectible, ProfileStyle } from "../../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE } from "../../../contract/people/profile-style";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
-import type { Collectible, ProfileStyle } from "../../application/records/people";
 import { applyPresence } from "../../application/state/state-changes";
 import { knownUsers, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
-import { DEFAULT_PROFILE_STYLE } from "./profile-style";
 import { StyledAvatar, UserAvatar } from "./user-avatar";
 import { StyledName, UserDisplayName } from "./user-name";
 

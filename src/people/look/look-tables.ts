@@ -1,5 +1,10 @@
 /** What a person can choose for their look, with the words and colours that go with each choice. */
-import type { AvatarEffect, AvatarFrame, NameEffect, NameFont } from "../../application/records/people";
+import type {
+  AvatarEffect,
+  AvatarFrame,
+  NameEffect,
+  NameFont,
+} from "../../../contract/people/people-records";
 
 interface FrameLook {
   label: string;

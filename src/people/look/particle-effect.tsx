@@ -1,4 +1,4 @@
-import type { AvatarEffect } from "../../application/records/people";
+import type { AvatarEffect } from "../../../contract/people/people-records";
 import { useReducedMotion } from "./motion";
 import "./particle-effect.css";
 

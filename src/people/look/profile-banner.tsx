@@ -1,6 +1,6 @@
 /** The upper edge of a card: the person's picture, else their colours, with what they let move over it. */
 import type { ReactNode } from "react";
-import type { ProfileBanner as BannerPicture, ProfileStyle } from "../../application/records/people";
+import type { ProfileBanner as BannerPicture, ProfileStyle } from "../../../contract/people/people-records";
 import { avatarAccentColor } from "../../application/ui/pictures/avatar";
 import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { CollectibleBanner } from "./collectible-look";

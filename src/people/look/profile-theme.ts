@@ -1,5 +1,5 @@
 /** The two colours in which people dip their card. */
-import type { ProfileStyle } from "../../application/records/people";
+import type { ProfileStyle } from "../../../contract/people/people-records";
 
 export function themeColorsOf(style: ProfileStyle | null | undefined): readonly string[] | null {
   return style?.themeColors ?? (style?.accent ? [style.accent] : null);

@@ -1,8 +1,8 @@
 /** Avatars as people dress them: moving pictures, frames, an aura, and the dot that says whether they are there. */
 import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { type AvatarMedia, type Collectible, isAvatarFrame } from "../../../contract/people/people-records";
 import { getApiBase } from "../../application/api/config";
 import { path } from "../../application/api/path";
-import { type AvatarMedia, type Collectible, isAvatarFrame } from "../../application/records/people";
 import { PresenceDot } from "../../application/ui/pictures/avatar";
 import { UserPhotoAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { AvatarFrameArt } from "./avatar-frame-art";

@@ -1,5 +1,5 @@
 /** The look that a person gave themselves, as names and avatars need it. */
-import type { AvatarMedia, CommunityTag, ProfileStyle } from "../../application/records/people";
+import type { AvatarMedia, CommunityTag, ProfileStyle } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 
 export interface UserLook {

@@ -1,6 +1,6 @@
 /** Names as people style them, with the marks that stand beside a name. */
 import { useRef } from "react";
-import type { CommunityTag, ProfileStyle } from "../../application/records/people";
+import type { CommunityTag, ProfileStyle } from "../../../contract/people/people-records";
 import { BotTag, CommunityTagChip, NameBadgeMark } from "./badges";
 import { chooseNameBadge } from "./look-tables";
 import { namePaintStyle } from "./name-paint";

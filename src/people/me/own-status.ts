@@ -1,5 +1,5 @@
 /** What the user says of themselves for a while, and when notifications speak again. */
-import { HOUR_MS, MINUTE_MS } from "../../../desktop/shared/durations";
+import { HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 import type { Engine } from "../../application/engine/engine";
 import { updateOwnUser } from "../own-user";
 

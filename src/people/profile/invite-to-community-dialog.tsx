@@ -1,7 +1,7 @@
 /** Asks somebody into one of the user's communities, by a link in their direct conversation. */
+import type { Org } from "../../../contract/communities/community-records";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
-import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

@@ -1,10 +1,10 @@
 /** The requests that connect accounts elsewhere with the user's profile. */
 import * as v from "valibot";
+import type { LinkedAccountProvider } from "../../../contract/people/linked-account-providers";
+import { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../../contract/people/people-records";
+import { enumOrUnknown, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../application/records/people";
-import { enumOrUnknown, orNull, record } from "../../application/records/reading";
-import type { LinkedAccountProvider } from "./linked-account-providers";
 
 const LinkedAccountStatus = record({
   provider: enumOrUnknown(LINKED_ACCOUNT_PROVIDERS),

@@ -1,8 +1,11 @@
 /** Accounts elsewhere that somebody shows on their profile, with what they did there lately. */
-import { entryOf } from "../../application/entry-of";
-import type { LinkedAccount } from "../../application/records/people";
-import { SafeLink } from "../../conversation/text/safe-link";
-import { LINKED_ACCOUNT_PROVIDER_NAMES, type LinkedAccountProvider } from "./linked-account-providers";
+import {
+  LINKED_ACCOUNT_PROVIDER_NAMES,
+  type LinkedAccountProvider,
+} from "../../../contract/people/linked-account-providers";
+import type { LinkedAccount } from "../../../contract/people/people-records";
+import { entryOf } from "../../../contract/reading/entry-of";
+import { SafeLink } from "../../application/ui/links/safe-link";
 import "./linked-accounts.css";
 
 const ITEMS_LABELS: Readonly<Record<string, string>> = {

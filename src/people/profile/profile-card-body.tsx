@@ -1,10 +1,10 @@
 /** What a person's card says of them, from their name to the communities that they share with the user. */
 import type { ReactNode } from "react";
-import type { UserProfile } from "../../application/records/people";
+import type { UserProfile } from "../../../contract/people/people-records";
 import { useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { SafeLink } from "../../application/ui/links/safe-link";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
-import { SafeLink } from "../../conversation/text/safe-link";
 import { formatTimeAgo, formatterLocale } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";

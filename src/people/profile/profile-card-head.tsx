@@ -1,6 +1,6 @@
 /** The upper part of a person's card: the banner with its buttons, and the face over its edge. */
 import { AtSign, Ellipsis, Flag, UserCheck, UserPlus, UserX, X } from "lucide-react";
-import type { UserProfile } from "../../application/records/people";
+import type { UserProfile } from "../../../contract/people/people-records";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { copyText } from "../../application/ui/clipboard";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";

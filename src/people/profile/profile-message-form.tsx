@@ -1,10 +1,10 @@
 /** The first words to somebody, from their card. */
 import { ArrowUp } from "lucide-react";
 import { type FormEvent, useState } from "react";
+import type { UserProfile } from "../../../contract/people/people-records";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { sendText } from "../../application/engine/messages/compose";
 import { navigateTo } from "../../application/navigation/routes";
-import type { UserProfile } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";

@@ -1,8 +1,8 @@
 /** The pins that somebody was given, and what each is for. */
 import { useState } from "react";
+import type { ProfilePin } from "../../../contract/people/people-records";
 import { getApiBase } from "../../application/api/config";
 import { path } from "../../application/api/path";
-import type { ProfilePin } from "../../application/records/people";
 import "./profile-pins.css";
 
 const PROFILE_PINS_SHOWN = 8;

@@ -1,7 +1,7 @@
 /** Sending somebody's profile as a card in a message, and that card. */
 import { UserRound } from "lucide-react";
 import { useState } from "react";
-import type { ContactCard } from "../../application/messages/message-payload";
+import type { ContactCard } from "../../../contract/messages/message-payload";
 import { contactFromUser } from "../../application/messages/rich/people-places";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";

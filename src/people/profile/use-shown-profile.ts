@@ -1,10 +1,10 @@
 /** What a card shows of a person, as far as it has arrived. Whatever is missing only leaves its part of the card out. */
 import { type DependencyList, useCallback, useEffect, useState } from "react";
+import type { UserProfile } from "../../../contract/people/people-records";
 import { ApiError } from "../../application/api/api";
 import { fetchUserProfile } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
 import { ReadableError } from "../../application/readable-error";
-import type { UserProfile } from "../../application/records/people";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { fetchCommunityMembers } from "../../community/members/members-api";

@@ -1,11 +1,11 @@
 /** Somebody whom the user's settings don't let write to them: the answer stands where one would write. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { path } from "../../application/api/path";
 import { conversationChanged } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { otherDmMember } from "../../application/lists/conversation-names";
 import { navigateTo } from "../../application/navigation/routes";
 import { describeWith } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";

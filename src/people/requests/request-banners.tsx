@@ -1,8 +1,8 @@
 /** What stands over a conversation while one of its people waits for the other's answer. */
 import { Info, UserPlus } from "lucide-react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { describeFailure } from "../../application/readable-error";
-import type { Conversation } from "../../application/records/conversations";
-import type { UserSummary } from "../../application/records/people";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useText } from "../../i18n/text";

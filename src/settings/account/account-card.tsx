@@ -1,9 +1,9 @@
 /** The person at the head of the page, with the names and the address under which the account goes. */
 import { Eye, EyeOff, Pencil } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { maskEmail } from "../../application/api/account-rules";
+import { maskEmail } from "../../../contract/accounts/account-rules";
+import { bareUsername, usernameProblem } from "../../../contract/accounts/name-rules";
 import { navigateTo } from "../../application/navigation/routes";
-import { bareUsername, usernameProblem } from "../../application/records/name-rules";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { UserAvatar } from "../../people/look/user-avatar";

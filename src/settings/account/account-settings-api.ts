@@ -1,9 +1,9 @@
 /** What the account's own pages ask of the service, beside the requests that signing in shares with them. */
 import * as v from "valibot";
+import { orNull, record } from "../../../contract/reading/record";
 import type { SocialProvider } from "../../application/account/social/social-sign-in";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
-import { orNull, record } from "../../application/records/reading";
 
 const TotpStatus = record({
   /** The server can turn two-step sign-in on. */

@@ -1,6 +1,6 @@
 /** Gives the account another address, once its owner has shown that they read what goes there. */
 import { type ReactNode, useId, useState } from "react";
-import { digitsOnly, maskEmail } from "../../application/api/account-rules";
+import { digitsOnly, maskEmail } from "../../../contract/accounts/account-rules";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

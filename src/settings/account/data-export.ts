@@ -1,8 +1,8 @@
 /** All that this browser knows of the account, as one file for the person themselves. */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { me } from "../../application/api/account-api";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
 import { fetchOwnUser } from "../../people/own-user";
 

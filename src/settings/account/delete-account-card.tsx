@@ -1,9 +1,9 @@
 /** The end of the account, at the service and in this browser. */
 import { useState } from "react";
+import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useAccountActions } from "../../application/account/account-actions";
 import { LeftoverError } from "../../application/account/errors";
 import { deleteAccountAndErase, eraseLeftover } from "../../application/account/sign-out";
-import { normalizeEmail } from "../../application/api/account-rules";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";

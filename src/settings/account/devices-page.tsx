@@ -1,8 +1,8 @@
 /** The phones and browsers that hold keys of the account. */
 import { Globe, Smartphone } from "lucide-react";
+import type { AccountDevice } from "../../../contract/accounts/device-records";
 import { listAccountDevices, removeDevice } from "../../application/api/devices-api";
 import { describeWith, failWith } from "../../application/readable-error";
-import type { AccountDevice } from "../../application/records/devices";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";

@@ -1,13 +1,13 @@
 /** Signing in with the screen lock of this browser's computer, in place of the password. */
 import { Fingerprint, Trash2 } from "lucide-react";
 import { useState } from "react";
+import type { Passkey } from "../../../contract/accounts/account-records";
 import { authErrorText } from "../../application/account/auth-error-text";
 import { describeBrowserAndOs } from "../../application/account/browser-name";
 import { PasskeyCancelled } from "../../application/account/errors";
 import { passkeyRpIdFor } from "../../application/account/passkeys/passkeys";
 import { registerPasskey } from "../../application/account/passkeys/register-passkey";
 import { passkeys, removePasskey } from "../../application/api/account-passkeys-api";
-import type { Passkey } from "../../application/records/account";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";

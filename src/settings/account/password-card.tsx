@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { SHORTEST_PASSWORD, validatePassword } from "../../../contract/accounts/account-rules";
 import { changePassword } from "../../application/api/account-api";
-import { SHORTEST_PASSWORD, validatePassword } from "../../application/api/account-rules";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, HiddenUsername, TextField } from "../../application/ui/forms/forms";

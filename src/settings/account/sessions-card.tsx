@@ -1,6 +1,6 @@
 import { Globe, LogOut } from "lucide-react";
+import type { AccountSessionInfo } from "../../../contract/accounts/account-records";
 import { endSession, sessions } from "../../application/api/account-api";
-import type { AccountSessionInfo } from "../../application/records/account";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { CREATOR_LIMITS } from "../../../contract/accounts/creator-platforms";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
@@ -14,7 +15,6 @@ import {
   type CreatorApplicationFields,
   type CreatorVerification,
 } from "./creators-api";
-import { CREATOR_LIMITS } from "./platforms";
 import "./application-form.css";
 
 interface ApplicationFormProps {

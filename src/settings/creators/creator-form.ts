@@ -1,6 +1,6 @@
 /** What creators type, checked before it is sent. The first problem is told. */
+import { CHANNEL_LINK, POST_LINK } from "../../../contract/accounts/creator-platforms";
 import type { CreatorApplicationFields, CreatorVerification } from "./creators-api";
-import { CHANNEL_LINK, POST_LINK } from "./platforms";
 
 const MIB = 1024 * 1024;
 

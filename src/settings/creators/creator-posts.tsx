@@ -1,25 +1,25 @@
 /** What creators have made, and the form by which they send more of it. */
 import { Send } from "lucide-react";
 import { useState } from "react";
+import {
+  CREATOR_LIMITS,
+  CREATOR_PLATFORM_LABELS,
+  CREATOR_PLATFORMS,
+  type CreatorPlatform,
+} from "../../../contract/accounts/creator-platforms";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
+import { SafeLink } from "../../application/ui/links/safe-link";
 import { PageSection } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
-import { SafeLink } from "../../conversation/text/safe-link";
 import { formatTimeAgo } from "../../i18n/dates";
 import { formatCount } from "../../i18n/numbers";
 import { CardForm } from "../account/card-form";
 import { parseViewCount, postProblem } from "./creator-form";
 import { platformOptions } from "./creator-words";
 import { type CreatorPost, sendCreatorPost } from "./creators-api";
-import {
-  CREATOR_LIMITS,
-  CREATOR_PLATFORM_LABELS,
-  CREATOR_PLATFORMS,
-  type CreatorPlatform,
-} from "./platforms";
 import "./creator-posts.css";
 
 interface CreatorPostsProps {

@@ -1,6 +1,6 @@
+import { CREATOR_PLATFORM_LABELS, type CreatorPlatform } from "../../../contract/accounts/creator-platforms";
 import { formatTimeAgo } from "../../i18n/dates";
 import type { CreatorApplication } from "./creators-api";
-import { CREATOR_PLATFORM_LABELS, type CreatorPlatform } from "./platforms";
 
 export const CREATOR_STATUS_LABELS: Readonly<Record<CreatorApplication["status"], string>> = {
   pending: "Waiting for review",

@@ -1,8 +1,8 @@
 /** What creators tell the service of their channels, and what it answers. */
 import * as v from "valibot";
+import { CREATOR_PLATFORMS, type CreatorPlatform } from "../../../contract/accounts/creator-platforms";
+import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
-import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
-import { CREATOR_PLATFORMS, type CreatorPlatform } from "./platforms";
 
 const platform = enumOrUnknown(CREATOR_PLATFORMS);
 const review = {

@@ -1,4 +1,5 @@
 /** Showing that a channel elsewhere is one's own. */
+import { CREATOR_PLATFORM_LABELS } from "../../../contract/accounts/creator-platforms";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { CopyButton } from "../../application/ui/copy";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -10,7 +11,6 @@ import { ApplicationForm } from "./application-form";
 import { wholeMegabytes } from "./creator-form";
 import { CREATOR_STATUS_LABELS, describeApplication } from "./creator-words";
 import { type CreatorApplication, type CreatorVerification, fetchCreatorVerification } from "./creators-api";
-import { CREATOR_PLATFORM_LABELS } from "./platforms";
 import "./verification-card.css";
 
 export function CreatorVerificationCard() {

@@ -1,11 +1,11 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ServerInfo } from "../../../contract/server-info";
 import type { RuntimeConfig } from "../../application/api/config";
 import * as config from "../../application/api/config";
 import { loadPushMessaging, PushError } from "../../application/notifications/push-client";
 import { updatePreferences } from "../../application/preferences/prefs";
-import type { ServerInfo } from "../../application/records/server";
 import { renderSignedIn } from "../../testing/signed-in";
 import { BackgroundPushRow } from "./background-push-row";
 

@@ -1,15 +1,13 @@
 /** Where notifications stand for the whole account, for each community and for each conversation. */
+import "./notification-overview.css";
 import { useMemo, useState } from "react";
-import { HOUR_MS } from "../../../desktop/shared/durations";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { HOUR_MS } from "../../../contract/time/durations";
 import { navigateTo } from "../../application/navigation/routes";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
+import { workspaceIdFor } from "../../application/preferences/arrangement";
 import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
-import {
-  communityMutedUntil,
-  effectiveNotifyLevel,
-  workspaceIdFor,
-} from "../../application/preferences/workspace-prefs";
-import type { Conversation } from "../../application/records/conversations";
+import { communityMutedUntil, effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -23,7 +21,6 @@ import { conversationTitle } from "../../community/channels/conversation-title";
 import { formatFullDate } from "../../i18n/dates";
 import { pauseNotificationsUntil } from "../../people/presence";
 import { ruleSource } from "./rule-source";
-import "./notification-overview.css";
 
 const LONGEST_SEARCH = 80;
 

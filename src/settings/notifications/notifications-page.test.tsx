@@ -1,10 +1,10 @@
 import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { beforeEach, expect, test, vi } from "vitest";
+import type { WorkspacePrefs } from "../../../contract/conversations/workspace-prefs";
 import { ApiError } from "../../application/api/api";
 import { initRuntimeConfig } from "../../application/api/config";
 import { getPreferences, resetPreferences } from "../../application/preferences/prefs";
-import type { WorkspacePrefs } from "../../application/preferences/workspace-prefs";
 import { byId, makeConversation, makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import NotificationsPage from "./notifications-page";

@@ -1,11 +1,11 @@
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { WorkspacePrefs } from "../../../contract/conversations/workspace-prefs";
 import {
   chosenCategoryLevel,
   chosenNotifyLevel,
   communityMutedUntil,
   conversationMutedUntil,
-  type WorkspacePrefs,
-} from "../../application/preferences/workspace-prefs";
-import type { Conversation } from "../../application/records/conversations";
+} from "../../application/preferences/notify-rules";
 
 /** Which of the user's rules decides how loudly a conversation calls. `prefs` are those of its workspace. */
 export function ruleSource(

@@ -1,5 +1,6 @@
 /** What each community uses, and how much it may have. */
 import { useCallback, useState } from "react";
+import { USAGE_METRIC_LABELS } from "../../../contract/communities/usage-labels";
 import { useEngine } from "../../application/state/engine-context";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
@@ -8,7 +9,6 @@ import { LoadedList } from "../../application/ui/lists/loaded-list";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { ButtonSetting } from "../../application/ui/settings/setting";
 import { fetchPlatformUsage, type PlatformUsage } from "../../community/audit/usage-api";
-import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
 import { formatUsageValue } from "../../community/audit/usage-values";
 import { formatDayLabel } from "../../i18n/dates";
 import { SegmentedChips } from "../profile/look/look-choices";

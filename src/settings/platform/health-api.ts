@@ -1,7 +1,7 @@
 /** What the service measures of itself. */
 import * as v from "valibot";
+import { record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
-import { record } from "../../application/records/reading";
 
 const number = v.number();
 const numberOrNull = v.nullable(v.number());

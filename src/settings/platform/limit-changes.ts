@@ -1,6 +1,6 @@
 /** Limits as they are typed: bytes as megabytes, and nothing where a community has no limit of its own. */
+import { USAGE_METRIC_LABELS } from "../../../contract/communities/usage-labels";
 import type { PlatformUsage } from "../../community/audit/usage-api";
-import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
 import { isByteMetric } from "../../community/audit/usage-values";
 
 const MIB = 1024 * 1024;

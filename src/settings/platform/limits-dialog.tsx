@@ -1,12 +1,12 @@
 /** What one community uses, and the limits that it alone has. */
 import { useState } from "react";
+import { USAGE_METRIC_LABELS } from "../../../contract/communities/usage-labels";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
 import { Fields } from "../../application/ui/settings/settings-card";
 import { type PlatformUsage, savePlatformLimits } from "../../community/audit/usage-api";
-import { USAGE_METRIC_LABELS } from "../../community/audit/usage-labels";
 import { formatUsageValue, isByteMetric } from "../../community/audit/usage-values";
 import { LIMIT_KEYS, limitChanges, limitProblem, limitTexts } from "./limit-changes";
 import { Measures } from "./measures";

@@ -1,7 +1,7 @@
 /** Whether the user looks after the service itself. */
 import * as v from "valibot";
+import { record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
-import { record } from "../../application/records/reading";
 import { useEngine } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 

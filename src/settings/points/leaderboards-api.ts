@@ -1,8 +1,8 @@
 import * as v from "valibot";
+import { AvatarMedia } from "../../../contract/people/people-records";
+import { integer, list, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { withQuery } from "../../application/api/path";
-import { AvatarMedia } from "../../application/records/people";
-import { integer, list, record } from "../../application/records/reading";
 
 export const LEADERBOARD_METRICS = ["level", "messages", "voice", "embers", "invites"] as const;
 export type LeaderboardMetric = (typeof LEADERBOARD_METRICS)[number];

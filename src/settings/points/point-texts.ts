@@ -1,7 +1,7 @@
 /** Embers in words. */
 import * as v from "valibot";
+import { EMBER_RATES } from "../../../contract/accounts/ember-rates";
 import { ApiError } from "../../application/api/api";
-import { EMBER_RATES } from "./ember-rates";
 import type { PointsHistoryEntry, PointsQuest } from "./points-api";
 
 /** What a quest asks for, with its goal in the place of {n}, and what it is called afterwards. */

@@ -1,7 +1,7 @@
 /** What the service says of somebody's Embers: it counts, pays and decides; the app shows it. */
 import * as v from "valibot";
+import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
-import { enumOrUnknown, integer, orNull, record } from "../../application/records/reading";
 
 const positive = v.pipe(v.number(), v.gtValue(0));
 

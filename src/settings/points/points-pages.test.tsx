@@ -1,7 +1,7 @@
 import { screen, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { DAY_MS } from "../../../contract/time/durations";
 import { ApiError } from "../../application/api/api";
 import { renderSignedIn } from "../../testing/signed-in";
 import EmbersPage from "./embers-page";

@@ -1,9 +1,9 @@
 import { CalendarCheck, Flame, type LucideIcon, MessageCircle, UserRoundPlus } from "lucide-react";
 import type { ReactNode } from "react";
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { EMBER_RATES } from "../../../contract/accounts/ember-rates";
+import { DAY_MS } from "../../../contract/time/durations";
 import { Card } from "../../application/ui/settings/settings-card";
 import { pluralize } from "../../i18n/pluralize";
-import { EMBER_RATES } from "./ember-rates";
 import { streakDaysLit } from "./point-texts";
 import type { PointsRecord } from "./points-api";
 import "./ways-to-earn.css";

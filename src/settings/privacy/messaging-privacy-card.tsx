@@ -1,4 +1,4 @@
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 import { useServerFeature } from "../../application/state/engine-context";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageSection } from "../../application/ui/settings/page-frame";

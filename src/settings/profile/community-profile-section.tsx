@@ -1,9 +1,9 @@
 /** What the user says of themselves in one community, in place of what they say everywhere. */
 import { type ReactNode, useEffect, useId, useState } from "react";
 import * as v from "valibot";
+import { colour, list, text } from "../../../contract/reading/record";
 import { afterAsking } from "../../application/navigation/leaving";
 import { errorMessageOr } from "../../application/readable-error";
-import { colour, list, text } from "../../application/records/reading";
 import {
   shallowEqual,
   useAppState,

@@ -1,9 +1,9 @@
 /** What people read about the user everywhere: name, bio, links and so on. Nothing is saved before they say so. */
 import { type InputHTMLAttributes, useEffect } from "react";
+import type { ProfileLink } from "../../../contract/people/people-records";
 import { rename } from "../../application/api/account-api";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
-import type { ProfileLink } from "../../application/records/people";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import type { AsyncData } from "../../application/ui/data/async-data";
 import { Loaded } from "../../application/ui/data/loaded";

@@ -1,5 +1,11 @@
 /** Accounts elsewhere that the user may show on their profile. */
 import { useEffect, useState } from "react";
+import {
+  LINKED_ACCOUNT_PROVIDER_NAMES,
+  type LinkedAccountProvider,
+  linkedAccountReturnText,
+  parseLinkedAccountReturn,
+} from "../../../contract/people/linked-account-providers";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -9,12 +15,6 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Switch } from "../../application/ui/forms/switch";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
-import {
-  LINKED_ACCOUNT_PROVIDER_NAMES,
-  type LinkedAccountProvider,
-  linkedAccountReturnText,
-  parseLinkedAccountReturn,
-} from "../../people/profile/linked-account-providers";
 import { isHttpsAddress } from "../../people/profile/linked-accounts";
 import {
   disconnectLinkedAccount,

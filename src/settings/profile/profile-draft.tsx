@@ -1,6 +1,6 @@
 /** What the user is typing and picking on their profile page, so that the preview shows it before anything is saved. */
 import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
-import type { ProfileStyle } from "../../application/records/people";
+import type { ProfileStyle } from "../../../contract/people/people-records";
 
 export interface ProfileDraft {
   /** Empty texts of these two stand for what is saved. */

@@ -4,8 +4,8 @@ import {
   birthdayProblem,
   nameProblem,
   usernameProblem,
-} from "../../application/records/name-rules";
-import type { ProfileLink } from "../../application/records/people";
+} from "../../../contract/accounts/name-rules";
+import type { ProfileLink } from "../../../contract/people/people-records";
 import type { OwnUser } from "../../people/own-user";
 
 const TEXTS = [

@@ -1,8 +1,8 @@
 import { act, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
+import { parseLinkedAccountReturn } from "../../../contract/people/linked-account-providers";
 import { ApiError } from "../../application/api/api";
-import { parseLinkedAccountReturn } from "../../people/profile/linked-account-providers";
 import { ME } from "../../testing/engine";
 import { knownUsers, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";

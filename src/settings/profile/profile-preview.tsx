@@ -1,6 +1,6 @@
+import { DEFAULT_PROFILE_STYLE } from "../../../contract/people/profile-style";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { LevelRing } from "../../people/look/level-ring";
-import { DEFAULT_PROFILE_STYLE } from "../../people/look/profile-style";
 import type { OwnUser } from "../../people/own-user";
 import { ProfilePins } from "../../people/profile/profile-pins";
 import { LookCard } from "./look/look-card";

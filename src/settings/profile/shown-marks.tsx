@@ -1,5 +1,5 @@
 /** Which of the marks that somebody may wear stands beside their name. */
-import type { ProfileStyle } from "../../application/records/people";
+import type { ProfileStyle } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CommunityTagChip, IdentityGlyph } from "../../people/look/badges";
 import { NAME_BADGE_LABELS, type NameBadge } from "../../people/look/look-tables";

@@ -1,5 +1,4 @@
 /** What has happened in a community, as the end of a sentence that begins with who did it. */
-
 import {
   Activity,
   Bot,
@@ -21,7 +20,7 @@ import {
   Users,
   Webhook,
 } from "lucide-react";
-import { entryOf } from "../../application/entry-of";
+import { entryOf } from "../../../contract/reading/entry-of";
 
 interface ActivityAction {
   text: string;

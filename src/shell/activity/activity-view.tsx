@@ -1,7 +1,7 @@
 /** What needs the user's attention, and what has changed in their community. */
 import { Phone, Video } from "lucide-react";
 import { type ComponentType, useState } from "react";
-import { DAY_MS } from "../../../desktop/shared/durations";
+import { DAY_MS } from "../../../contract/time/durations";
 import { syncRecentCalls } from "../../application/engine/call-log";
 import { threadActivity } from "../../application/engine/messages/threads";
 import { markRead } from "../../application/engine/reading/reading";

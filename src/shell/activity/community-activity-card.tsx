@@ -1,8 +1,8 @@
+import type { OrgActivityEntry } from "../../../contract/communities/community-records";
 import { ApiError } from "../../application/api/api";
 import { fetchOrgActivity } from "../../application/api/conversation-api";
 import { routePath } from "../../application/navigation/routes";
 import { errorMessageOr, ReadableError } from "../../application/readable-error";
-import type { OrgActivityEntry } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { SkeletonRows } from "../../application/ui/skeleton";

@@ -1,6 +1,8 @@
 /** Above everything: where one is, the way to anything else, and what waits. */
+import "./top-bar.css";
 import { Bookmark, Inbox, Menu, Search, SlidersHorizontal } from "lucide-react";
 import type { ReactNode } from "react";
+import type { Org } from "../../../contract/communities/community-records";
 import { laterBadgeCount } from "../../application/lists/conversation-lists";
 import { navigateTo, type RouteSection } from "../../application/navigation/routes";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
@@ -11,13 +13,11 @@ import {
   shortcutCombo,
   spokenCombo,
 } from "../../application/preferences/shortcuts";
-import type { Org } from "../../application/records/conversations";
 import { useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useText } from "../../i18n/text";
 import { ProfileMenuButton } from "../../people/me/profile-menu";
 import { mentionCount } from "../lists/shown-conversations";
-import "./top-bar.css";
 
 const SECTION_TITLES = {
   dms: "nav_messages",

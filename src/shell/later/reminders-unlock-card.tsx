@@ -1,10 +1,10 @@
 import { useId, useState } from "react";
+import { decodeRecoveryKey } from "../../../contract/crypto/recovery-key";
 import { describeWith, ReadableError } from "../../application/readable-error";
 import { unlockReminders } from "../../application/reminders/reminder-changes";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { Form, FormField, SubmitButton } from "../../application/ui/forms/forms";
-import { decodeRecoveryKey } from "../../crypto/recovery-key";
 
 const describeUnlocking = describeWith("Couldn't unlock reminders.");
 

@@ -1,16 +1,12 @@
 import { X } from "lucide-react";
 import { useState } from "react";
+import { PERSONAL_WORKSPACE, type SavedItem } from "../../../contract/conversations/workspace-prefs";
 import { findMessage } from "../../application/history/backup-copies";
 import { sectionOf } from "../../application/lists/conversation-lists";
 import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
 import { navigateTo } from "../../application/navigation/routes";
-import {
-  doneSavedItems,
-  openSavedItems,
-  PERSONAL_WORKSPACE,
-  type SavedItem,
-} from "../../application/preferences/workspace-prefs";
+import { doneSavedItems, openSavedItems } from "../../application/preferences/arrangement";
 import { later } from "../../application/preferences/workspace-prefs-sync";
 import { ReminderTimePicker } from "../../application/reminders/reminder-time-picker";
 import { reminderTimeLabel } from "../../application/reminders/reminder-times";

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { EMPTY_WORKSPACE_PREFS, PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import type { ConversationSummary } from "../../application/engine/reading/conversation-summaries";
-import { EMPTY_WORKSPACE_PREFS, PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { type AppState, INITIAL_APP_STATE } from "../../application/state/app-state";
 import { byId, makeConversation } from "../../testing/records";
 import { titleCounts, unreadDirectCount, unreadDirectIds } from "./shown-conversations";

@@ -2,6 +2,7 @@
  * What the frame shows of all conversations, wherever the user is. With thousands of them, each list and count is worked
  * out once for a change that can matter to it, and what is asked of one community doesn't look through the others.
  */
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import {
   activeDirectConversations,
   archivedDirectConversations,
@@ -14,7 +15,6 @@ import {
   totalMentions,
   unreadCount,
 } from "../../application/lists/conversation-lists";
-import type { Conversation } from "../../application/records/conversations";
 import type { AppState } from "../../application/state/app-state";
 import { byId } from "../../application/state/by-id";
 import { onlyThose, summariesOf } from "./direct-order";

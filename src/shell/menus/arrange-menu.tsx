@@ -1,5 +1,7 @@
 /** What can be done with a conversation from its row: its place, how loudly it calls, and whether it counts as read. */
 import { Archive, ArchiveRestore, Info } from "lucide-react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { NOTIFY_LEVELS, type NotifyLevel } from "../../../contract/conversations/workspace-prefs";
 import {
   setArchivedLocally,
   setUnreadLocally,
@@ -7,14 +9,9 @@ import {
 import { markRead } from "../../application/engine/reading/reading";
 import { isArchived, isDirectConversation, sectionOf } from "../../application/lists/conversation-lists";
 import { navigateTo } from "../../application/navigation/routes";
-import {
-  effectiveNotifyLevel,
-  NOTIFY_LEVELS,
-  type NotifyLevel,
-  workspaceIdFor,
-} from "../../application/preferences/workspace-prefs";
+import { workspaceIdFor } from "../../application/preferences/arrangement";
+import { effectiveNotifyLevel } from "../../application/preferences/notify-rules";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import {

@@ -1,8 +1,8 @@
 /** What bots do for a community, from its menu. */
 import { Bot, Ticket } from "lucide-react";
+import type { Org } from "../../../contract/communities/community-records";
 import { navigateTo } from "../../application/navigation/routes";
 import { updatePreferences } from "../../application/preferences/prefs";
-import type { Org } from "../../application/records/conversations";
 import { useServerFeature } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";

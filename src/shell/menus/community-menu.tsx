@@ -1,6 +1,6 @@
 /** What can be done with a community, from its name, its place in the rail and the empty space of its list. */
 import type { ReactNode } from "react";
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import {
   AnchoredMenu,

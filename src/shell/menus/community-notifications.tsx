@@ -1,16 +1,15 @@
 /** How loudly a community calls the user: muted for a while or for good, or at a level of its own. */
 import { Bell, BellOff } from "lucide-react";
-import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
+import type { Org } from "../../../contract/communities/community-records";
 import {
-  communityMutedUntil,
-  communityNotifyLevel,
   everyoneMentionsAllowed,
   MUTE_FOREVER,
   NOTIFY_LEVELS,
-} from "../../application/preferences/workspace-prefs";
+} from "../../../contract/conversations/workspace-prefs";
+import { NOTIFY_LEVEL_LABELS } from "../../application/preferences/notify-levels";
+import { communityMutedUntil, communityNotifyLevel } from "../../application/preferences/notify-rules";
 import type { PrefOp } from "../../application/preferences/workspace-prefs-changes";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
-import type { Org } from "../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import { type MenuGroup, type MenuItem, menuChoices } from "../../application/ui/menus/menu";

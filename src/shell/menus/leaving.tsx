@@ -1,5 +1,5 @@
 import { LogOut } from "lucide-react";
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { LeaveCommunityDialog } from "../sidebar/community/leave-community-dialog";

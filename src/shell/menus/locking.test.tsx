@@ -1,7 +1,7 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import type { Org } from "../../application/records/conversations";
-import type { ServerInfo } from "../../application/records/server";
+import type { Org } from "../../../contract/communities/community-records";
+import type { ServerInfo } from "../../../contract/server-info";
 import { AnchoredMenu } from "../../application/ui/menus/menu";
 import { makeOrg } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";

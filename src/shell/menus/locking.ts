@@ -1,6 +1,6 @@
 /** Closing a community to newcomers for a while, for those who keep order in it. */
 import { Lock, LockOpen } from "lucide-react";
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import {

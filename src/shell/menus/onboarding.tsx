@@ -1,5 +1,5 @@
 import { ListChecks } from "lucide-react";
-import type { Org } from "../../application/records/conversations";
+import type { Org } from "../../../contract/communities/community-records";
 import { useServerFeature } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";

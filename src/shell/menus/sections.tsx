@@ -1,9 +1,9 @@
 /** The sections of the user's own that a conversation can stand in. */
 import { ArrowDown, ArrowUp, FolderInput, FolderPlus } from "lucide-react";
-import { conversationPlacement, workspaceIdFor } from "../../application/preferences/workspace-prefs";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import { conversationPlacement, workspaceIdFor } from "../../application/preferences/arrangement";
 import { newSectionId } from "../../application/preferences/workspace-prefs-changes";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
 import type { MenuGroup } from "../../application/ui/menus/menu";

@@ -1,5 +1,5 @@
 import { Star, StarOff } from "lucide-react";
-import { conversationPlacement } from "../../application/preferences/workspace-prefs";
+import { conversationPlacement } from "../../application/preferences/arrangement";
 import { arrange } from "../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import type { MenuGroup } from "../../application/ui/menus/menu";

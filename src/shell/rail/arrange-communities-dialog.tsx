@@ -1,6 +1,6 @@
 /** The same moves as by hand in the rail, for the keyboard. */
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import { orderCommunitiesForRail } from "../../application/lists/conversation-lists";
-import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

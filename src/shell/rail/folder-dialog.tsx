@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { RailFolder } from "../../application/preferences/workspace-prefs";
+import type { RailFolder } from "../../../contract/conversations/workspace-prefs";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
 

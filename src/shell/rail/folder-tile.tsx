@@ -1,9 +1,9 @@
 /** Several communities in the place of one. */
 import { Folder } from "lucide-react";
 import { type CSSProperties, useState } from "react";
+import type { RailFolder } from "../../../contract/conversations/workspace-prefs";
 import { communityUnreadTotals } from "../../application/lists/conversation-lists";
 import { getPreferences, updatePreferences, usePreferences } from "../../application/preferences/prefs";
-import type { RailFolder } from "../../application/preferences/workspace-prefs";
 import type { AppState } from "../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";

@@ -1,5 +1,5 @@
 /** The order of the communities in the rail, and what moving one of them does to it. */
-import type { RailFolder } from "../../application/preferences/workspace-prefs";
+import type { RailFolder } from "../../../contract/conversations/workspace-prefs";
 import type { DropPlace } from "../../application/ui/lists/drag-reorder";
 
 export interface RailLayout {

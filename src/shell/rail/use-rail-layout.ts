@@ -1,7 +1,7 @@
 /** The order and the folders that the user gave their communities, kept for all their devices. */
 import { useCallback, useMemo } from "react";
+import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import { orderCommunitiesForRail } from "../../application/lists/conversation-lists";
-import { PERSONAL_WORKSPACE } from "../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../application/preferences/workspace-prefs-sync";
 import {
   shallowEqual,

@@ -1,10 +1,10 @@
 /** What the service finds by name: people, channels, communities and groups. */
 import * as v from "valibot";
+import { Conversation } from "../../../contract/conversations/conversation-records";
+import { UserSummary } from "../../../contract/people/people-records";
+import { orNull, record } from "../../../contract/reading/record";
 import { withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
-import { Conversation } from "../../application/records/conversations";
-import { UserSummary } from "../../application/records/people";
-import { orNull, record } from "../../application/records/reading";
 
 const page = <Item extends v.GenericSchema>(item: Item) =>
   v.optional(record({ items: v.array(item), next: orNull(v.string()) }));

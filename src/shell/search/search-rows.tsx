@@ -1,6 +1,8 @@
 /** What was found, as rows that can be opened. */
 import { Building2, Compass, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../contract/people/people-records";
 import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
@@ -10,8 +12,6 @@ import { messagePreviewText } from "../../application/messages/message-preview";
 import { senderNameOf } from "../../application/messages/sender-name";
 import { goToMessage } from "../../application/navigation/jump-to-message";
 import { navigateTo } from "../../application/navigation/routes";
-import type { Conversation } from "../../application/records/conversations";
-import type { UserSummary } from "../../application/records/people";
 import type { AppState } from "../../application/state/app-state";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { joinCommunityChannel } from "../../community/channels/channels-api";

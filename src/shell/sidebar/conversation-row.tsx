@@ -1,11 +1,11 @@
 /** One conversation in a list: who or what it is, what was said last, and what is new. */
 import { BellOff, Users } from "lucide-react";
 import { memo, useEffect, useState } from "react";
+import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { isConversationMuted, isDirectConversation } from "../../application/lists/conversation-lists";
 import { conversationDisplayName, otherDmMember } from "../../application/lists/conversation-names";
 import { type RouteSection, routePath } from "../../application/navigation/routes";
 import { usePreferences } from "../../application/preferences/prefs";
-import type { Conversation } from "../../application/records/conversations";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { hasCommunityChannels } from "../../application/state/server-features";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { LONGEST_SECTION_NAME } from "../../application/preferences/workspace-prefs";
+import { LONGEST_SECTION_NAME } from "../../../contract/conversations/workspace-prefs";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";

@@ -1,6 +1,6 @@
 import { fireEvent, screen, within } from "@testing-library/react";
 import { expect, onTestFinished, test } from "vitest";
-import { EMPTY_WORKSPACE_PREFS } from "../../application/preferences/workspace-prefs";
+import { EMPTY_WORKSPACE_PREFS } from "../../../contract/conversations/workspace-prefs";
 import type { AppState } from "../../application/state/app-state";
 import { serverWith } from "../../community/testing/server";
 import { byId, knownUsers, makeConversation, makeOrg, makeUser } from "../../testing/records";

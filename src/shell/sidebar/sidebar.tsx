@@ -1,10 +1,11 @@
 /** What the user can open: their people, or the channels of the selected community. */
+import "./sidebar.css";
 import { Compass, LogIn, PenSquare, Plus, Search } from "lucide-react";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";
+import type { Org } from "../../../contract/communities/community-records";
 import { type RouteSection, routePath } from "../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { useCommunityThemes } from "../../application/preferences/community-themes";
-import type { Org } from "../../application/records/conversations";
 import { useAppState, useCommunityChannelsEnabled } from "../../application/state/engine-context";
 import { AnchoredMenu, useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
@@ -21,7 +22,6 @@ import { OwnSections } from "./own-sections";
 import { keepScrollPosition, scrollPositionOf } from "./scroll-positions";
 import { WorkspaceLists } from "./workspace/workspace-lists";
 import { WorkspaceSwitch } from "./workspace/workspace-switch";
-import "./sidebar.css";
 
 interface SidebarProps {
   community: Org | null;

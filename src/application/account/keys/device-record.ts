@@ -1,15 +1,15 @@
 /** What makes this browser one of the account's devices: its ids, its keys and the keys of sealed history. */
 import * as v from "valibot";
-import { fromBase64 } from "../../../crypto/bytes";
+import { fromBase64 } from "../../../../contract/crypto/bytes";
 import {
   type DeviceKeySet,
   importEncryptionPublicKey,
   importSigningPublicKey,
   unwrapSealedPrivateKey,
-} from "../../../crypto/device-keys";
-import type { HistoryKeys, RemindersKey } from "../../../crypto/seed-keys";
+} from "../../../../contract/crypto/device-keys";
+import type { HistoryKeys, RemindersKey } from "../../../../contract/crypto/seed-keys";
+import { isJsonObject, lenientAbsent, openRecord, record } from "../../../../contract/reading/record";
 import { ReadableError } from "../../readable-error";
-import { isJsonObject, lenientAbsent, openRecord, record } from "../../records/reading";
 import { storedBytes, storedKey } from "../../storage/database";
 
 export interface DeviceRecord {

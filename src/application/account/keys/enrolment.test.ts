@@ -1,12 +1,12 @@
 // @vitest-environment node
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { toBase64 } from "../../../../contract/crypto/bytes";
+import { pairingFingerprint } from "../../../../contract/crypto/pairing";
+import { decodeRecoveryKey } from "../../../../contract/crypto/recovery-key";
+import { SIGNING_TEXTS, verifySignedText } from "../../../../contract/crypto/signed-texts";
 import { mailedCode, newPerson, type SignedUp, signUp } from "../../../../service/testing/people";
 import { approveFromPhone } from "../../../../service/testing/phone";
 import { startTestService, type TestService } from "../../../../service/testing/running";
-import { toBase64 } from "../../../crypto/bytes";
-import { pairingFingerprint } from "../../../crypto/pairing";
-import { decodeRecoveryKey } from "../../../crypto/recovery-key";
-import { SIGNING_TEXTS, verifySignedText } from "../../../crypto/signed-texts";
 import { me } from "../../api/account-api";
 import { keyBackupStatus, startKeyUnlock } from "../../api/account-key-backup-api";
 import { login } from "../../api/account-sign-in-api";

@@ -2,21 +2,21 @@
  * Makes this browser one of the account's devices. The account's identity seed certifies the device; it is in memory
  * only while that happens, and whoever holds it overwrites it afterwards.
  */
-import type { Bytes } from "../../../crypto/bytes";
+import type { Account } from "../../../../contract/accounts/account-records";
+import type { Bytes } from "../../../../contract/crypto/bytes";
 import {
   type DeviceKeySet,
   generateDeviceKeys,
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
-} from "../../../crypto/device-keys";
-import { sealKeyBackup } from "../../../crypto/key-backup";
-import { encodeRecoveryKey } from "../../../crypto/recovery-key";
-import { deriveHistoryKeys, deriveRemindersKey } from "../../../crypto/seed-keys";
-import { SIGNING_TEXTS, signText } from "../../../crypto/signed-texts";
+} from "../../../../contract/crypto/device-keys";
+import { sealKeyBackup } from "../../../../contract/crypto/key-backup";
+import { encodeRecoveryKey } from "../../../../contract/crypto/recovery-key";
+import { deriveHistoryKeys, deriveRemindersKey } from "../../../../contract/crypto/seed-keys";
+import { SIGNING_TEXTS, signText } from "../../../../contract/crypto/signed-texts";
 import { challenge } from "../../api/account-sign-in-api";
 import type { ApiOwner } from "../../api/api";
 import { enroll } from "../../api/devices-api";
-import type { Account } from "../../records/account";
 import { DeviceSetupError } from "../errors";
 import type { DeviceRecord } from "./device-record";
 import { sendFirstBackup } from "./first-key-backup";

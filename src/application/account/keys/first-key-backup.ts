@@ -3,7 +3,7 @@
  * opens the account on another device. So it is sent until the service has it, as long as the page lives; first with the
  * session of the set-up, then with that of the open account, which alone may renew itself from there on.
  */
-import type { KeyBackupBlob } from "../../../crypto/key-backup";
+import type { KeyBackupBlob } from "../../../../contract/crypto/key-backup";
 import { saveKeyBackup } from "../../api/account-key-backup-api";
 import { ApiError, type ApiOwner } from "../../api/api";
 import type { EngineArea } from "../../engine/engine";

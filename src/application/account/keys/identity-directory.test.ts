@@ -1,15 +1,15 @@
 // @vitest-environment node
 import * as v from "valibot";
 import { beforeEach, expect, test, vi } from "vitest";
+import type { DeviceBundle, DeviceKeys } from "../../../../contract/accounts/device-records";
 import {
   type DeviceKeySet,
   generateDeviceKeys,
   identityPublicKeyFromSeed,
   importIdentitySigningKey,
-} from "../../../crypto/device-keys";
-import { SIGNING_TEXTS, signText } from "../../../crypto/signed-texts";
+} from "../../../../contract/crypto/device-keys";
+import { SIGNING_TEXTS, signText } from "../../../../contract/crypto/signed-texts";
 import type { ApiClient } from "../../api/api";
-import type { DeviceBundle, DeviceKeys } from "../../records/devices";
 import { IdentityDirectory, type IdentityPin } from "./identity-directory";
 
 const NOW = 1_700_000_000_000;

@@ -4,10 +4,10 @@
  * user accepts it.
  */
 import * as v from "valibot";
-import { SIGNING_TEXTS, verifySignedText } from "../../../crypto/signed-texts";
+import { DeviceBundle, type DeviceKeys } from "../../../../contract/accounts/device-records";
+import { SIGNING_TEXTS, verifySignedText } from "../../../../contract/crypto/signed-texts";
+import { record } from "../../../../contract/reading/record";
 import type { ApiClient } from "../../api/api";
-import { DeviceBundle, type DeviceKeys } from "../../records/devices";
-import { record } from "../../records/reading";
 
 /** The identity key that this device trusts for another person. */
 export interface IdentityPin {

@@ -1,5 +1,5 @@
 /** A new account's recovery key, sealed on this computer until its owner has stored it: nobody can make it again. */
-import { utf8 } from "../../../crypto/bytes";
+import { utf8 } from "../../../../contract/crypto/bytes";
 import type { LocalStore } from "../../storage/local-store";
 import { SealedValues } from "../../storage/sealed-values";
 

@@ -2,15 +2,15 @@
  * The account's key backup at the service: made by the first device that knows the password, released to a new one
  * against a code.
  */
-import type { Bytes } from "../../../crypto/bytes";
+import { digitsOnly } from "../../../../contract/accounts/account-rules";
+import type { Bytes } from "../../../../contract/crypto/bytes";
 import {
   type KeyBackupBlob,
   KeyBackupPasswordError,
   openKeyBackup,
   sealKeyBackup,
-} from "../../../crypto/key-backup";
+} from "../../../../contract/crypto/key-backup";
 import { keyBackupStatus, keyUnlock, saveKeyBackup } from "../../api/account-key-backup-api";
-import { digitsOnly } from "../../api/account-rules";
 import type { ApiOwner } from "../../api/api";
 import { DeviceSetupError } from "../errors";
 

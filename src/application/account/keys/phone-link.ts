@@ -1,10 +1,14 @@
 /** Linking this browser by phone: the service carries the link's code one way and the phone's approval the other. */
-import type { Bytes } from "../../../crypto/bytes";
-import { type DeviceKeySet, generateDeviceKeys } from "../../../crypto/device-keys";
-import { makeTransferKeyPair, openPairingApproval, type TransferKey } from "../../../crypto/pairing";
+import { PairingStart, PairingStatus } from "../../../../contract/accounts/device-records";
+import type { Bytes } from "../../../../contract/crypto/bytes";
+import { type DeviceKeySet, generateDeviceKeys } from "../../../../contract/crypto/device-keys";
+import {
+  makeTransferKeyPair,
+  openPairingApproval,
+  type TransferKey,
+} from "../../../../contract/crypto/pairing";
 import { ApiClient } from "../../api/api";
 import { path } from "../../api/path";
-import { PairingStart, PairingStatus } from "../../records/devices";
 
 export interface PairingSession extends PairingStart {
   deviceName: string;

@@ -1,7 +1,7 @@
 /** The browser's passkey prompt: the service's options open it, and what it gives becomes JSON again. */
 import * as v from "valibot";
-import { fromBase64Url, toBase64Url } from "../../../crypto/bytes";
-import { record } from "../../records/reading";
+import { fromBase64Url, toBase64Url } from "../../../../contract/crypto/bytes";
+import { record } from "../../../../contract/reading/record";
 import { PasskeyCancelled, PasskeyError } from "../errors";
 
 export const encodedBytes = v.pipe(v.string(), v.transform(fromBase64Url));

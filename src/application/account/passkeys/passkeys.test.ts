@@ -1,11 +1,11 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { fromBase64Url, toBase64Url } from "../../../../contract/crypto/bytes";
+import { ServerInfo } from "../../../../contract/server-info";
 import { Authenticator } from "../../../../service/testing/authenticator";
 import { newPerson } from "../../../../service/testing/people";
 import { startTestService, type TestService } from "../../../../service/testing/running";
-import { fromBase64Url, toBase64Url } from "../../../crypto/bytes";
 import { ApiClient } from "../../api/api";
-import { ServerInfo } from "../../records/server";
 import { passkeyRpIdFor, signInWithPasskey } from "./passkeys";
 import { registerPasskey } from "./register-passkey";
 

@@ -1,10 +1,10 @@
 /** Signing in with a passkey. It signs in and no more: it doesn't bring the account's keys. */
 import * as v from "valibot";
+import type { SessionGrant } from "../../../../contract/accounts/account-records";
+import { openRecord } from "../../../../contract/reading/record";
+import type { ServerInfo } from "../../../../contract/server-info";
 import { passkeyLogin, passkeyLoginOptions } from "../../api/account-sign-in-api";
 import type { ApiOwner } from "../../api/api";
-import type { SessionGrant } from "../../records/account";
-import { openRecord } from "../../records/reading";
-import type { ServerInfo } from "../../records/server";
 import { Descriptors, encodeBytes, encodeCredential, encodedBytes, promptForPasskey } from "./passkey-prompt";
 
 /**

@@ -1,9 +1,9 @@
 /** Adding a passkey to the signed-in account. */
 import * as v from "valibot";
+import type { Passkey } from "../../../../contract/accounts/account-records";
+import { openRecord } from "../../../../contract/reading/record";
 import { addPasskey, passkeyCreateOptions } from "../../api/account-passkeys-api";
 import type { ApiOwner } from "../../api/api";
-import type { Passkey } from "../../records/account";
-import { openRecord } from "../../records/reading";
 import { Descriptors, encodeBytes, encodeCredential, encodedBytes, promptForPasskey } from "./passkey-prompt";
 
 export async function registerPasskey(session: ApiOwner, rpId: string, name: string): Promise<Passkey> {

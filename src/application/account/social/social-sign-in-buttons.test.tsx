@@ -1,13 +1,13 @@
 import { act, cleanup, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { SessionGrant } from "../../../../contract/accounts/account-records";
 import type { SocialFlow, SocialReceipt, VantroDesktop } from "../../../../desktop/shared/bridge";
 import { request } from "../../../../service/testing/client";
 import { newPerson } from "../../../../service/testing/people";
 import { type ProviderForm, visitProvider } from "../../../../service/testing/provider";
 import { ApiClient } from "../../api/api";
 import { ReadableError } from "../../readable-error";
-import type { SessionGrant } from "../../records/account";
 import { servePage } from "../testing/served-page";
 import { startSocialSignIn } from "./social-sign-in";
 import { SocialSignInButtons } from "./social-sign-in-buttons";

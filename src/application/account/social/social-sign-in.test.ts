@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { fromBase64Url, toBase64Url, utf8 } from "../../../crypto/bytes";
+import { fromBase64Url, toBase64Url, utf8 } from "../../../../contract/crypto/bytes";
 import type { ApiClient } from "../../api/api";
 import { startSocialSignIn } from "./social-sign-in";
 

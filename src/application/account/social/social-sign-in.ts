@@ -3,14 +3,14 @@
  * page gets a receipt back, which is worth something only together with the verifier that it kept to itself.
  */
 import * as v from "valibot";
+import { SessionGrant } from "../../../../contract/accounts/account-records";
+import { toBase64Url, utf8 } from "../../../../contract/crypto/bytes";
+import { record } from "../../../../contract/reading/record";
 import type { SocialFlow, VantroDesktop } from "../../../../desktop/shared/bridge";
 import { TOKEN } from "../../../../desktop/shared/policy";
-import { toBase64Url, utf8 } from "../../../crypto/bytes";
 import type { DeviceProof } from "../../api/account-sign-in-api";
 import type { ApiClient } from "../../api/api";
 import { errorMessageOr, ReadableError } from "../../readable-error";
-import { SessionGrant } from "../../records/account";
-import { record } from "../../records/reading";
 import { hostAnswer } from "../host-answer";
 
 export const SocialProvider = v.picklist(["google", "apple", "discord"]);

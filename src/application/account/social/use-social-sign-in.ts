@@ -1,9 +1,9 @@
 /** The course of a sign-in through an outside provider, as the provider buttons show it. */
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import type { SessionGrant } from "../../../../contract/accounts/account-records";
+import { entryOf } from "../../../../contract/reading/entry-of";
 import type { DeviceProof } from "../../api/account-sign-in-api";
 import { type ApiClient, ApiError } from "../../api/api";
-import { entryOf } from "../../entry-of";
-import type { SessionGrant } from "../../records/account";
 import { defaultDeviceName } from "../browser-name";
 import { hostAnswer } from "../host-answer";
 import {

@@ -1,6 +1,6 @@
 /** The calls that conversations name as going on. What is known of one already says more, and stays. */
-import type { CallRecord } from "../../records/calls";
-import type { Conversation } from "../../records/conversations";
+import type { CallRecord } from "../../../../contract/conversations/call-records";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 
 type Calls = Readonly<Record<string, CallRecord>>;
 

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
+import type { UserProfile } from "../../../../contract/people/people-records";
 import { makeEngine } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";
 import { ApiError } from "../../api/api";
-import type { UserProfile } from "../../records/people";
 import { changeOwnPresence, changeOwnUser, fetchOwnRecord, refreshOwnUser } from "./own-user";
 import { PEOPLE } from "./people";
 

@@ -1,6 +1,6 @@
 /** The user's own record, which their other devices change, too. */
-import { UserProfile } from "../../records/people";
-import { openRecord, record } from "../../records/reading";
+import { UserProfile } from "../../../../contract/people/people-records";
+import { openRecord, record } from "../../../../contract/reading/record";
 import type { KnownUser, OwnRecord } from "../../state/app-state";
 import { keepUnchanged } from "../../state/unchanged";
 import { type Engine, engineMemory } from "../engine";

@@ -3,10 +3,11 @@
  * what is on screen follows at once, and all the rest within a minute.
  */
 import * as v from "valibot";
+import { Org } from "../../../../contract/communities/community-records";
+import { Conversation } from "../../../../contract/conversations/conversation-records";
+import { record } from "../../../../contract/reading/record";
 import type { ApiOwner } from "../../api/api";
 import { listOrgChannels } from "../../api/conversation-api";
-import { Conversation, Org } from "../../records/conversations";
-import { record } from "../../records/reading";
 import { byId } from "../../state/by-id";
 import { addPeople, removeCommunity } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";

@@ -1,8 +1,9 @@
 import { expect, test, vi } from "vitest";
+import type { Org } from "../../../../contract/communities/community-records";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { serverWith } from "../../../community/testing/server";
 import { ME, makeEngine } from "../../../testing/engine";
 import { makeOrg, makeUser } from "../../../testing/records";
-import type { Conversation, Org } from "../../records/conversations";
 import { INITIAL_APP_STATE, type KnownUser } from "../../state/app-state";
 import type { Engine } from "../engine";
 import { PLACES } from "./places";

@@ -1,9 +1,10 @@
 /** Brings everything about the account in step with the service: at the start, and whenever the line comes back. */
+import type { Org } from "../../../../contract/communities/community-records";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import type { ServerInfo } from "../../../../contract/server-info";
 import { ApiError } from "../../api/api";
 import { fetchServerInfo } from "../../api/server-api";
 import { errorMessageOr } from "../../readable-error";
-import type { Conversation, Org } from "../../records/conversations";
-import type { ServerInfo } from "../../records/server";
 import type { AppState } from "../../state/app-state";
 import { byId } from "../../state/by-id";
 import { hasServerFeature } from "../../state/server-features";

@@ -3,10 +3,10 @@
  * unknown kind or a wrong form is dropped, so that a newer service can't confuse this app.
  */
 import * as v from "valibot";
-import { isJsonWithinLimits } from "../../api/api";
-import { parseOutsideJson } from "../../api/outside-json";
-import { CallRecord } from "../../records/calls";
-import { isJsonObject, lenient, record } from "../../records/reading";
+import { CallRecord } from "../../../../contract/conversations/call-records";
+import { isJsonWithinLimits } from "../../../../contract/reading/json-limits";
+import { parseOutsideJson } from "../../../../contract/reading/outside-json";
+import { isJsonObject, lenient, record } from "../../../../contract/reading/record";
 
 const LONGEST_FRAME = 4 * 1024 * 1024;
 const LONGEST_REPLY = 4000;

@@ -1,16 +1,16 @@
 /** What each kind of payload does to the device's records. */
-import { isValidReactionEmoji } from "../../../media/expression-rules";
-import type { LocalMessage } from "../../messages/local-message";
-import { applyDelete, applyEdit, withPinned, withReaction, withReadBy } from "../../messages/message-changes";
+import { isValidReactionEmoji } from "../../../../contract/messages/expression-rules";
 import {
   type MessagePayload,
   mentionsFromPayload,
   parseMessagePayload,
-} from "../../messages/message-payload";
+} from "../../../../contract/messages/message-payload";
+import type { QueueItem } from "../../../../contract/messages/message-records";
+import type { LocalMessage } from "../../messages/local-message";
+import { applyDelete, applyEdit, withPinned, withReaction, withReadBy } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
 import { messageFromPayload } from "../../messages/received-messages";
 import { applyVote, closePollBy } from "../../messages/rich/polls";
-import type { QueueItem } from "../../records/messages";
 import { ensureUser } from "../connection/people";
 import { type Engine, engineMemory } from "../engine";
 import {

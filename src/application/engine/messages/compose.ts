@@ -1,14 +1,18 @@
 /** Writing a message: it shows at once, and goes out through the outbox. */
-import type { AttachmentRef } from "../../../media/attachment-ref";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
+import {
+  type Mentions,
+  type SentPayload,
+  serializeMessagePayload,
+} from "../../../../contract/messages/message-payload";
+import { withoutPiles } from "../../../../contract/reading/outside-json";
 import { ApiError } from "../../api/api";
-import { withoutPiles } from "../../api/outside-json";
 import { type LocalMessage, untouched } from "../../messages/local-message";
 import { isRichOnly, parseMentions } from "../../messages/mentions";
-import { type Mentions, type SentPayload, serializeMessagePayload } from "../../messages/message-payload";
 import { type PostingStatus, postingStatus } from "../../messages/posting-rules";
 import { contactForPayload, forwardOriginForPayload } from "../../messages/rich/people-places";
 import type { RichContent } from "../../messages/rich-content";
-import type { Conversation } from "../../records/conversations";
 import type { AppState } from "../../state/app-state";
 import { membersOf } from "../conversation-members";
 import { type Engine, engineMemory } from "../engine";

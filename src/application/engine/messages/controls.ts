@@ -1,5 +1,5 @@
 /** Changes told to the others in a conversation, in order behind the messages that already wait. */
-import { type SentPayload, serializeMessagePayload } from "../../messages/message-payload";
+import { type SentPayload, serializeMessagePayload } from "../../../../contract/messages/message-payload";
 import type { Engine } from "../engine";
 import { queueRecord } from "./outbox";
 

@@ -2,7 +2,7 @@
  * The service's pages of the open conversations: where the history of each goes on, and its newest page. A page that
  * arrives after its window has moved elsewhere is taken into the records, but moves nothing any more.
  */
-import type { MessagePage } from "../../records/messages";
+import type { MessagePage } from "../../../../contract/messages/message-records";
 import { setMessageWindow } from "../../state/state-changes";
 import { SharedLoads } from "../connection/shared-load";
 import { type Engine, engineMemory } from "../engine";

@@ -1,5 +1,5 @@
 /** What has arrived but can't be applied yet. */
-import type { QueueItem } from "../../records/messages";
+import type { QueueItem } from "../../../../contract/messages/message-records";
 
 /** Waits until the user has accepted the sender's changed security key. */
 export interface HeldItem {

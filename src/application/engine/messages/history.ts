@@ -1,10 +1,10 @@
 /** Pages of a conversation's past, as the service keeps them, taken into the device's own records. */
 import * as v from "valibot";
+import { MessagePage, ServerMessage } from "../../../../contract/messages/message-records";
+import { integer, record } from "../../../../contract/reading/record";
 import { path, withQuery } from "../../api/path";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { ReadableError } from "../../readable-error";
-import { MessagePage, ServerMessage } from "../../records/messages";
-import { integer, record } from "../../records/reading";
 import { hasServerFeature } from "../../state/server-features";
 import { ensureUsers } from "../connection/people";
 import { SharedLoads } from "../connection/shared-load";

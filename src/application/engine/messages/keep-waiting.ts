@@ -3,7 +3,7 @@
  * word, the conversations that they have put away or marked as unread, and the threads that they follow and have seen. It
  * lies sealed on the disk, so that neither a quit nor a crash loses any of it.
  */
-import { utf8 } from "../../../crypto/bytes";
+import { utf8 } from "../../../../contract/crypto/bytes";
 import type { LocalMessage } from "../../messages/local-message";
 import { pendingChanges } from "../../preferences/workspace-prefs-documents";
 import { SealedValues } from "../../storage/sealed-values";

@@ -1,6 +1,6 @@
 /** Puts messages where they show, changes them one step after another, and keeps their status in step with the sending. */
+import { parseMessagePayload } from "../../../../contract/messages/message-payload";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
-import { parseMessagePayload } from "../../messages/message-payload";
 import type { MessageWindow } from "../../state/app-state";
 import { keepNewest, raised, showMessage } from "../../state/state-changes";
 import { keepUnchanged } from "../../state/unchanged";

@@ -3,7 +3,7 @@
  * device while this one's own change is still under way. The service's order decides what holds in the end, so a change
  * that a newer one has overtaken is left out.
  */
-import { type MessagePayload, parseMessagePayload } from "../../messages/message-payload";
+import { type MessagePayload, parseMessagePayload } from "../../../../contract/messages/message-payload";
 import { type Engine, engineMemory } from "../engine";
 import type { OutboxRecord } from "./outbox-record";
 

@@ -2,13 +2,13 @@
  * Sends what waits, oldest first and one after another. What the service can't take now is tried again later; what it
  * refuses fails with the reason beside it.
  */
-import { HOUR_MS } from "../../../../desktop/shared/durations";
+import { parseMessagePayload } from "../../../../contract/messages/message-payload";
+import { isJsonObject } from "../../../../contract/reading/record";
+import { HOUR_MS } from "../../../../contract/time/durations";
 import { UnsentMessagesError } from "../../account/errors";
 import { ApiError } from "../../api/api";
-import { parseMessagePayload } from "../../messages/message-payload";
 import { postingErrorText } from "../../messages/posting-rules";
 import { errorMessageOr } from "../../readable-error";
-import { isJsonObject } from "../../records/reading";
 import type { AppState } from "../../state/app-state";
 import { SharedLoad } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";

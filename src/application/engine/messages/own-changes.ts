@@ -2,8 +2,8 @@
  * What the user does to messages that are there: each change shows at once and goes out as a control. What they may not
  * do changes nothing, since screens don't offer it.
  */
-import { isValidReactionEmoji } from "../../../media/expression-rules";
-import { withoutPiles } from "../../api/outside-json";
+import { isValidReactionEmoji } from "../../../../contract/messages/expression-rules";
+import { withoutPiles } from "../../../../contract/reading/outside-json";
 import type { LocalMessage } from "../../messages/local-message";
 import { parseMentions } from "../../messages/mentions";
 import { applyDelete, withPinned, withReaction } from "../../messages/message-changes";

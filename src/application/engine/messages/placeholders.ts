@@ -1,7 +1,7 @@
 /** Entries that stand in for messages which this device can't show, so that nobody misses that something was said. */
+import type { QueueItem } from "../../../../contract/messages/message-records";
 import type { LocalMessage } from "../../messages/local-message";
 import { newerVersionRecord, undecryptableRecord } from "../../messages/received-messages";
-import type { QueueItem } from "../../records/messages";
 import type { Engine } from "../engine";
 import { bumpSummary } from "../reading/conversation-summaries";
 import { viewedConversation } from "../reading/reading-place";

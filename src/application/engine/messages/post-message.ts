@@ -1,12 +1,12 @@
 /** Hands one message, or one change, to the service. */
 import * as v from "valibot";
-import { ApiError } from "../../api/api";
 import {
   readMessagePayload,
   type SentPayload,
   serializeMessagePayload,
-} from "../../messages/message-payload";
-import { record } from "../../records/reading";
+} from "../../../../contract/messages/message-payload";
+import { record } from "../../../../contract/reading/record";
+import { ApiError } from "../../api/api";
 import type { Engine } from "../engine";
 import type { OutboxRecord } from "./outbox-record";
 

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { utf8 } from "../../../crypto/bytes";
-import { generateDeviceKeys } from "../../../crypto/device-keys";
-import { sealEnvelope } from "../../../crypto/testing/sealing";
+import { utf8 } from "../../../../contract/crypto/bytes";
+import { generateDeviceKeys } from "../../../../contract/crypto/device-keys";
+import { sealEnvelope } from "../../../../contract/crypto/testing/sealing";
+import type { QueueItem, ServerMessage } from "../../../../contract/messages/message-records";
 import { makeEngine, type TestEngineOptions } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../../testing/records";
 import { ApiError } from "../../api/api";
-import type { QueueItem, ServerMessage } from "../../records/messages";
 import { acceptIdentity } from "../identity-alerts";
 import { ingest, RECEIVING, tryHeld } from "./receive";
 import { WAITING } from "./waiting";

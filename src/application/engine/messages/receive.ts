@@ -3,13 +3,21 @@
  * An item is acknowledged once it is dealt with, and only then may the service forget it.
  */
 import * as v from "valibot";
-import { AttachmentFormatError } from "../../../crypto/aes-gcm";
-import { openEnvelope } from "../../../crypto/envelope";
+import { AttachmentFormatError } from "../../../../contract/crypto/aes-gcm";
+import { openEnvelope } from "../../../../contract/crypto/envelope";
+import {
+  parseMessagePayload,
+  readMessagePayload,
+  stripBotFields,
+} from "../../../../contract/messages/message-payload";
+import {
+  QueueItem,
+  QueueItemHeader,
+  type ServerMessage,
+} from "../../../../contract/messages/message-records";
+import { integer, isJsonObject, record } from "../../../../contract/reading/record";
 import { ApiError } from "../../api/api";
 import { withDeliveredTo } from "../../messages/message-changes";
-import { parseMessagePayload, readMessagePayload, stripBotFields } from "../../messages/message-payload";
-import { QueueItem, QueueItemHeader, type ServerMessage } from "../../records/messages";
-import { integer, isJsonObject, record } from "../../records/reading";
 import { raised } from "../../state/state-changes";
 import { SharedLoad } from "../connection/shared-load";
 import { staysOnline } from "../connection/until-answered";

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
+import { LONGEST_TEXT } from "../../../../contract/messages/message-payload";
 import { type LivePerson, liveAccount } from "../../../testing/two-people";
 import { servePage } from "../../account/testing/served-page";
 import type { LocalMessage } from "../../messages/local-message";
-import { LONGEST_TEXT } from "../../messages/message-payload";
 import { buildPoll } from "../../messages/rich/polls";
 import { openDirectConversation } from "../conversations";
 import { sendText } from "./compose";

@@ -3,13 +3,13 @@
  * it, with what else the user has changed meanwhile.
  */
 import * as v from "valibot";
+import { parseMessagePayload } from "../../../../contract/messages/message-payload";
+import { MessagePage } from "../../../../contract/messages/message-records";
+import { record } from "../../../../contract/reading/record";
 import { ApiError } from "../../api/api";
 import { path } from "../../api/path";
-import { parseMessagePayload } from "../../messages/message-payload";
 import { postingErrorText } from "../../messages/posting-rules";
 import { errorMessageOr } from "../../readable-error";
-import { MessagePage } from "../../records/messages";
-import { record } from "../../records/reading";
 import type { Engine, EngineArea } from "../engine";
 import { refreshPreview } from "../reading/conversation-summaries";
 import { ingestPage } from "./history";

@@ -1,5 +1,5 @@
 /** Which threads the user follows, and how far they have seen each. Only this device knows it. */
-import { isJsonObject } from "../../records/reading";
+import { isJsonObject } from "../../../../contract/reading/record";
 import { type Engine, engineMemory } from "../engine";
 
 const MOST_SEEN = 500;

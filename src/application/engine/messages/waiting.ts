@@ -1,8 +1,8 @@
 /** Takes up again what the last life of the page has left on the disk. */
+import { parseMessagePayload } from "../../../../contract/messages/message-payload";
+import { isJsonObject } from "../../../../contract/reading/record";
 import type { LocalMessage } from "../../messages/local-message";
-import { parseMessagePayload } from "../../messages/message-payload";
 import { restorePendingChanges } from "../../preferences/workspace-prefs-documents";
-import { isJsonObject } from "../../records/reading";
 import { SealedValues } from "../../storage/sealed-values";
 import type { Engine, EngineArea } from "../engine";
 import {

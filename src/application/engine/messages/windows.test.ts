@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
+import type { ServerMessage } from "../../../../contract/messages/message-records";
 import { makeEngine } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
 import { byId, makeConversation } from "../../../testing/records";
 import { ApiError } from "../../api/api";
-import type { ServerMessage } from "../../records/messages";
 import { setReadingLatest } from "../reading/reading";
 import { readingPlace, viewedConversation } from "../reading/reading-place";
 import { ingest } from "./receive";

@@ -2,9 +2,9 @@
  * What the open conversation shows of its messages: the newest ones, or a stretch around one of them, growing towards
  * the past as the user scrolls. Whatever a newer opening or jump has overtaken changes nothing.
  */
+import type { MessagePage } from "../../../../contract/messages/message-records";
 import { compareMessages, type LocalMessage } from "../../messages/local-message";
 import { errorMessageOr } from "../../readable-error";
-import type { MessagePage } from "../../records/messages";
 import type { MessageWindow } from "../../state/app-state";
 import { keepNewest, setMessageWindow } from "../../state/state-changes";
 import { syncCalls } from "../call-log";

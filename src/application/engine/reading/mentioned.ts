@@ -1,6 +1,6 @@
 /** Whether a message calls this user by name, or with everybody, as far as they let it. */
+import { everyoneMentionsAllowed } from "../../../../contract/conversations/workspace-prefs";
 import type { LocalMessage } from "../../messages/local-message";
-import { everyoneMentionsAllowed } from "../../preferences/workspace-prefs";
 import type { Engine } from "../engine";
 
 export function whoIsCalled(

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from "vitest";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { makeEngine } from "../../../testing/engine";
 import { byId, makeConversation } from "../../../testing/records";
 import { resetPreferences, updatePreferences } from "../../preferences/prefs";
-import type { Conversation } from "../../records/conversations";
 import { ingest } from "../messages/receive";
 import { markRead } from "./reading";
 

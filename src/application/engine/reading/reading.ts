@@ -1,6 +1,6 @@
 /** Marks as read what the user has really seen, and tells it to whom they want it told. */
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { getPreferences } from "../../preferences/prefs";
-import type { Conversation } from "../../records/conversations";
 import { hasServerFeature } from "../../state/server-features";
 import { type Engine, engineMemory } from "../engine";
 import { enqueueControl } from "../messages/controls";

@@ -1,9 +1,9 @@
 /** What the service knows of every conversation beside its record: the last message, and what is unread. */
 import * as v from "valibot";
-import { MINUTE_MS } from "../../../../desktop/shared/durations";
-import type { Conversation } from "../../records/conversations";
-import { ServerMessage } from "../../records/messages";
-import { integer, orNull, record } from "../../records/reading";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import { ServerMessage } from "../../../../contract/messages/message-records";
+import { integer, orNull, record } from "../../../../contract/reading/record";
+import { MINUTE_MS } from "../../../../contract/time/durations";
 import { ensureUsers } from "../connection/people";
 import { SharedLoad } from "../connection/shared-load";
 import { type Engine, type EngineArea, engineMemory } from "../engine";

@@ -2,25 +2,12 @@
  * What bots and webhooks add to their posts: boxes, buttons, a name of their own and a giveaway. All of it comes as
  * JSON of any form, and what can't be read is left out part by part.
  */
-import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../../desktop/shared/durations";
-import { isJsonObject } from "../../records/reading";
-import type { MessagePayload } from "../message-payload";
+import { EMBED_LIMITS } from "../../../../contract/messages/embed-limits";
+import type { MessagePayload } from "../../../../contract/messages/message-payload";
+import { isReferenceId, safeHttpsUrl } from "../../../../contract/messages/references";
+import { isJsonObject } from "../../../../contract/reading/record";
+import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../../contract/time/durations";
 import type { Embed, Giveaway, MessageButton, RichContent, WebhookIdentity } from "../rich-content";
-import { isReferenceId, LONGEST_ADDRESS, safeHttpsUrl } from "./references";
-
-/** Lengths in characters, where an emoji is one; only that of an address is in UTF-16 units. */
-export const EMBED_LIMITS = {
-  embeds: 10,
-  title: 256,
-  description: 4096,
-  authorName: 256,
-  footer: 2048,
-  buttons: 5,
-  buttonLabel: 80,
-  emoji: 64,
-  url: LONGEST_ADDRESS,
-  webhookName: 80,
-} as const;
 
 const LARGEST_COLOUR = 0xffffff;
 const GIVEAWAY_MAX_WINNERS = 50;

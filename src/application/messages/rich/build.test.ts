@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { MessagePayload } from "../message-payload";
+import type { MessagePayload } from "../../../../contract/messages/message-payload";
 import type { RichContent } from "../rich-content";
 import { buildRichContent, richFallbackText } from "./build";
 

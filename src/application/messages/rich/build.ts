@@ -1,13 +1,13 @@
 /** Rich content out of a payload, and its plain text for those who can't show it. */
-import { extractCustomEmoji, validExpressionRef } from "../../../media/expression-rules";
+import { cleanLine } from "../../../../contract/messages/clean-text";
+import { extractCustomEmoji, validExpressionRef } from "../../../../contract/messages/expression-rules";
+import type { MessagePayload } from "../../../../contract/messages/message-payload";
+import { isAllowedGifUrl, isReferenceId } from "../../../../contract/messages/references";
 import { findSticker, stickerFallbackText, validStickerRef } from "../../../media/sticker-catalogue";
-import { cleanLine } from "../clean-text";
-import type { MessagePayload } from "../message-payload";
 import type { RichContent } from "../rich-content";
 import { botRichFields } from "./bot-fields";
 import { mapLinkOf, sanitizeContact, sanitizeForwardOrigin } from "./people-places";
 import { pollFallbackText, sanitizePoll } from "./polls";
-import { isAllowedGifUrl, isReferenceId } from "./references";
 
 const LONGEST_TITLE = 120;
 const MOST_TAGS = 5;

@@ -1,6 +1,6 @@
 /** Asks the browser, and through it the user, where this device is. */
+import type { SharedLocation } from "../../../../contract/messages/message-payload";
 import { ReadableError } from "../../readable-error";
-import type { SharedLocation } from "../message-payload";
 
 /** By the codes of the browser's own errors: refused, and too slow. */
 const FAILURES: Record<number, string> = {

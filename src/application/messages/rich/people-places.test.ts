@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ContactCard } from "../message-payload";
+import type { ContactCard } from "../../../../contract/messages/message-payload";
 import {
   contactForPayload,
   contactFromUser,

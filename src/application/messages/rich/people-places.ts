@@ -1,9 +1,13 @@
 /** Contact cards, shared locations, and the place that a forwarded message comes from. */
 import type { InferInput } from "valibot";
-import { cleanLine, cutText } from "../clean-text";
-import type { ClaimedOrigin, ContactCard, SharedLocation } from "../message-payload";
+import { cleanLine, cutText } from "../../../../contract/messages/clean-text";
+import type {
+  ClaimedOrigin,
+  ContactCard,
+  SharedLocation,
+} from "../../../../contract/messages/message-payload";
+import { isReferenceId } from "../../../../contract/messages/references";
 import type { ForwardOrigin } from "../rich-content";
-import { isReferenceId } from "./references";
 
 const LONGEST_NAME = 100;
 const LONGEST_CONTACT_ENTRY = 64;

@@ -1,6 +1,6 @@
 /** Brings the account's keys to this browser with the recovery key that the person has kept. */
 import { type KeyboardEvent, useId, useState } from "react";
-import { decodeRecoveryKey } from "../../../crypto/recovery-key";
+import { decodeRecoveryKey } from "../../../../contract/crypto/recovery-key";
 import { useText } from "../../../i18n/text";
 import { authErrorText } from "../../account/auth-error-text";
 import { DeviceSetupError } from "../../account/errors";

@@ -3,17 +3,17 @@
  * address is out of reach too. They bring back the account, not its encryption keys.
  */
 import { useState } from "react";
-import { useText } from "../../../i18n/text";
-import { authErrorText } from "../../account/auth-error-text";
-import { StepHeading } from "../../account/step-heading";
-import { forgotPassword, recoverComplete, recoverStart, resetPassword } from "../../api/account-recovery-api";
 import {
   digitsOnly,
   normalizeEmail,
   SHORTEST_PASSWORD,
   validateEmail,
   validatePassword,
-} from "../../api/account-rules";
+} from "../../../../contract/accounts/account-rules";
+import { useText } from "../../../i18n/text";
+import { authErrorText } from "../../account/auth-error-text";
+import { StepHeading } from "../../account/step-heading";
+import { forgotPassword, recoverComplete, recoverStart, resetPassword } from "../../api/account-recovery-api";
 import { useAction } from "../../ui/data/action";
 import { BackButton, Form, HiddenUsername, InfoBanner, SubmitButton, TextField } from "../../ui/forms/forms";
 import type { FlowContext } from "../flow-step";

@@ -1,11 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { pairingFingerprint } from "../../../../contract/crypto/pairing";
+import { encodeRecoveryKey } from "../../../../contract/crypto/recovery-key";
 import type { VantroDesktop } from "../../../../desktop/shared/bridge";
 import { mailedCode, newPerson, type Person, type SignedUp } from "../../../../service/testing/people";
 import { approveFromPhone } from "../../../../service/testing/phone";
-import { pairingFingerprint } from "../../../crypto/pairing";
-import { encodeRecoveryKey } from "../../../crypto/recovery-key";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import { addDeviceWithSeed } from "../../account/keys/enrolment";
 import { SetupGrantSession } from "../../account/setup-session";

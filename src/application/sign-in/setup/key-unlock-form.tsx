@@ -1,11 +1,11 @@
 /** Opens the account's key backup: the service releases it for a code, and the password opens it here. */
 import { useEffect, useEffectEvent, useState } from "react";
+import { digitsOnly } from "../../../../contract/accounts/account-rules";
 import { useText } from "../../../i18n/text";
 import { authErrorText } from "../../account/auth-error-text";
 import { addDeviceWithKeyBackup } from "../../account/keys/enrolment";
 import { keyUnlockCodeRecentlySent, rememberKeyUnlockCodeSent } from "../../account/keys/key-unlock";
 import { startKeyUnlock } from "../../api/account-key-backup-api";
-import { digitsOnly } from "../../api/account-rules";
 import { useAction } from "../../ui/data/action";
 import { Form, HiddenUsername, SubmitButton, TextField, TextLinkButton } from "../../ui/forms/forms";
 import type { SetupWayProps } from "./setup-way";

@@ -1,9 +1,9 @@
 /** The way from a signed-in account to a device of this browser that the app can run. */
+import type { SessionGrant } from "../../../../contract/accounts/account-records";
 import { authErrorText } from "../../account/auth-error-text";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import type { NewIdentity } from "../../account/keys/enrolment";
 import { keyBackupStatus } from "../../api/account-key-backup-api";
-import type { SessionGrant } from "../../records/account";
 import { InfoBanner } from "../../ui/forms/forms";
 import type { FlowStep, SetupStep } from "../flow-step";
 import { CreateIdentityScreen } from "./create-identity-screen";

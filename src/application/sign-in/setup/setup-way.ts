@@ -1,6 +1,6 @@
+import type { Account } from "../../../../contract/accounts/account-records";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import type { SetupGrantSession } from "../../account/setup-session";
-import type { Account } from "../../records/account";
 
 /** What every way to the account's keys works with. */
 export interface SetupWayProps {

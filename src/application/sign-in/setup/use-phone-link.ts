@@ -1,6 +1,6 @@
 /** The course of a phone link: a code for the phone, the wait for its approval, and this browser's enrolment. */
 import { useEffect, useEffectEvent, useState } from "react";
-import { PairingError, pairingFingerprint } from "../../../crypto/pairing";
+import { PairingError, pairingFingerprint } from "../../../../contract/crypto/pairing";
 import { authErrorText } from "../../account/auth-error-text";
 import { addDeviceWithSeed } from "../../account/keys/enrolment";
 import {

@@ -1,5 +1,5 @@
 /** A line for what somebody or something is called. What the service would refuse is said here first, in the same words. */
-import { nameProblem } from "../../records/name-rules";
+import { nameProblem } from "../../../../contract/accounts/name-rules";
 import { TextField, type TextFieldProps } from "./forms";
 
 interface NameFieldProps extends Omit<TextFieldProps, "problem"> {

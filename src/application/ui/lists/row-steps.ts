@@ -1,5 +1,5 @@
 /** Which row of a long list a key leads to. */
-import { entryOf } from "../../entry-of";
+import { entryOf } from "../../../../contract/reading/entry-of";
 
 const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
   ArrowDown: (at, last) => Math.min(at + 1, last),

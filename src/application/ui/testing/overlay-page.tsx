@@ -2,9 +2,9 @@
 import { useState } from "react";
 import { createRoot } from "react-dom/client";
 import "../../../styles/main.css";
+import { fitImageToJpeg } from "../../../media/pictures/fit-image";
 import { ModalDialog } from "../dialogs/dialog";
 import { contextMenuHandlers, type MenuEntry, PopupMenu, useMenuAnchor } from "../menus/menu";
-import { fitImageToJpeg } from "../pictures/fit-image";
 
 function OverlayPage() {
   const menu = useMenuAnchor();

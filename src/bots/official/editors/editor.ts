@@ -1,4 +1,4 @@
-import type { BotSettings, SetUpBot } from "../bot-settings";
+import type { BotSettings, SetUpBot } from "../../../../contract/bots/official/bot-settings";
 
 export interface BotCommunity {
   orgId: string;

@@ -1,7 +1,10 @@
 /** The commands that a community has written itself. */
+import {
+  type CustomCommand,
+  OFFICIAL_BOT_LIMITS as LIMITS,
+} from "../../../../contract/bots/official/bot-settings";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
-import { type CustomCommand, OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";
 import "./helper-editor.css";

@@ -1,10 +1,13 @@
 /** How taking part is counted, cheered and rewarded. */
+import {
+  OFFICIAL_BOT_LIMITS as LIMITS,
+  type RoleReward,
+} from "../../../../contract/bots/official/bot-settings";
+import { LEVEL_UP_PLACEHOLDERS } from "../../../../contract/bots/official/bot-texts";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { OptionStrip } from "../../../application/ui/forms/option-strip";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
-import { OFFICIAL_BOT_LIMITS as LIMITS, type RoleReward } from "../bot-settings";
-import { LEVEL_UP_PLACEHOLDERS } from "../bot-texts";
 import { BotSettingField, ChannelPicker, PlaceholderChips, RolePicker, TextLines } from "../setting-fields";
 import type { EditorProps } from "./editor";
 import "./levels-editor.css";

@@ -1,7 +1,7 @@
 /** Where the log is written, and what stays out of it. */
+import { OFFICIAL_BOT_LIMITS as LIMITS } from "../../../../contract/bots/official/bot-settings";
 import { useAppState } from "../../../application/state/engine-context";
 import { listCommunityChannelRows } from "../../../community/channels/channel-tree";
-import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, ChannelPicker, ExcludedChannelsPicker } from "../setting-fields";
 import type { EditorProps } from "./editor";
 

@@ -1,5 +1,5 @@
 /** Bots with a single thing to set. */
-import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
+import { OFFICIAL_BOT_LIMITS as LIMITS } from "../../../../contract/bots/official/bot-settings";
 import { BotSettingField, ChannelPicker, RolePicker } from "../setting-fields";
 import type { EditorProps } from "./editor";
 

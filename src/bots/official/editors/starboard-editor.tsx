@@ -1,8 +1,8 @@
 /** Which messages are kept, and where. */
+import { OFFICIAL_BOT_LIMITS as LIMITS } from "../../../../contract/bots/official/bot-settings";
 import { SelectField } from "../../../application/ui/forms/select-field";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { pluralize } from "../../../i18n/pluralize";
-import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
 import { BotSettingField, ChannelPicker, ExcludedChannelsPicker } from "../setting-fields";
 import type { EditorProps } from "./editor";
 

@@ -1,13 +1,13 @@
 /** What newcomers are greeted with, and those who leave. */
 import { Send } from "lucide-react";
 import { useState } from "react";
+import { OFFICIAL_BOT_LIMITS as LIMITS } from "../../../../contract/bots/official/bot-settings";
+import { fillPlaceholders, GREETING_PLACEHOLDERS } from "../../../../contract/bots/official/bot-texts";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { listCommunityChannelRows } from "../../../community/channels/channel-tree";
-import { OFFICIAL_BOT_LIMITS as LIMITS } from "../bot-settings";
-import { fillPlaceholders, GREETING_PLACEHOLDERS } from "../bot-texts";
 import { describeOfficialBotError } from "../bot-words";
 import { testWelcomerBot } from "../official-bots-api";
 import { BotSettingField, ChannelPicker, PlaceholderChips, TextLines } from "../setting-fields";

@@ -1,14 +1,14 @@
 /** Whom an "@" can mean, in a list over the text field that keeps the focus in the field. */
 import { UsersRound } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useEffect, useId, useMemo, useState } from "react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../../contract/people/people-records";
 import {
   conversationMembers,
   listedMembers,
   membersOf,
 } from "../../../application/engine/conversation-members";
 import { findMentionQuery, type MentionQuery } from "../../../application/messages/mentions";
-import type { Conversation } from "../../../application/records/conversations";
-import type { UserSummary } from "../../../application/records/people";
 import { useEngine } from "../../../application/state/engine-context";
 import { useServed } from "../../../application/state/use-served";
 import { UserAvatar } from "../../../people/look/user-avatar";

@@ -1,5 +1,5 @@
 /** Whom a message can name with an "@": what is suggested while it is typed, and which roles it names in the end. */
-import type { UserSummary } from "../../../application/records/people";
+import type { UserSummary } from "../../../../contract/people/people-records";
 import type { RoleChoice } from "../../../community/roles/roles-api";
 
 const MOST_SUGGESTIONS = 8;

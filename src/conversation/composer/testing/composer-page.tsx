@@ -1,7 +1,7 @@
 /** An open composer for tests, and the hands of the person who writes in it. */
 import { fireEvent, screen } from "@testing-library/react";
 import { beforeEach } from "vitest";
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { TestEngine, TestEngineOptions } from "../../../testing/engine";
 import { byId, makeConversation, makeOrg, makeUser } from "../../../testing/records";
 import { renderSignedIn } from "../../../testing/signed-in";

@@ -1,12 +1,12 @@
 /** The reactions under a message, one chip for each emoji. */
 import { SmilePlus } from "lucide-react";
 import { type PointerEvent, type SyntheticEvent, useEffect, useId, useRef, useState } from "react";
+import { parseLoneShortcode } from "../../../../contract/messages/expression-rules";
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
 import { ReactionEmoji } from "../../../expressions/emoji/reaction-emoji";
 import { useText } from "../../../i18n/text";
-import { parseLoneShortcode } from "../../../media/expression-rules";
 import { focusMessage } from "../focus-message";
 import { useMessagePlace } from "../message-place";
 import { useLongPress } from "../use-long-press";

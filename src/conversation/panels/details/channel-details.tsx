@@ -1,8 +1,8 @@
 /** A channel: what it is about, who is in it, what it holds, and its settings. */
 import { ArrowLeft, Search, Settings, ShieldCheck, UserCog, Users } from "lucide-react";
 import { useState } from "react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
-import type { Conversation } from "../../../application/records/conversations";
 import { ChannelKindIcon, channelChoiceOf } from "../../../community/channels/channel-kinds";
 import { PermissionsDialog } from "../../../community/permissions/overwrites-editor";
 import { formatMemberCount } from "../../../i18n/numbers";

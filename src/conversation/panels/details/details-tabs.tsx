@@ -1,6 +1,6 @@
 /** What a conversation holds, one kind at a time. */
 import { type ReactNode, useMemo, useState } from "react";
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { useAppState, useServerFeature } from "../../../application/state/engine-context";
 import { CountMark } from "../../../application/ui/count-mark";
 import { Tabs } from "../../../application/ui/tabs";

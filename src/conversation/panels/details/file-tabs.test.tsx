@@ -1,6 +1,6 @@
 import { fireEvent, screen } from "@testing-library/react";
 import { expect, it } from "vitest";
-import type { AttachmentRef } from "../../../media/attachment-ref";
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import { makeMessage } from "../../../testing/local-message";
 import { makeConversation } from "../../../testing/records";
 import { renderSignedIn } from "../../../testing/signed-in";

@@ -1,7 +1,7 @@
 /** The pictures and films of a conversation, and its other files, page by page. */
 import { type ReactNode, useMemo, useState } from "react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { LocalMessage } from "../../../application/messages/local-message";
-import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAsyncData } from "../../../application/ui/data/async-data";
 import { SearchField } from "../../../application/ui/forms/search-field";

@@ -1,10 +1,9 @@
 /** What a conversation is, since when, and how it is kept. */
-
 import { Pencil, UserRound, UsersRound } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { entryOf } from "../../../application/entry-of";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import { entryOf } from "../../../../contract/reading/entry-of";
 import { otherDmMember } from "../../../application/lists/conversation-names";
-import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ChannelKindIcon } from "../../../community/channels/channel-kinds";
 import { formatDayLabel } from "../../../i18n/dates";

@@ -1,9 +1,9 @@
 /** The addresses that people gave in the messages that are loaded. */
 import { Link } from "lucide-react";
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { useAppState } from "../../../application/state/engine-context";
+import { SafeLink } from "../../../application/ui/links/safe-link";
 import { formatListTime } from "../../../i18n/dates";
-import { SafeLink } from "../../text/safe-link";
 import { senderNameOf } from "../gallery/file-view";
 import type { GalleryLink } from "../gallery/gallery-items";
 import { useShowMessage } from "../use-show-message";

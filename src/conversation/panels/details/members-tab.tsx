@@ -1,7 +1,7 @@
 /** Everybody in a conversation, with what they are there, and the way to write to them. */
 import { MessageCircle, UserMinus, UserPlus } from "lucide-react";
 import { useState } from "react";
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { KnownUser } from "../../../application/state/app-state";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ErrorBanner } from "../../../application/ui/forms/forms";

@@ -1,4 +1,4 @@
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { SkeletonRows } from "../../../application/ui/skeleton";
 import { CollectionControls } from "../collections/collection-controls";
 import { PinnedMessages } from "../collections/pinned-panel";

@@ -1,9 +1,10 @@
 import { Bell, BellOff } from "lucide-react";
-import { effectiveNotifyLevel, workspaceIdFor } from "../../../application/preferences/workspace-prefs";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import { workspaceIdFor } from "../../../application/preferences/arrangement";
+import { effectiveNotifyLevel } from "../../../application/preferences/notify-rules";
 import { notificationToggleOps } from "../../../application/preferences/workspace-prefs-changes";
 import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";
-import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import type { DetailsAction } from "./details-head";
 

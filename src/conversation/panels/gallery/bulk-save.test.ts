@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import type { Engine } from "../../../application/engine/engine";
 import { ReadableError } from "../../../application/readable-error";
-import type { AttachmentRef } from "../../../media/attachment-ref";
 import { planBulkSave, runBulkSave, type SaveReport } from "./bulk-save";
 import type { GalleryFile } from "./gallery-items";
 import { uniqueFileNames } from "./unique-names";

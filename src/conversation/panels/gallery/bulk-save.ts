@@ -1,8 +1,8 @@
 /** Saves many files of a conversation at once: what may be saved together, under which names, and one after the other. */
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import type { Engine } from "../../../application/engine/engine";
 import { errorMessageOr } from "../../../application/readable-error";
 import { formatByteSize } from "../../../i18n/numbers";
-import type { AttachmentRef } from "../../../media/attachment-ref";
 import { safeAttachmentName } from "../../../media/file-names";
 import type { GalleryFile } from "./gallery-items";
 import { saveByDownload, saveToFolder } from "./save-file";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { AttachmentRef } from "../../../media/attachment-ref";
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import { makeMessage } from "../../../testing/local-message";
 import { collectConversationLinks, collectConversationMedia } from "./gallery-items";
 

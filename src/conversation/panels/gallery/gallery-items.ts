@@ -1,8 +1,8 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import type { LocalMessage } from "../../../application/messages/local-message";
-import type { AttachmentRef } from "../../../media/attachment-ref";
+import { displayHostname } from "../../../application/ui/links/link-warning";
 import { isGalleryMedia, isVoiceMessageAttachment } from "../../../media/views/attachment-kinds";
-import { displayHostname } from "../../text/link-warning";
 import { textPieces } from "../../text/text-pieces";
 
 interface Origin {

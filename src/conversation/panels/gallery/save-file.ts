@@ -1,9 +1,8 @@
 /** Writes one received file into a folder of the user's, or hands it to the browser. */
-
+import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
 import type { Engine } from "../../../application/engine/engine";
 import { ReadableError } from "../../../application/readable-error";
 import { offerFile } from "../../../application/ui/offer-file";
-import type { AttachmentRef } from "../../../media/attachment-ref";
 import { downloadAttachment, streamAttachment } from "../../../media/transfers/download";
 import { numberedName } from "./unique-names";
 

@@ -1,9 +1,9 @@
 /** Shows and hides who is in a conversation. */
 import { UserRound, Users } from "lucide-react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { otherDmMember } from "../../../application/lists/conversation-names";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
 import { updatePreferences } from "../../../application/preferences/prefs";
-import type { Conversation } from "../../../application/records/conversations";
 import { useEngine } from "../../../application/state/engine-context";
 import { useText } from "../../../i18n/text";
 import { memberPanelPreference, useMemberPanelShown, useWideLayout } from "../members/member-panel-place";

@@ -1,8 +1,8 @@
 /** What else there is to a direct conversation: its pins, how it is protected, and its details. */
 import { Ellipsis, Info, Pin, ShieldAlert, ShieldCheck } from "lucide-react";
 import { useState } from "react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
-import type { Conversation } from "../../../application/records/conversations";
 import { AnchoredMenu, type MenuAnchor, useMenuAnchor } from "../../../application/ui/menus/menu";
 import { usePinnedMessages } from "../collections/use-message-collection";
 import { SecurityDialog } from "../security/security-dialog";

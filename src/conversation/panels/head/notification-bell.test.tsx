@@ -1,7 +1,10 @@
 import { screen } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test, vi } from "vitest";
-import { EMPTY_WORKSPACE_PREFS, type WorkspacePrefs } from "../../../application/preferences/workspace-prefs";
+import {
+  EMPTY_WORKSPACE_PREFS,
+  type WorkspacePrefs,
+} from "../../../../contract/conversations/workspace-prefs";
 import { refreshPreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { makeEngine } from "../../../testing/engine";
 import { byId, makeConversation } from "../../../testing/records";

@@ -1,18 +1,20 @@
 /** How loudly a channel calls the user: muted for a while or for good, or at a level of its own. */
 import { Bell, BellOff } from "lucide-react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import {
+  NOTIFY_LEVELS,
+  type NotifyLevel,
+  type WorkspacePrefs,
+} from "../../../../contract/conversations/workspace-prefs";
+import { workspaceIdFor } from "../../../application/preferences/arrangement";
 import {
   categoryNotifyLevel,
   chosenNotifyLevel,
   conversationMutedUntil,
-  NOTIFY_LEVELS,
-  type NotifyLevel,
-  type WorkspacePrefs,
-  workspaceIdFor,
-} from "../../../application/preferences/workspace-prefs";
+} from "../../../application/preferences/notify-rules";
 import type { PrefOp } from "../../../application/preferences/workspace-prefs-changes";
 import { arrange } from "../../../application/preferences/workspace-prefs-sync";
 import { errorMessageOr } from "../../../application/readable-error";
-import type { Conversation } from "../../../application/records/conversations";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { type MenuGroup, menuChoices } from "../../../application/ui/menus/menu";
 import { MenuButton } from "../../../application/ui/menus/menu-button";

@@ -1,5 +1,6 @@
 /** In the channel of a ticket: taking it on, and closing it. */
-import type { Conversation } from "../../../application/records/conversations";
+import { isTicketChannelName } from "../../../../contract/bots/ticket-rules";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { useEngine, useServerFeature } from "../../../application/state/engine-context";
 import { useServed } from "../../../application/state/use-served";
 import { useAction } from "../../../application/ui/data/action";
@@ -7,7 +8,6 @@ import { lazyDialog } from "../../../application/ui/dialogs/lazy-dialog";
 import { useOwnDialog } from "../../../application/ui/dialogs/own-dialog";
 import { openTickets } from "../../../bots/tickets/open-tickets";
 import { ticketErrorText } from "../../../bots/tickets/ticket-errors";
-import { isTicketChannelName } from "../../../bots/tickets/ticket-rules";
 import { joinTicket } from "../../../bots/tickets/tickets-api";
 
 const CloseTicketDialog = lazyDialog(() => import("../../../bots/tickets/close-ticket-dialog"));

@@ -1,8 +1,8 @@
 /** The other person of a direct conversation, beside it. */
 import { ArrowLeft, X } from "lucide-react";
 import { useRef } from "react";
+import type { UserSummary } from "../../../../contract/people/people-records";
 import { otherDmMember } from "../../../application/lists/conversation-names";
-import type { UserSummary } from "../../../application/records/people";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { avatarAccentColor, PresenceDot } from "../../../application/ui/pictures/avatar";
 import { formatTimeAgo } from "../../../i18n/dates";

@@ -1,6 +1,6 @@
 /** The members of a group or a channel, in the groups of their community. */
 import { useCallback, useMemo } from "react";
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { KnownUser } from "../../../application/state/app-state";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
 import { GroupedList, type RowGroup } from "../../../application/ui/lists/long-list";

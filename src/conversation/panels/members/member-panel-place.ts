@@ -1,7 +1,7 @@
 /** Whether the members, or the other person's profile, stand beside a conversation. */
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import type { Route } from "../../../application/navigation/routes";
 import { type AppPreferences, usePreferences } from "../../../application/preferences/prefs";
-import type { Conversation } from "../../../application/records/conversations";
 import { useMediaQuery } from "../../../application/ui/media-query";
 
 /** From here on there is room for them beside the sidebar and the conversation. */

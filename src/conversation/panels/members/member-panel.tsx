@@ -1,6 +1,6 @@
 /** Who is in a conversation; of a conversation between two, the other one. */
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { updatePreferences } from "../../../application/preferences/prefs";
-import type { Conversation } from "../../../application/records/conversations";
 import type { PanelProps } from "../panel-place";
 import { DmProfilePanel } from "./dm-profile-panel";
 import { MemberListPanel } from "./member-list-panel";

@@ -1,8 +1,8 @@
 /** Everybody in a conversation. The people themselves stand in the state, where each follows their own changes. */
 import { useCallback } from "react";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
+import type { UserSummary } from "../../../../contract/people/people-records";
 import { conversationMembers } from "../../../application/engine/conversation-members";
-import type { Conversation } from "../../../application/records/conversations";
-import type { UserSummary } from "../../../application/records/people";
 import { useEngine } from "../../../application/state/engine-context";
 import { useServed } from "../../../application/state/use-served";
 

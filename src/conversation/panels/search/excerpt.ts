@@ -1,5 +1,5 @@
 /** The stretch of a long text around the words that were searched. */
-import { cutText } from "../../../application/messages/clean-text";
+import { cutText } from "../../../../contract/messages/clean-text";
 import { firstWords } from "../../../application/messages/message-preview";
 
 const LEAD = 32;

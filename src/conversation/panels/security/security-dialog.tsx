@@ -1,4 +1,4 @@
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { SECURITY_NOTES, securityNoteKeys, useSecurityFacts } from "./security-notes";
 import "./security-dialog.css";

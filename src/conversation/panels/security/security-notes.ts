@@ -9,7 +9,7 @@ import {
   MessageSquareText,
   ShieldCheck,
 } from "lucide-react";
-import type { Conversation } from "../../../application/records/conversations";
+import type { Conversation } from "../../../../contract/conversations/conversation-records";
 import { shallowEqual, useAppState } from "../../../application/state/engine-context";
 
 interface SecurityNote {

@@ -1,6 +1,6 @@
 /** The ways from the front page into the community's channels. */
 import { ScrollText } from "lucide-react";
-import type { LobbyView } from "../../../application/records/lobby";
+import type { LobbyView } from "../../../../contract/communities/lobby-records";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { isInCall } from "../../../calls/call-state";
 import { isCallSupported } from "../../../calls/call-support";

@@ -1,6 +1,6 @@
 /** The cards of a front page: what they are called, and what stands in them while they have nothing to show. */
+import type { LobbySectionKey } from "../../../../contract/communities/lobby-records";
 import { navigateTo, type Route } from "../../../application/navigation/routes";
-import type { LobbySectionKey } from "../../../application/records/lobby";
 import type { EditedCard, LobbyEditorState } from "../editor/use-lobby-editor";
 
 interface Section {

@@ -1,15 +1,15 @@
 /** The people whom the front page names. Each name leads to the person's card. */
 import { Crown, Gavel, type LucideIcon, Shield } from "lucide-react";
 import { type ReactNode, useId, useState } from "react";
+import { levelFromXp } from "../../../../contract/bots/official/levels";
 import {
   LOBBY_LEADERBOARDS,
   type LobbyLeaderboard,
   type LobbyPerson,
   type LobbyView,
-} from "../../../application/records/lobby";
+} from "../../../../contract/communities/lobby-records";
 import { useAppState } from "../../../application/state/engine-context";
 import { Tabs } from "../../../application/ui/tabs";
-import { levelFromXp } from "../../../bots/official/levels";
 import { formatCount } from "../../../i18n/numbers";
 import { PersonSummary } from "../../../people/person-summary";
 import { openProfileCard } from "../../../people/profile/open-profile";

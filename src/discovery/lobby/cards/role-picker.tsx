@@ -1,13 +1,13 @@
 /** Newcomers give themselves roles by the community's questions, right on its front page. */
 import { Check } from "lucide-react";
 import { useState } from "react";
+import type { LobbyView } from "../../../../contract/communities/lobby-records";
+import { toggleOnboardingOption } from "../../../../contract/communities/onboarding-settings";
 import { describeWith } from "../../../application/readable-error";
-import type { LobbyView } from "../../../application/records/lobby";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { fetchOnboarding, submitOnboardingAnswers } from "../../onboarding/onboarding-api";
-import { toggleOnboardingOption } from "../../onboarding/onboarding-settings";
 import { useLobby } from "../lobby-context";
 import "./role-picker.css";
 

@@ -1,5 +1,5 @@
 import type { ComponentType } from "react";
-import type { LobbySectionKey } from "../../../application/records/lobby";
+import type { LobbySectionKey } from "../../../../contract/communities/lobby-records";
 import { useLobby } from "../lobby-context";
 import { lobbySectionStatus } from "../lobby-view";
 import { LiveRooms, MainChannels, RulesLink } from "./channel-cards";

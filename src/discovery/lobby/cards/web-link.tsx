@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { SafeLink } from "../../../conversation/text/safe-link";
+import { SafeLink } from "../../../application/ui/links/safe-link";
 
 interface WebLinkProps {
   url: string;

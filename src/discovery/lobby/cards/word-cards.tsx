@@ -1,7 +1,7 @@
 /** What the community says about itself, and what outside programs post to it. */
 import { ExternalLink, Gift, Image, Link } from "lucide-react";
-import type { LobbyView } from "../../../application/records/lobby";
-import { displayHostname } from "../../../conversation/text/link-warning";
+import type { LobbyView } from "../../../../contract/communities/lobby-records";
+import { displayHostname } from "../../../application/ui/links/link-warning";
 import { formatTimeAgo, formatTimeUntil, machineTime } from "../../../i18n/dates";
 import { useLobby } from "../lobby-context";
 import { LobbyMarkdown } from "../lobby-markdown";

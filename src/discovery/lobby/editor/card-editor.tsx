@@ -1,7 +1,11 @@
 /** What can be changed of the chosen card. */
 import { ArrowLeft, ExternalLink } from "lucide-react";
 import type { ComponentType } from "react";
-import { LOBBY_LEADERBOARDS, LOBBY_LIMITS, type LobbySectionKey } from "../../../application/records/lobby";
+import {
+  LOBBY_LEADERBOARDS,
+  LOBBY_LIMITS,
+  type LobbySectionKey,
+} from "../../../../contract/communities/lobby-records";
 import { TextField } from "../../../application/ui/forms/forms";
 import { TextArea } from "../../../application/ui/forms/text-area";
 import { SwitchSetting } from "../../../application/ui/settings/setting";

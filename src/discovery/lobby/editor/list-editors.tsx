@@ -1,5 +1,5 @@
 /** The lists of a front page: buttons, main channels and questions. The owner of each list keeps it. */
-import { LOBBY_LIMITS } from "../../../application/records/lobby";
+import { LOBBY_LIMITS } from "../../../../contract/communities/lobby-records";
 import { AddButton } from "../../../application/ui/forms/add-button";
 import { RemoveButton } from "../../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../../application/ui/lists/move-buttons";

@@ -1,7 +1,7 @@
 /** The cards as a list: their order, their columns, and which of them show. */
 import { Eye, EyeOff, GripVertical, Lock } from "lucide-react";
 import { type KeyboardEvent, useRef } from "react";
-import type { LobbySection } from "../../../application/records/lobby";
+import type { LobbySection } from "../../../../contract/communities/lobby-records";
 import { useDragReorder } from "../../../application/ui/lists/drag-reorder";
 import { moveListItem } from "../../../application/ui/lists/moving";
 import { STATUS_LABELS } from "../cards/lobby-card";

@@ -1,12 +1,16 @@
 /** The draft of a front page, laid over what is saved. Nothing is lost when somebody else edits it, too. */
 import { useEffect, useEffectEvent, useState } from "react";
+import type {
+  LobbyFeedInfo,
+  LobbySettingsDocument,
+  LobbyView,
+} from "../../../../contract/communities/lobby-records";
 import {
   applyLobbyTemplate,
   fetchLobbySettings,
   LobbyStale,
   saveLobbySettings,
 } from "../../../application/api/lobby-api";
-import type { LobbyFeedInfo, LobbySettingsDocument, LobbyView } from "../../../application/records/lobby";
 import { useEngine } from "../../../application/state/engine-context";
 import { type Draft, useDraft } from "../../../application/ui/settings/use-draft";
 import { buildLobbyPatch, draftOf, type LobbyDraft } from "../lobby-draft";

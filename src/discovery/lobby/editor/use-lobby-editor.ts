@@ -1,12 +1,12 @@
 /** What the editor shows of the front page, and the draft that it changes. */
 import { useState } from "react";
-import { describeWith } from "../../../application/readable-error";
 import type {
   LobbyFeedInfo,
   LobbySectionKey,
   LobbySettings,
   LobbyView,
-} from "../../../application/records/lobby";
+} from "../../../../contract/communities/lobby-records";
+import { describeWith } from "../../../application/readable-error";
 import { type Action, useAction } from "../../../application/ui/data/action";
 import type { Draft } from "../../../application/ui/settings/use-draft";
 import {

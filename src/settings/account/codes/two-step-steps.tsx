@@ -4,7 +4,7 @@ import { useState } from "react";
 import { useEngine } from "../../../application/state/engine-context";
 import { copyAndTell } from "../../../application/ui/clipboard";
 import type { Action } from "../../../application/ui/data/action";
-import { InviteQrCode } from "../../../community/invitations/invite-qr-code";
+import { QrCode } from "../../../application/ui/pictures/qr-code";
 import { type TotpSetup, totpDisable, totpEnable, totpSetup } from "../account-settings-api";
 import { CardForm } from "../card-form";
 import { CurrentPassword } from "../current-password";
@@ -62,7 +62,7 @@ export function ScanStep({ setup: { secret, uri }, action, onLeave, onEnabled }:
   return (
     <CardForm onSubmit={submit}>
       <div className="two-step-steps-scan">
-        <InviteQrCode text={uri} label="QR code for your authenticator app" size={168} />
+        <QrCode text={uri} label="QR code for your authenticator app" size={168} />
         <div>
           <h4>Scan this with your authenticator app</h4>
           <p className="muted">Or type this key into it:</p>

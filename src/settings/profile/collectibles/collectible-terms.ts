@@ -1,6 +1,6 @@
 /** How somebody comes to own a collectible, in words. */
-import { entryOf } from "../../../application/entry-of";
-import type { CollectibleCatalogItem } from "../../../application/records/people";
+import type { CollectibleCatalogItem } from "../../../../contract/people/people-records";
+import { entryOf } from "../../../../contract/reading/entry-of";
 
 type Terms = Pick<CollectibleCatalogItem, "acquisitionType" | "currency" | "price">;
 

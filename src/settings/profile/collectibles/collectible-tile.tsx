@@ -1,7 +1,7 @@
 import { Ban, Check, Lock, Star } from "lucide-react";
-import type { CollectibleCatalogItem, CollectibleCategory } from "../../../application/records/people";
+import type { CollectibleCatalogItem, CollectibleCategory } from "../../../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../../contract/people/profile-style";
 import { collectibleBackground } from "../../../people/look/collectible-look";
-import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../people/look/profile-style";
 import { collectibleAssetUrl, StyledAvatar } from "../../../people/look/user-avatar";
 import { StyledName } from "../../../people/look/user-name";
 import { wayToOwn } from "./collectible-terms";

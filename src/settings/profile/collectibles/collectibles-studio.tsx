@@ -4,7 +4,7 @@ import {
   COLLECTIBLE_CATEGORIES,
   COLLECTIBLE_CATEGORY_LABELS,
   type CollectibleCategory,
-} from "../../../application/records/people";
+} from "../../../../contract/people/people-records";
 import { useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../../application/ui/forms/forms";

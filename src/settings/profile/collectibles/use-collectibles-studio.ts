@@ -1,11 +1,12 @@
 /** What is being tried on from the collection. Closing the studio drops it. */
 import { useEffect, useEffectEvent, useState } from "react";
-import { describeWith } from "../../../application/readable-error";
 import {
   COLLECTIBLE_CATEGORIES,
   type CollectibleCatalogItem,
   type CollectibleCategory,
-} from "../../../application/records/people";
+} from "../../../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../../contract/people/profile-style";
+import { describeWith } from "../../../application/readable-error";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { useOnlineData } from "../../../application/ui/data/online-data";
@@ -17,7 +18,6 @@ import {
   type ProfileCustomization,
   setCollectibleFavorite,
 } from "../../../people/look/collectibles-api";
-import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../people/look/profile-style";
 
 const describeFailure = describeWith("Couldn't save this change.");
 

@@ -1,8 +1,8 @@
 /** Trying on avatar decorations. What is chosen goes into the draft of the look. */
 import { useState } from "react";
-import type { ProfileStyle } from "../../../application/records/people";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
+import { mergeStylePatch } from "../../../../contract/people/profile-style";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
-import { mergeStylePatch } from "../../../people/look/profile-style";
 import { DecorationPicker } from "./decoration-picker";
 import { LookSamples, type Wearer, WearerAvatar } from "./look-samples";
 import { useDecorationName } from "./use-decoration-name";

@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { AVATAR_FRAMES } from "../../../application/records/people";
+import { AVATAR_FRAMES } from "../../../../contract/people/people-records";
 import { useEngine } from "../../../application/state/engine-context";
 import type { AsyncData } from "../../../application/ui/data/async-data";
 import { useOnlineData } from "../../../application/ui/data/online-data";

@@ -2,9 +2,9 @@
 import { screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
+import { COLLECTIBLE_CATEGORY_LABELS } from "../../../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { ApiError } from "../../../application/api/api";
-import { COLLECTIBLE_CATEGORY_LABELS } from "../../../application/records/people";
-import { DEFAULT_PROFILE_STYLE } from "../../../people/look/profile-style";
 import type { OwnUser } from "../../../people/own-user";
 import { ME } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";

@@ -1,6 +1,6 @@
 /** A card as others will see it, in a look that needn't be saved yet. */
 import type { ReactNode } from "react";
-import type { ProfileStyle } from "../../../application/records/people";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
 import { CollectibleBadgeChip, useCardLook } from "../../../people/look/collectible-look";
 import { ProfileBanner } from "../../../people/look/profile-banner";
 import { StyledAvatar } from "../../../people/look/user-avatar";

@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import type { ProfileStyle } from "../../../application/records/people";
-import { DEFAULT_PROFILE_STYLE } from "../../../people/look/profile-style";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { makeEngine } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";
 import { useLookDraft } from "./look-draft";

@@ -3,13 +3,13 @@
  * whole. What another device has changed meanwhile is never overwritten unseen.
  */
 import { useMemo, useState } from "react";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
+import { mergeStylePatch } from "../../../../contract/people/profile-style";
 import type { Engine } from "../../../application/engine/engine";
 import { describeWith, ReadableError } from "../../../application/readable-error";
-import type { ProfileStyle } from "../../../application/records/people";
 import { useAction } from "../../../application/ui/data/action";
 import { overtaken } from "../../../application/ui/settings/draft";
 import { saveProfileStyle } from "../../../people/look/collectibles-api";
-import { mergeStylePatch } from "../../../people/look/profile-style";
 import { fetchOwnUser } from "../../../people/own-user";
 
 type Changes = Partial<ProfileStyle>;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { DEFAULT_PROFILE_STYLE } from "../../../people/look/profile-style";
+import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { wayToOwn } from "../collectibles/collectible-terms";
 import { decorationNameOf } from "./make-decoration-dialog";
 import { checkAvatarMedia } from "./media-files";

@@ -1,5 +1,5 @@
 /** The user as they would stand in a conversation and in a list of people. */
-import type { AvatarMedia, ProfileStyle } from "../../../application/records/people";
+import type { AvatarMedia, ProfileStyle } from "../../../../contract/people/people-records";
 import { StyledAvatar } from "../../../people/look/user-avatar";
 import { StyledName } from "../../../people/look/user-name";
 import "./look-samples.css";

@@ -1,7 +1,8 @@
 /** How the user looks to others. Pictures are saved at once; everything else is tried on first, and applied together. */
 import { type ReactNode, useEffect, useState } from "react";
+import { AVATAR_EFFECTS } from "../../../../contract/people/people-records";
+import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { refreshOwnUser } from "../../../application/engine/connection/own-user";
-import { AVATAR_EFFECTS } from "../../../application/records/people";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
 import type { AsyncData } from "../../../application/ui/data/async-data";
 import { lazyDialog } from "../../../application/ui/dialogs/lazy-dialog";
@@ -12,7 +13,6 @@ import { Card } from "../../../application/ui/settings/settings-card";
 import { ACCENT_PALETTE } from "../../../community/look/accent";
 import { EFFECT_LABELS } from "../../../people/look/look-tables";
 import { ParticleEffect } from "../../../people/look/particle-effect";
-import { DEFAULT_PROFILE_STYLE } from "../../../people/look/profile-style";
 import { StyledName } from "../../../people/look/user-name";
 import type { OwnUser } from "../../../people/own-user";
 import { CollectiblesEntryCard } from "../collectibles/collectibles-entry-card";

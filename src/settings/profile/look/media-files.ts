@@ -1,5 +1,5 @@
 /** Which files can become a moving avatar or a banner, and in which form they are sent. */
-import { animatedImageBytes, prepareBannerImage } from "../../../community/look/pictures";
+import { animatedImageBytes, prepareBannerImage } from "../../../media/pictures/profile-pictures";
 
 const MB = 1024 * 1024;
 

@@ -1,6 +1,6 @@
 import { Sparkles } from "lucide-react";
 import { useState } from "react";
-import { NAME_EFFECTS, type ProfileStyle } from "../../../application/records/people";
+import { NAME_EFFECTS, type ProfileStyle } from "../../../../contract/people/people-records";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { NAME_EFFECT_LABELS, NAME_FONT_LABELS, NAME_PAINT_PRESETS } from "../../../people/look/look-tables";
 import { StyledName } from "../../../people/look/user-name";

@@ -1,5 +1,5 @@
 /** What a name can be drawn in, and how that is told in one line. */
-import { NAME_FONTS, type NameFont, type ProfileStyle } from "../../../application/records/people";
+import { NAME_FONTS, type NameFont, type ProfileStyle } from "../../../../contract/people/people-records";
 import { NAME_EFFECT_LABELS, NAME_FONT_LABELS } from "../../../people/look/look-tables";
 
 export type NameStyle = Pick<ProfileStyle, "nameFont" | "nameColors" | "nameEffect">;

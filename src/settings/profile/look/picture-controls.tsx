@@ -4,7 +4,7 @@ import { FileButton } from "../../../application/ui/forms/file-button";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { UserPhotoAvatar } from "../../../application/ui/pictures/user-photos";
 import { Setting } from "../../../application/ui/settings/setting";
-import { prepareIconImage } from "../../../community/look/pictures";
+import { prepareIconImage } from "../../../media/pictures/profile-pictures";
 import { removeOwnPicture, uploadOwnPicture } from "../../../people/own-user";
 import { useProfileDraft } from "../profile-draft";
 

@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useEffect, useEffectEvent, useState } from "react";
-import type { ProfileStyle } from "../../../application/records/people";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
 import { mixColors } from "../../../community/look/accent";
 import { themeBackground, themeColorsOf } from "../../../people/look/profile-theme";
 import { LookChoices, LookTile } from "./look-choices";

@@ -1,4 +1,4 @@
-import { isAvatarFrame } from "../../../application/records/people";
+import { isAvatarFrame } from "../../../../contract/people/people-records";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAsyncData } from "../../../application/ui/data/async-data";
 import { fetchDecorations } from "../../../people/look/collectibles-api";

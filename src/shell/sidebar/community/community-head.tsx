@@ -1,9 +1,9 @@
 /** The community's name over its channels, and the way to everything that can be done with it. */
 import { ChevronDown, Sprout, UserPlus } from "lucide-react";
+import type { Org } from "../../../../contract/communities/community-records";
 import { lobbyEntryVisible } from "../../../application/navigation/community-places";
 import { navigateTo, type RouteSection } from "../../../application/navigation/routes";
 import { useShellDialogs } from "../../../application/navigation/shell-dialogs";
-import type { Org } from "../../../application/records/conversations";
 import { useAppState } from "../../../application/state/engine-context";
 import { contextMenuHandlers } from "../../../application/ui/menus/menu";
 import { usePhotoUrl } from "../../../application/ui/pictures/user-photos";

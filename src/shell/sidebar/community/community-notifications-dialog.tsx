@@ -1,5 +1,5 @@
+import { everyoneMentionsAllowed } from "../../../../contract/conversations/workspace-prefs";
 import { NOTIFY_LEVEL_CHOICES, NOTIFY_LEVEL_LABELS } from "../../../application/preferences/notify-levels";
-import { everyoneMentionsAllowed } from "../../../application/preferences/workspace-prefs";
 import { changePreferences } from "../../../application/preferences/workspace-prefs-sync";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";

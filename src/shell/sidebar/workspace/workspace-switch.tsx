@@ -1,9 +1,9 @@
 /** Where a community is chosen on a service without categories, which has no rows of its own for what can be done there. */
 import { ChevronsUpDown, PenSquare } from "lucide-react";
+import type { Org } from "../../../../contract/communities/community-records";
 import { communityUnreadChannelIds } from "../../../application/lists/conversation-lists";
 import { navigateTo } from "../../../application/navigation/routes";
 import { type ShellDialog, useShellDialogs } from "../../../application/navigation/shell-dialogs";
-import type { Org } from "../../../application/records/conversations";
 import { shallowEqual, useAppState, useEngine } from "../../../application/state/engine-context";
 import {
   AnchoredMenu,

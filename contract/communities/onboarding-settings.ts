@@ -1,0 +1,55 @@
+/** The questions that lead new members to their roles and channels. */
+import * as v from "valibot";
+import { orNull, record } from "../reading/record";
+
+export const ONBOARDING_LIMITS = { prompts: 5, options: 10, title: 100, emoji: 16 } as const;
+
+const OnboardingOption = record({
+  id: v.string(),
+  title: v.string(),
+  emoji: orNull(v.string()),
+  roleIds: v.optional(v.array(v.string()), []),
+  channelIds: v.optional(v.array(v.string()), []),
+});
+
+const OnboardingPrompt = record({
+  id: v.string(),
+  title: v.string(),
+  /** It takes one answer only. */
+  single: v.optional(v.boolean(), false),
+  required: v.optional(v.boolean(), false),
+  options: v.array(OnboardingOption),
+});
+export type OnboardingPrompt = v.InferOutput<typeof OnboardingPrompt>;
+
+export const OnboardingSettings = record({
+  enabled: v.boolean(),
+  prompts: v.optional(v.array(OnboardingPrompt), []),
+  /** The options that the user has chosen; null before the first answer. */
+  answered: orNull(v.array(v.string())),
+  answeredAt: orNull(v.number()),
+});
+export type OnboardingSettings = v.InferOutput<typeof OnboardingSettings>;
+
+type Choice = Pick<OnboardingPrompt, "single"> & { options: readonly { id: string }[] };
+
+/** A second answer takes the place of the first where there can be only one. */
+export function toggleOnboardingOption(
+  selected: ReadonlySet<string>,
+  { single, options }: Choice,
+  optionId: string,
+): Set<string> {
+  const next = new Set(selected);
+  if (next.delete(optionId)) return next;
+  if (single) for (const { id } of options) next.delete(id);
+  return next.add(optionId);
+}
+
+export function firstMissingRequiredPrompt<Prompt extends Choice & { required: boolean }>(
+  prompts: readonly Prompt[],
+  selected: ReadonlySet<string>,
+): Prompt | null {
+  return (
+    prompts.find(({ required, options }) => required && !options.some(({ id }) => selected.has(id))) ?? null
+  );
+}
