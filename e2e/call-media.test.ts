@@ -58,9 +58,13 @@ describe("on a stage", () => {
     stage = (await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, body)).channel.id;
     // The service looks after rights while somebody's page is connected, as they always are in a call.
     socket = await listen(service, ada);
+    const ticking = setInterval(() => service.pass(0), 1000);
     adas = await joinWithPage(browser, service, (await startCall(service, ada, stage)).media);
     bens = await joinWithPage(browser, service, (await startCall(service, ben, stage)).media);
-    return () => socket.close();
+    return () => {
+      clearInterval(ticking);
+      socket.close();
+    };
   });
 
   it("whoever is taken out loses the others, and the way back", async () => {
@@ -139,6 +143,24 @@ describe("between pages that come and go", () => {
     bens = await joinWithPage(browser, service, passes[1] as MediaPass);
     await turnOn(bens, "Microphone");
     await expect.poll(() => hears(adas, ben)).toBe(true);
+  });
+
+  it("whatever somebody publishes, the others go on hearing", async () => {
+    await bens.evaluate(() => {
+      const { localParticipant } = window.room;
+      const { Track } = window.LivekitClient;
+      const name = "a\r\nm=audio 9 RTP/AVP 0";
+      for (let time = 0; time < 20; time++) {
+        const [track] = document.createElement("canvas").captureStream(1).getVideoTracks();
+        const options = { source: Track.Source.Camera, name, stream: name };
+        if (track) localParticipant.publishTrack(track, options).catch(() => {});
+      }
+    });
+    await turnOn(bens, "Microphone");
+    await expect.poll(() => hears(adas, ben)).toBe(true);
+    const seen = () =>
+      adas.evaluate(() => [...window.room.remoteParticipants.values()][0]?.videoTrackPublications.size);
+    expect(await seen()).toBeLessThan(3);
   });
 
   it("sound goes on while a page takes up its lost connection", async () => {

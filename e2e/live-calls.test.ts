@@ -3,7 +3,7 @@ import { afterAll, expect, test } from "vitest";
 import { joinWithPage } from "../service/testing/media-page";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { ask } from "../service/testing/talk";
+import { ask, newCommunity } from "../service/testing/talk";
 import {
   answer,
   call,
@@ -77,6 +77,32 @@ test("a camera that the browser gives only after the call has ended is closed ag
   });
   const states = () => page.evaluate(() => window.callPage.openedTracks.map(({ readyState }) => readyState));
   await expect.poll(states, { timeout: 5000 }).toEqual(["ended", "ended"]);
+});
+
+test("who was given a false key to a voice room soon understands the others", async () => {
+  const [gwen, hugo] = [await newPerson(service, "Gwen"), await newPerson(service, "Hugo")];
+  const { orgId } = await newCommunity(service, gwen);
+  await ask(service, gwen, `POST /v1/orgs/${orgId}/members`, { userIds: [hugo.userId] });
+  const lounge = { name: "lounge", scope: "ORG", kind: "PUBLIC", autoJoin: true, voice: true };
+  const { channel } = await ask(service, gwen, `POST /v1/orgs/${orgId}/channels`, lounge);
+  const here = await openCallPage(pages, service, gwen);
+  const there = await openCallPage(pages, service, hugo);
+  await call(here, channel.id);
+  await shows(here, "phase").toBe("connected");
+  const { callId = "" } = await callOf(here);
+  await there.evaluate(
+    ([id, conversationId]) => {
+      const key = btoa("f".repeat(32));
+      window.callPage
+        .callManager(window.engine)
+        .keys.accept({ callId: id, conversationId, fromUserId: "m", key });
+    },
+    [callId ?? "", channel.id as string] as const,
+  );
+  await call(there, channel.id);
+  await shows(there, "security").toBe("problem");
+  for (const page of [here, there]) await shows(page, "security").toBe("encrypted");
+  expect((await callOf(there)).verification).toEqual((await callOf(here)).verification);
 });
 
 test("who doesn't encrypt is neither heard nor seen", async () => {

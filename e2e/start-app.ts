@@ -35,7 +35,7 @@ export interface RunningApp {
 const LONGEST_START = 90_000;
 
 interface AppOptions {
-  service: Pick<TestService, "origin">;
+  service: Pick<TestService, "origin"> & Partial<Pick<TestService, "pass">>;
   /** What lies in the profile before the first start. */
   prepare?(profile: string): Promise<void>;
 }
@@ -51,6 +51,8 @@ export async function startApp({ service, prepare }: AppOptions): Promise<Runnin
   const profile = await mkdtemp(join(tmpdir(), "vantro-profile-"));
   await prepare?.(profile);
   let run = await open(service, profile);
+  // Nobody moves the service's clock while people use the app.
+  const ticking = setInterval(() => service.pass?.(0), 1000);
   return {
     profile,
     get page() {
@@ -69,6 +71,7 @@ export async function startApp({ service, prepare }: AppOptions): Promise<Runnin
       run = await open(service, profile);
     },
     async stop() {
+      clearInterval(ticking);
       await run.end();
       // Chromium's last processes may still write.
       await rm(profile, { recursive: true, force: true, maxRetries: 5 });

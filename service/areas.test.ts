@@ -5,7 +5,6 @@ import { tmpdir } from "node:os";
 import { dirname, join, relative, resolve } from "node:path";
 import Libsql from "libsql";
 import { expect, test } from "vitest";
-import { DISCORD_IMPORT_DEFAULTS } from "../contract/communities/import-records";
 import { EMPTY_WORKSPACE_PREFS } from "../contract/conversations/workspace-prefs";
 import { startService } from "./server";
 import { turnOnBot } from "./testing/bots";
@@ -95,7 +94,7 @@ test("no area keeps anything of a community that has ended", async () => {
   await ask(service, ada, `PUT ${place}/guide`, { welcome: "Hello", tasks: [], resources: [] });
   await ask(service, ada, `PUT ${place}/discovery`, { tags: ["clay"] });
   const { id: connectionId } = await connectDiscord(service, ada, "Pixel Potters");
-  const options = DISCORD_IMPORT_DEFAULTS;
+  const options = { icon: true, roles: true, rolePermissions: false, channels: true, emojis: true };
   await ask(service, ada, "POST /v1/discord/imports", { connectionId, destination: { orgId }, options });
   await (await listen(service, ada)).close();
   await service.stop();

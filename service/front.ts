@@ -22,7 +22,7 @@ export class Front {
   ) {}
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const url = new URL(request.url ?? "/", "http://127.0.0.1");
+    const url = addressOf(request);
     const method = request.method ?? "GET";
     const trouble = this.troubles.take(method, url.pathname);
     if (trouble?.kind === "refuse") {
@@ -39,7 +39,7 @@ export class Front {
   async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
     // Nobody else listens yet, and a connection that breaks now must not take the service with it.
     socket.on("error", () => socket.destroy());
-    const { pathname } = new URL(request.url ?? "/", "http://127.0.0.1");
+    const { pathname } = addressOf(request);
     const trouble = this.troubles.take("GET", pathname);
     if (trouble?.kind === "delay") await delay(trouble.ms);
     const take = this.sockets.get(pathname);
@@ -82,6 +82,12 @@ export class Front {
       return Answer.failure(new ApiFailure(500, "internal", message));
     }
   }
+}
+
+/** Read by itself, a path that begins with two slashes would name another machine. */
+function addressOf({ url = "/" }: IncomingMessage): URL {
+  const own = "http://127.0.0.1";
+  return new URL(url.startsWith("/") ? own + url : url, own);
 }
 
 function foreignPage(): ApiFailure {

@@ -22,15 +22,20 @@ export class Limits {
 
   /** Counts an attempt before its outcome is known, so that a burst of guesses can't slip past the count. */
   attempt(key: string, limit: Limit): void {
+    const wait = this.count(key, limit) / 1000;
+    if (wait > 0)
+      throw new ApiFailure(429, "rate_limited", "Too many attempts. Wait a little.", undefined, wait);
+  }
+
+  /** Gives the milliseconds until the next attempt is let through. This one is, and counts, when there are none. */
+  count(key: string, limit: Limit): number {
     const now = this.now();
     this.clear(now);
     const recent = (this.attempts.get(key)?.times ?? []).filter((time) => time > now - limit.withinMs);
     const [oldest] = recent;
-    if (oldest !== undefined && recent.length >= limit.times) {
-      const wait = (oldest + limit.withinMs - now) / 1000;
-      throw new ApiFailure(429, "rate_limited", "Too many attempts. Wait a little.", undefined, wait);
-    }
+    if (oldest !== undefined && recent.length >= limit.times) return oldest + limit.withinMs - now;
     this.attempts.set(key, { times: [...recent, now], overAt: now + limit.withinMs });
+    return 0;
   }
 
   /** A right attempt doesn't count. The wrong ones around it do, so that it gives nobody new guesses. */

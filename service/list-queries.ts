@@ -1,4 +1,5 @@
 /** What the addresses of searches and lists ask for. */
+import { cutText } from "../contract/text/cutting";
 import type { Service } from "./service";
 
 const SEARCHES = { times: 120, withinMs: 60_000 };
@@ -9,7 +10,7 @@ export function limitSearches({ limits }: Pick<Service, "limits">, what: string,
 }
 
 export function wordsOf(query: URLSearchParams, longest: number, name = "q"): string {
-  return (query.get(name) ?? "").trim().slice(0, longest).toLowerCase();
+  return cutText((query.get(name) ?? "").trim(), longest);
 }
 
 /** Where a page begins. */

@@ -1,9 +1,16 @@
+import { randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
-import { birthdayProblem, nameProblem, usernameProblem } from "../contract/accounts/name-rules";
+import {
+  birthdayProblem,
+  nameProblem,
+  roleNameProblem,
+  soundRoleName,
+  usernameProblem,
+} from "../contract/accounts/name-rules";
 import { request } from "./testing/client";
 import { newPerson } from "./testing/people";
 import { serviceForFile } from "./testing/running";
-import { newCommunity } from "./testing/talk";
+import { newCommunity, newRole } from "./testing/talk";
 
 const service = await serviceForFile();
 const admin = await newPerson(service, "Admin");
@@ -22,6 +29,14 @@ test.each([
   [TURNED, false],
   ["\u200FAnna", false],
 ])("%j is a name: %s", (name, isGood) => expect(nameProblem(name) === null).toBe(isGood));
+
+test.each(["everyone", "@Here", "Évéryone", "here\u200B", "ＥＶＥＲＹＯＮＥ"])(
+  "no role is called %j",
+  (name) => {
+    expect(roleNameProblem(name)).toContain("means something else");
+    expect(roleNameProblem(soundRoleName(name))).toBeNull();
+  },
+);
 
 test.each([
   ["anna", true],
@@ -78,4 +93,43 @@ test("no place takes a name that turns a notice around, and each says why", asyn
     const { status, body: answer } = await request(service.origin, route, body, admin.token);
     expect([status, answer.error?.message], route).toEqual([400, nameProblem(TURNED)]);
   }
+});
+
+test("a role that calls everybody is refused, made or renamed", async () => {
+  const community = await newCommunity(service, admin);
+  const role = await newRole(service, community, "Helpers", []);
+  const roles = `/v1/orgs/${community.orgId}/roles`;
+  const made = await request(service.origin, `POST ${roles}`, { name: "Everyone" }, admin.token);
+  expect([made.status, made.code]).toEqual([400, "invalid_name"]);
+  const rename = { name: "HERE", baseRev: role.rev };
+  const renamed = await request(service.origin, `PATCH /v1/roles/${role.id}`, rename, admin.token);
+  expect([renamed.status, renamed.code]).toEqual([400, "invalid_name"]);
+});
+
+test("nothing that has to be said is said with invisible letters", async () => {
+  const { orgId, channels } = await newCommunity(service, admin);
+  const org = `/v1/orgs/${orgId}`;
+  const blank = "\u200B\u2800";
+  const say = (payload: object) => {
+    const payloadOfText = { type: "text", ...payload };
+    const post = { conversationId: channels.general, messageId: randomUUID(), cls: "message", sentAt: 1 };
+    return ["POST /v2/messages", { ...post, payload: payloadOfText }] as const;
+  };
+  const poll = (question: string, ...answers: string[]) => ({
+    poll: { question, options: answers.map((text, index) => ({ id: `o${index}`, text })) },
+  });
+  const requests = [
+    say(poll(blank, "Yes", "No")),
+    say(poll("Really?", "Yes", blank)),
+    say({ title: blank }),
+    [`PUT ${org}/application`, { questions: [blank] }] as const,
+    [`PUT ${org}/lobby/settings`, { rev: 0, faq: [{ question: blank, answer: "Yes" }] }] as const,
+    ["PATCH /v1/users/me", { links: [{ label: blank, url: "https://anna.example" }] }] as const,
+  ];
+  for (const [route, body] of requests) {
+    const { status, body: answer } = await request(service.origin, route, body, admin.token);
+    expect([status, answer.error?.message], route).toEqual([400, expect.not.stringContaining("wrong value")]);
+  }
+  const good = await request(service.origin, ...say(poll("Really?", "Yes", "No")), admin.token);
+  expect(good.status).toBe(200);
 });

@@ -1,6 +1,7 @@
-/** Names in requests, held to the rules that the page knows as well and refused in the words that it shows. */
+/** Names and words in requests, held to the rules that the page knows as well and refused in the words that it shows. */
 import * as v from "valibot";
 import { nameProblem } from "../contract/accounts/name-rules";
+import { isVisibleText } from "../contract/text/visible-text";
 
 const isGood = (mayBeBlank: boolean) =>
   v.rawCheck<string>(({ dataset, addIssue }) => {
@@ -10,6 +11,13 @@ const isGood = (mayBeBlank: boolean) =>
   });
 
 export const visibleName = v.pipe(v.string(), v.trim(), isGood(false));
+
+/** Words that have to be there, which they aren't when nobody sees them. */
+export const visibleWords = v.pipe(
+  v.string(),
+  v.trim(),
+  v.check(isVisibleText, "Write something that people can see."),
+);
 
 /** What is blank takes a name away. */
 export const nameOrBlank = v.pipe(v.string(), v.trim(), isGood(true));

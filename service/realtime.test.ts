@@ -85,5 +85,5 @@ test("a page that doesn't read is cut off before much has piled up for it", asyn
     expect(left).toHaveBeenCalled();
   });
   expect(sent).toBeLessThan(40);
-  expect(realtime.isOnline("ada")).toBe(false);
+  expect(realtime.countDevices()).toBe(0);
 });

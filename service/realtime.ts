@@ -51,7 +51,7 @@ export class Realtime {
     this.onlineListeners.push(listener);
   }
 
-  /** A connection has ended; `isOnline` tells whether the user still has another. */
+  /** A connection has ended. The user may still have others. */
   onOffline(listener: Listener): void {
     this.offlineListeners.push(listener);
   }
@@ -68,10 +68,6 @@ export class Realtime {
 
   sendToDevice(deviceId: string, frame: ServerFrame): void {
     this.send(frame, (receiver) => receiver.deviceId === deviceId);
-  }
-
-  isOnline(userId: string): boolean {
-    return [...this.connected.values()].some((identity) => identity.userId === userId);
   }
 
   countDevices(): number {
@@ -106,7 +102,7 @@ export class Realtime {
       const identity = this.connected.get(client);
       if (identity) {
         if (frame.t === "ping") deliver(client, '{"t":"pong"}');
-        else this.run(frame.t, () => this.handlers.get(frame.t)?.(identity, frame));
+        else void this.run(frame.t, () => this.handlers.get(frame.t)?.(identity, frame));
         return;
       }
       clearTimeout(timeout);
@@ -119,7 +115,7 @@ export class Realtime {
   }
 
   private tell(listeners: readonly Listener[], identity: Identity): void {
-    for (const listener of listeners) this.run("A listener of the socket", () => listener(identity));
+    for (const listener of listeners) void this.run("A listener of the socket", () => listener(identity));
   }
 
   /** Nobody waits for what an area does with a frame, so its failure must end here. */

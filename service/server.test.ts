@@ -30,8 +30,10 @@ test("describes itself without a token", async () => {
 });
 
 test("answers unknown addresses and methods with its own error body", async () => {
-  const unknown = await fetch(`${service.origin}/v1/nothing`);
-  expect([unknown.status, (await unknown.json()).error.code]).toEqual([404, "not_found"]);
+  for (const path of ["/v1/nothing", "//", "//v1/server-info", "//elsewhere/v1/server-info"]) {
+    const unknown = await fetch(service.origin + path);
+    expect([path, unknown.status, (await unknown.json()).error.code]).toEqual([path, 404, "not_found"]);
+  }
   const method = await fetch(`${service.origin}/v1/server-info`, { method: "DELETE" });
   expect([method.status, (await method.json()).error.code]).toEqual([405, "method_not_allowed"]);
 });

@@ -11,7 +11,7 @@ import { attachmentArea } from "./attachments/area";
 import { botArea } from "./bots/area";
 import type { VideoSiteAccess } from "./bots/official/video-site";
 import { callArea } from "./calls/area";
-import { runClock } from "./clock";
+import { type Clock, runClock, SYSTEM_CLOCK } from "./clock";
 import { communityArea } from "./communities/area";
 import { connectionArea } from "./connections/area";
 import { conversationArea } from "./conversations/area";
@@ -63,8 +63,8 @@ export interface ServiceOptions {
   videoSite?: VideoSiteAccess;
   /** How much work a password's hash takes; tests take little. */
   passwordCost?: number;
-  /** The clock, for tests that can't wait until something expires. */
-  now?: () => number;
+  /** For tests that can't wait until something is due or expires. */
+  clock?: Clock;
   /** Lets other processes order trouble by `POST /test/trouble`. */
   forTests?: boolean;
 }
@@ -124,12 +124,12 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
 }
 
 async function serve(options: ServiceOptions, store: Store): Promise<RunningService> {
-  const { log = () => {} } = options;
-  const service = await openService(options, store, log);
+  const { log = () => {}, clock = SYSTEM_CLOCK } = options;
+  const service = await openService(options, store, log, clock);
   const troubles = new Troubles();
   const router = new Router();
   // First, so that what is over by then is gone when the areas greet somebody.
-  runClock(service, log);
+  runClock(service, clock);
   for (const { routes } of AREAS) for (const open of routes) router.add(open(service));
   router.add({ "GET /": root, "HEAD /": root });
   if (options.forTests) router.add(testRoutes(troubles));
@@ -167,8 +167,9 @@ async function openService(
   options: ServiceOptions,
   store: Store,
   log: (line: string) => void,
+  { now }: Clock,
 ): Promise<Service> {
-  const { data, now = Date.now, webOrigins = [ORIGIN], invitation = null } = options;
+  const { data, webOrigins = [ORIGIN], invitation = null } = options;
   const { passwordCost = PASSWORD_COST, administrators = [], videoSite = null } = options;
   const vault = await Vault.open(data);
   const service: Service = {

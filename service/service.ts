@@ -77,8 +77,8 @@ export interface Area {
   forgetOrg?(service: Service, orgId: string): void;
   /** Hears what is said and changed in conversations, with whom it reaches. */
   hear?(service: Service, event: EventRecord, userIds: ReadonlySet<string>): void;
-  /** Sets off or ends what has become due, each second while somebody is connected. */
-  everySecond?(service: Service): void;
+  /** Sets off or ends what has become due, each second while somebody is connected. Gives a promise of what takes longer. */
+  everySecond?(service: Service): unknown;
   /** Ends what would outlive the service, such as servers of the area's own. */
   stop?(service: Service): Promise<void>;
 }

@@ -2,20 +2,33 @@
  * What people may call themselves and their places, and when they were born. Page and service ask here alike. Each answers
  * with the sentence for whoever typed it; null when there is nothing to say.
  */
+import { foldText } from "../text/searching";
+import { isVisibleText, withoutInvisible } from "../text/visible-text";
 import { HOUR_MS } from "../time/durations";
 
 /** Marks that change the direction of all that stands behind them, such as the rest of a notice. */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/;
 
-/** Fillers and the blank of Braille count as letters and symbols, and still nobody sees them. */
-const INVISIBLE = /[\p{Default_Ignorable_Code_Point}\u2800]/gu;
-const VISIBLE = /[\p{L}\p{N}\p{P}\p{S}]/u;
-
 export function nameProblem(name: string): string | null {
   if (DIRECTION_MARKS.test(name)) {
     return "There is an invisible mark in that name that turns the text around. Type the name anew.";
   }
-  return VISIBLE.test(name.replace(INVISIBLE, "")) ? null : "Choose a name that people can see.";
+  return isVisibleText(name) ? null : "Choose a name that people can see.";
+}
+
+/** With an "@" before them, these call all at once. */
+const CALLS_ALL: ReadonlySet<string> = new Set(["everyone", "here"]);
+
+export function roleNameProblem(name: string): string | null {
+  const word = foldText(withoutInvisible(name)).trim().replace(/^@/, "");
+  if (CALLS_ALL.has(word)) return `“@${word}” means something else already. Choose another name.`;
+  return nameProblem(name);
+}
+
+/** For a role that comes from elsewhere with a name that it can't have here. */
+export function soundRoleName(name: string): string {
+  const isTaken = nameProblem(name) === null && roleNameProblem(name) !== null;
+  return isTaken ? `Role ${name.replace("@", "")}` : name;
 }
 
 /** Names by which everybody or nobody is called, and those under which somebody could speak for Vantro. */

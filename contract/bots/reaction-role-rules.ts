@@ -1,20 +1,8 @@
 /** Which emoji of a message can give which role. */
-import type { RolesAnswer } from "../communities/role-records";
+import { bareEmoji } from "../text/emoji";
 
 export const MAX_REACTION_ROLES = 20;
 const REACTION_ROLE_EMOJI_MAX = 64;
-export const REACTION_ROLE_QUICK_EMOJI = [
-  "✅",
-  "🎮",
-  "🎨",
-  "🎵",
-  "📢",
-  "🔴",
-  "🟢",
-  "🔵",
-  "⭐",
-  "🔥",
-] as const;
 
 export interface ReactionRoleRow {
   emoji: string;
@@ -31,27 +19,7 @@ export function validateReactionRoles(rows: readonly ReactionRoleRow[]): string 
     return `A message takes ${MAX_REACTION_ROLES} reaction roles at most.`;
   if (rows.some(({ roleId }) => !roleId)) return "Pick a role for every emoji.";
   if (!rows.every(isEmoji)) return "Every row needs one emoji.";
-  if (isRepeated(rows.map(({ emoji }) => emoji))) return "Each emoji can give one role.";
+  if (isRepeated(rows.map(({ emoji }) => bareEmoji(emoji)))) return "Each emoji can give one role.";
   if (isRepeated(rows.map(({ roleId }) => roleId))) return "Each role can be given by one emoji.";
   return null;
-}
-
-/** An emoji that already has its row changes nothing. */
-export function addReactionRoleRow(
-  rows: readonly ReactionRoleRow[],
-  picked: string,
-): readonly ReactionRoleRow[] {
-  const emoji = picked.trim();
-  const isFull = rows.length >= MAX_REACTION_ROLES;
-  if (!emoji || isFull || rows.some((row) => row.emoji === emoji)) return rows;
-  return [...rows, { emoji, roleId: "" }];
-}
-
-/** Those that this member may give, and that bring no power over others. */
-export function assignableReactionRoles({ roles, catalog }: Pick<RolesAnswer, "roles" | "catalog">) {
-  const powers = new Set(catalog.flatMap(({ key, admin }) => (admin ? [key] : [])));
-  return roles.filter(
-    ({ archived, canAssign, permissions }) =>
-      !archived && canAssign && !permissions.some((key) => powers.has(key)),
-  );
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isAllowedRedirectUri, mergeRedirectUris, validateRedirectUris } from "./redirect-uris";
+import { isAllowedRedirectUri } from "./redirect-uris";
 
 test.each([
   ["https://example.com/back?from=vantro", true],
@@ -13,27 +13,4 @@ test.each([
   ["/back", false],
 ])("%s: %s", (address, isAllowed) => {
   expect(isAllowedRedirectUri(address)).toBe(isAllowed);
-});
-
-const one = "https://a.test/";
-test.each([
-  [` ${one} \n\n`, { uris: [one] }],
-  [" \n", { problem: "Add at least one redirect URI." }],
-  [`${one}\n`.repeat(11), { problem: "Up to 10 redirect URIs." }],
-  [`${one}\n${one}`, { problem: "Each redirect URI once." }],
-  [`${one}\n${one}A`, { uris: [one, `${one}A`] }],
-  [
-    `${one}${"x".repeat(500)}`,
-    { problem: expect.stringMatching(/^"https:\/\/a\.test\/x{65}" isn't allowed/) },
-  ],
-])("reads %j", (typed, expected) => {
-  expect(validateRedirectUris(typed)).toEqual(expected);
-});
-
-test("keeps what another device has changed meanwhile", () => {
-  expect(mergeRedirectUris(["a", "b", "c"], ["a", "b", "mine"], ["b", "c", "theirs"])).toEqual([
-    "b",
-    "theirs",
-    "mine",
-  ]);
 });

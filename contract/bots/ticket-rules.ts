@@ -1,4 +1,6 @@
 /** What holds of tickets and of the panels from which members open them. */
+import { isVisibleText } from "../text/visible-text";
+
 export const TICKETS_LIMITS = { panels: 10, open: 10, about: 300, panelName: 40, welcome: 500 } as const;
 
 interface CheckedPanel {
@@ -19,7 +21,7 @@ export function validateTicketPanels(panels: readonly CheckedPanel[], limit?: nu
 function panelProblem(panel: CheckedPanel, number: number): string | null {
   const { name, postChannelId, welcomeMessage } = panel;
   const { panelName, welcome } = TICKETS_LIMITS;
-  if (!name.trim()) return `Panel ${number} needs a name.`;
+  if (!isVisibleText(name)) return `Panel ${number} needs a name.`;
   if (lengthOf(name) > panelName) return `Panel ${number}: keep the name to ${panelName} characters.`;
   if (!postChannelId) return `Panel ${number}: pick the channel its message goes in.`;
   return lengthOf(welcomeMessage ?? "") > welcome
@@ -30,9 +32,4 @@ function panelProblem(panel: CheckedPanel, number: number): string | null {
 /** The service names them so. */
 export function isTicketChannelName(name: string | null | undefined): boolean {
   return /^ticket-\d+-/.test(name ?? "");
-}
-
-/** 1, 2 and so on: at least one can be chosen. */
-export function countChoices(most: number): number[] {
-  return Array.from({ length: Math.max(1, most) }, (_, index) => index + 1);
 }

@@ -30,7 +30,3 @@ export const ExpressionList = record({
   limits: v.optional(record({ emoji: integer, sticker: integer }), USUAL_LIMITS),
 });
 export type ExpressionList = v.InferOutput<typeof ExpressionList>;
-
-export function ofKind({ expressions }: ExpressionList, kind: ExpressionKind): CustomExpression[] {
-  return expressions.filter((expression) => expression.kind === kind);
-}

@@ -21,14 +21,6 @@ export const DiscordImportOptions = v.object({
 });
 export type DiscordImportOptions = v.InferOutput<typeof DiscordImportOptions>;
 
-export const DISCORD_IMPORT_DEFAULTS: DiscordImportOptions = {
-  icon: true,
-  roles: true,
-  rolePermissions: false,
-  channels: true,
-  emojis: true,
-};
-
 /** In the order in which they are shown. */
 export const DISCORD_ITEM_KINDS = ["icon", "role", "category", "channel", "emoji"] as const;
 export type DiscordItemKind = (typeof DISCORD_ITEM_KINDS)[number];

@@ -9,17 +9,6 @@ export const LATEST_START = 5 * MINUTE_MS;
 export const MEETING_RESPONSES = ["accepted", "tentative", "declined"] as const;
 export type MeetingResponse = (typeof MEETING_RESPONSES)[number];
 
-/** Of an invited person; a newer service may send others. */
-export const MEETING_RESPONSE_LABELS: ReadonlyMap<string, string> = new Map([
-  ["accepted", "Going"],
-  ["tentative", "Maybe"],
-  ["declined", "Not going"],
-  ["pending", "No answer yet"],
-]);
-
-/** In whole minutes. */
-export const MEETING_LENGTHS = [15, 30, 45, 60, 90] as const;
-
 export const MEETING_REPEATS = ["none", "weekly", "biweekly", "monthly", "yearly"] as const;
 export type MeetingRepeat = (typeof MEETING_REPEATS)[number];
 

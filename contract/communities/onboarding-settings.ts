@@ -31,21 +31,12 @@ export const OnboardingSettings = record({
 });
 export type OnboardingSettings = v.InferOutput<typeof OnboardingSettings>;
 
-type Choice = Pick<OnboardingPrompt, "single"> & { options: readonly { id: string }[] };
-
-/** A second answer takes the place of the first where there can be only one. */
-export function toggleOnboardingOption(
-  selected: ReadonlySet<string>,
-  { single, options }: Choice,
-  optionId: string,
-): Set<string> {
-  const next = new Set(selected);
-  if (next.delete(optionId)) return next;
-  if (single) for (const { id } of options) next.delete(id);
-  return next.add(optionId);
+interface AskedPrompt {
+  required: boolean;
+  options: readonly { id: string }[];
 }
 
-export function firstMissingRequiredPrompt<Prompt extends Choice & { required: boolean }>(
+export function firstMissingRequiredPrompt<Prompt extends AskedPrompt>(
   prompts: readonly Prompt[],
   selected: ReadonlySet<string>,
 ): Prompt | null {

@@ -96,11 +96,11 @@ export function unwrapSealedPrivateKey(curve: Curve, sealed: SealedPrivateKey): 
 
 const storableCurves = new Map<Curve, Promise<boolean>>();
 
-export function canStoreEd25519Keys(): Promise<boolean> {
+function canStoreEd25519Keys(): Promise<boolean> {
   return canStoreKeys("Ed25519");
 }
 
-export function canStoreX25519Keys(): Promise<boolean> {
+function canStoreX25519Keys(): Promise<boolean> {
   return canStoreKeys("X25519");
 }
 

@@ -8,10 +8,10 @@ import { isJsonWithinLimits } from "../reading/json-limits";
 import { parseOutsideJson } from "../reading/outside-json";
 import { integer, list, nullAsAbsent, record, text } from "../reading/record";
 import { AttachmentRef } from "./attachment-ref";
-import { cutText } from "./clean-text";
+import { cutText } from "../text/cutting";
 
 /** However many files a message names, no more are kept. */
-export const RECORD_ATTACHMENT_LIMIT = 20;
+const RECORD_ATTACHMENT_LIMIT = 20;
 /** The service refuses a longer text. */
 export const LONGEST_TEXT = 100_000;
 const LONGEST_FILE_NAME = 200;

@@ -1,6 +1,5 @@
 /** Where people have accounts that their profile can show, and what is said of a sign-in there. */
-import { LINKED_ACCOUNT_PROVIDERS } from "./people-records";
-
+export const LINKED_ACCOUNT_PROVIDERS = ["steam", "anilist", "lastfm", "trakt"] as const;
 export type LinkedAccountProvider = (typeof LINKED_ACCOUNT_PROVIDERS)[number];
 
 export const LINKED_ACCOUNT_PROVIDER_NAMES: Readonly<Record<LinkedAccountProvider, string>> = {
@@ -17,21 +16,8 @@ export interface LinkedAccountReturn {
   code?: string;
 }
 
-const LONGEST_CODE = 40;
-
 export function knownProvider(text: string | null): LinkedAccountProvider | null {
   return LINKED_ACCOUNT_PROVIDERS.find((provider) => provider === text) ?? null;
-}
-
-/** Reads the query of the address to which a provider sends the user back. */
-export function parseLinkedAccountReturn(query: string): LinkedAccountReturn | null {
-  const parameters = new URLSearchParams(query);
-  const connected = knownProvider(parameters.get("connected"));
-  if (connected) return { kind: "connected", provider: connected };
-  const code = parameters.get("connectionError");
-  if (!code) return null;
-  const provider = knownProvider(parameters.get("provider"));
-  return { kind: "error", provider, code: code.slice(0, LONGEST_CODE) };
 }
 
 export function linkedAccountReturnText({ kind, provider, code }: LinkedAccountReturn): string {

@@ -1,5 +1,6 @@
 import { describe, expect, it } from "vitest";
-import type { Collectible, ProfileStyle } from "./people-records";
+import type { Collectible } from "./collectible-records";
+import type { ProfileStyle } from "./people-records";
 import { DEFAULT_PROFILE_STYLE, equipCollectible, mergeStylePatch } from "./profile-style";
 
 describe("worn collectibles", () => {

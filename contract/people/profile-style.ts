@@ -3,7 +3,8 @@
  * hand takes the collectible off.
  */
 import * as v from "valibot";
-import { type Collectible, type CollectibleCategory, ProfileStyle } from "./people-records";
+import type { Collectible, CollectibleCategory } from "./collectible-records";
+import { ProfileStyle } from "./people-records";
 
 export const DEFAULT_PROFILE_STYLE: ProfileStyle = {
   decoration: null,

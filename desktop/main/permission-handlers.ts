@@ -30,7 +30,7 @@ export function permissions(host: Host, partition: Session): void {
     const standing = standingAnswer(host, permission, true);
     if (standing !== null) return answer(standing);
     const devices = requestedDevices(permission, "mediaTypes" in details ? details.mediaTypes : undefined);
-    host.permissions
+    void host.permissions
       .request(devices, () => askUser(host, devices))
       .then((allowed) => {
         emitState(host);

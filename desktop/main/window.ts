@@ -1,5 +1,5 @@
 /** The main window: its placement across starts, and what happens when the user closes it. */
-import { readFileSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { BrowserWindow, type Session, screen } from "electron";
 import { ORIGIN } from "../../contract/deployment";
@@ -7,6 +7,7 @@ import { MINIMUM_SIZE, restoreWindow, type WindowState } from "../shared/window-
 import { show } from "./foreground";
 import type { Host } from "./host";
 import { reviveDeadPage } from "./page-recovery";
+import { replacePrivateFile } from "./private-file";
 import { confirmLeaving, explainStaying, wouldInterrupt } from "./quit";
 import { pagePreferences, secureWindow } from "./secure-window";
 
@@ -77,7 +78,7 @@ function keepPlacement(window: BrowserWindow, path: string, wasMaximized: boolea
     const maximized = window.isMaximized() || (window.isMinimized() && lastMaximized);
     const state: WindowState = { bounds: window.getNormalBounds(), maximized };
     try {
-      writeFileSync(path, JSON.stringify(state), { mode: 0o600 });
+      replacePrivateFile(path, JSON.stringify(state));
     } catch {
       // The window then opens where it was saved before.
     }

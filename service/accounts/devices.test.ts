@@ -191,6 +191,6 @@ test("another device approves a new browser, and the service passes on only what
   expect(approval).toMatchObject({ status: "approved", username: phone.username });
   expect(await openPairingApproval(approval, keys, transfer)).toEqual(phone.seed);
 
-  service.pass(11 * 60_000);
+  await service.pass(11 * 60_000);
   expect(await status()).toEqual({ status: "expired" });
 });

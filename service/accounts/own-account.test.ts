@@ -26,7 +26,7 @@ async function lose(person: Person, route: string, body: object): Promise<void> 
 let passed = 0;
 const pass = (milliseconds: number) => {
   passed += milliseconds;
-  service.pass(milliseconds);
+  return service.pass(milliseconds);
 };
 const codeOf = (secret: string, ahead = 0) => totpCode(secret, Date.now() + passed + ahead);
 
@@ -43,11 +43,11 @@ test("backup codes whose answer was lost come anew, and only the newest are good
   const enable = "POST /v2/account/totp/enable";
   await lose(person, enable, { code: codeOf(secret) });
   // By now the app shows another code.
-  pass(STEP);
+  await pass(STEP);
   const { backupCodes } = await ask(service, person, enable, { code: codeOf(secret) });
   expect((await ask(service, person, "GET /v2/account/totp")).backupCodesLeft).toBe(backupCodes.length);
   expect((await signIn(service, person, { totpCode: backupCodes[0] })).status).toBe(200);
-  pass(11 * MINUTE);
+  await pass(11 * MINUTE);
   expect((await send(person, enable, { code: codeOf(secret) })).code).toBe("already_enabled");
 });
 
@@ -68,7 +68,7 @@ test("codes can't be guessed, not even while the owner keeps signing in", async 
   const { secret, backupCodes } = await turnOnTwoStep(person);
   const guess = async (totpCode: string) => (await signIn(service, person, { totpCode })).code;
   for (let round = 0; round < 5; round++) {
-    pass(STEP);
+    await pass(STEP);
     expect((await signIn(service, person, { totpCode: codeOf(secret) })).status).toBe(200);
     expect([await guess("AAAA-AAAA"), await guess("000000")]).toEqual(["totp_invalid", "totp_invalid"]);
   }
@@ -194,7 +194,7 @@ test("a provider is disconnected by the owner alone, and never as the last way i
   const elsewhere = await signInWith("google");
   service.trouble({ kind: "cut", path: "/v2/account/identities/google" });
   await expect(disconnect("google")).rejects.toThrow();
-  pass(6 * MINUTE);
+  await pass(6 * MINUTE);
   // The session is no proof any more, but there is nothing left to do either.
   expect((await disconnect("google")).status).toBe(200);
   expect((await send({ token: elsewhere.grant.accessToken }, "GET /v2/account")).status).toBe(401);

@@ -1,5 +1,6 @@
 import { randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
+import { validatePassword } from "../../contract/accounts/account-rules";
 import { ApiFailure } from "../failure";
 import type { Service } from "../service";
 import { isUnchanged } from "./accounts";
@@ -55,10 +56,6 @@ export async function confirmPassword(
 }
 
 export function checkNewPassword(password: string, email: string): void {
-  const length = [...password].length;
-  let problem: string | null = null;
-  if (length < 10) problem = "Use at least 10 characters.";
-  else if (length > 128) problem = "Use at most 128 characters.";
-  else if (password.trim().toLowerCase() === email) problem = "Your password can't be your email address.";
+  const problem = validatePassword(password, email);
   if (problem) throw new ApiFailure(400, "weak_password", problem);
 }

@@ -31,7 +31,7 @@ test("an account signs in only once its address is confirmed", async () => {
   const code = mailedCode(service, ida.email);
   const wrong = code === "000000" ? "000001" : "000000";
   expect((await post("/v2/auth/email/verify", { ...ida, code: wrong })).code).toBe("invalid_code");
-  service.pass(16 * MINUTE);
+  await service.pass(16 * MINUTE);
   expect((await post("/v2/auth/email/verify", { ...ida, code })).code).toBe("invalid_code");
 
   await expectOk(post("/v2/auth/email/resend", { email: ida.email }));
@@ -77,7 +77,7 @@ test("signing in mails no more codes than may be asked for", async () => {
   const codes = () => service.mails.filter(({ to }) => to === person.email).length;
   await expectOk(post("/v2/auth/register", person));
   for (let round = 0; round < 6; round++) {
-    service.pass(2 * MINUTE);
+    await service.pass(2 * MINUTE);
     for (let guess = 0; guess < 5; guess++) await post("/v2/auth/email/verify", { ...person, code: "guess" });
     await signIn(service, person);
   }
@@ -96,7 +96,7 @@ test("tokens rotate: once the new ones are used, spent ones are refused, and so 
   expect((await get("/v2/account", first.accessToken)).status).toBe(401);
   expect((await get("/v2/account", second.refreshToken)).status).toBe(401);
 
-  service.pass(16 * MINUTE);
+  await service.pass(16 * MINUTE);
   expect((await get("/v2/account", second.accessToken)).status).toBe(401);
   expect((await post("/v2/auth/refresh", { refreshToken: second.refreshToken })).status).toBe(200);
 });
@@ -149,7 +149,7 @@ test("guessing is held back with a waiting time, also when the guesses come at o
   const held = await signIn(service, person);
   expect([held.status, held.code]).toEqual([429, "rate_limited"]);
   expect(held.retryAfter).toBeGreaterThan(590);
-  service.pass(10 * MINUTE);
+  await service.pass(10 * MINUTE);
   expect((await signIn(service, person)).status).toBe(200);
 });
 

@@ -1,6 +1,7 @@
 /** Making the person that an account is to others. */
 import { randomInt } from "node:crypto";
 import { usernameProblem } from "../../contract/accounts/name-rules";
+import { foldText } from "../../contract/text/searching";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import type { UserRecord } from "./records";
@@ -22,9 +23,7 @@ export function addUser(service: Service, name: string, identityKey: string): Us
 
 /** Letters, digits, dots and underscores of the name, with a number behind it when nobody may have that, or somebody has. */
 function freeUsername(service: Service, name: string): string {
-  const plain = name
-    .normalize("NFKD")
-    .toLowerCase()
+  const plain = foldText(name)
     .replace(/\s+/g, ".")
     .replace(/[^a-z0-9._]/g, "");
   const base = plain.slice(0, LONGEST_BASE).replace(/^[._]+|[._]+$/g, "") || "user";

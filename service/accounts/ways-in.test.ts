@@ -46,7 +46,7 @@ test("two-step sign-in asks for a code, takes each once, and accepts backup code
   const { backupCodes } = await expectOk(post("/v2/account/totp/enable", { code }, token));
   expect((await signIn(service, person)).code).toBe("totp_required");
   expect((await signIn(service, person, { totpCode: code })).code).toBe("totp_invalid");
-  service.pass(MINUTE);
+  await service.pass(MINUTE);
   expect((await signIn(service, person, { totpCode: totpCode(secret, start + MINUTE) })).status).toBe(200);
 
   const [backupCode] = backupCodes;
@@ -215,7 +215,7 @@ test("a provider opens an existing account only once its owner connected it", as
   expect((await post("/v2/auth/social/complete", early.body)).code).toBe("email_taken");
 
   const { accessToken } = await expectOk(signIn(service, person));
-  service.pass(6 * MINUTE);
+  await service.pass(6 * MINUTE);
   const order = { provider: "google", challenge, platform: "android", mode: "link" };
   expect((await post("/v2/auth/social/start", order, accessToken)).code).toBe("invalid_credentials");
   const link = { mode: "link", password: person.password };

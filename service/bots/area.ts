@@ -19,7 +19,7 @@ export const botArea: Area = {
     readLogs(service);
     endDueGiveaways(service);
     announceWords(service);
-    checkDueWatches(service);
+    return checkDueWatches(service);
   },
   stop: stopChecks,
 };

@@ -46,7 +46,7 @@ describe("a call between two", () => {
     await ask(service, ben, `POST /v1/calls/${call.id}/alerted`);
     await expect.poll(() => events(adas)).toEqual(["updated", "alerted"]);
 
-    service.pass(5000);
+    await service.pass(5000);
     await ask(service, ben, `POST /v1/calls/${call.id}/join`);
     await expect
       .poll(() => lastEvent(adas).call)
@@ -54,12 +54,12 @@ describe("a call between two", () => {
     const { conversation } = await ask(service, ben, `GET /v1/conversations/${conversationId}`);
     expect(conversation.activeCall).toMatchObject({ id: call.id, participantIds: [ada.userId, ben.userId] });
 
-    service.pass(60_000);
+    await service.pass(40_000);
     await ask(service, ada, `POST /v1/calls/${call.id}/end`);
     await expect.poll(() => lastEvent(bens)).toMatchObject({ event: "ended", call: { endReason: "hangup" } });
     const { calls } = await ask(service, ben, `GET /v1/conversations/${conversationId}/calls?limit=50`);
     expect(calls).toEqual([lastEvent(bens).call]);
-    expect(calls[0].endedAt - calls[0].answeredAt).toBeGreaterThanOrEqual(60_000);
+    expect(calls[0].endedAt - calls[0].answeredAt).toBeGreaterThanOrEqual(40_000);
     expect(await answers(ben, `POST /v1/calls/${call.id}/join`)).toMatchObject({ status: 410 });
   });
 
@@ -131,12 +131,12 @@ describe("a call between two", () => {
 
   it("ends when somebody stays away who lost the connection", async () => {
     const { id } = await callBetween(service, ada, ben);
-    await expect
-      .poll(async () => {
-        service.pass(1000);
-        return (await ask(service, ada, `GET /v1/calls/${id}`)).call;
-      })
-      .toMatchObject({ state: "ENDED", endReason: "lost" });
+    const seen = async () => (await ask(service, ada, `GET /v1/calls/${id}`)).call;
+    await service.pass(1000);
+    await service.pass(45_000);
+    expect(await seen()).toMatchObject({ state: "ACTIVE" });
+    await service.pass(5000);
+    expect(await seen()).toMatchObject({ state: "ENDED", endReason: "lost" });
   });
 });
 
@@ -168,7 +168,7 @@ test("who is blocked calls nobody, and isn't told", async () => {
   expect(
     (await ask(service, ben, `GET /v1/conversations/${conversationId}`)).conversation.activeCall,
   ).toBeNull();
-  service.pass(45_000);
+  await service.pass(45_000);
   await expect.poll(() => lastEvent(adas)).toMatchObject({ event: "ended", call: { endReason: "missed" } });
   expect((await ask(service, ben, `GET /v1/conversations/${conversationId}/calls`)).calls).toEqual([]);
   expect(events(bens)).toEqual([]);
@@ -177,6 +177,7 @@ test("who is blocked calls nobody, and isn't told", async () => {
 test("a block ends the call that goes on", async () => {
   await callBetween(service, ada, ben);
   await ask(service, ben, "POST /v1/blocks", { userId: ada.userId });
+  await service.pass(1000);
   await expect.poll(() => lastEvent(adas)).toMatchObject({ event: "ended" });
 });
 
@@ -210,7 +211,7 @@ describe("a call in a group", () => {
       (await ask(service, person, "GET /v1/calls/active")).calls[0].state;
     expect([await seenBy(ben), await seenBy(cat)]).toEqual(["ACTIVE", "RINGING"]);
 
-    service.pass(45_000);
+    await service.pass(45_000);
     await expect.poll(() => lastEvent(cats).event).toBe("dismissed");
     const late = await ask(service, cat, `POST /v1/calls/${call.id}/join`);
     expect(late.call).toMatchObject({ state: "ACTIVE", answeredAt: expect.any(Number) });
@@ -236,6 +237,7 @@ describe("a call in a group", () => {
     const { call } = await startCall(service, ada, conversationId);
     await ask(service, ben, `POST /v1/calls/${call.id}/join`);
     await ask(service, ada, `DELETE /v1/conversations/${conversationId}/members/${ben.userId}`);
+    await service.pass(1000);
     await expect.poll(() => lastEvent(adas).call.participants).toHaveLength(1);
   });
 });
@@ -244,16 +246,12 @@ test("calls outlive the service, but not those to which nobody comes back", asyn
   const { id } = await callBetween(service, ada, ben);
   await service.restart();
   [adas, bens] = await Promise.all([listen(service, ada), listen(service, ben)]);
-  service.pass(10_000);
+  await service.pass(10_000);
   const back = await ask(service, ada, `POST /v1/calls/${id}/join`);
   expect(back).toMatchObject({
     call: { id, state: "ACTIVE" },
     media: { url: service.origin.replace("http", "ws") },
   });
-  await expect
-    .poll(() => {
-      service.pass(5000);
-      return lastEvent(bens);
-    })
-    .toMatchObject({ event: "ended", call: { id, endReason: "lost" } });
+  await service.pass(50_000);
+  await expect.poll(() => lastEvent(bens)).toMatchObject({ event: "ended", call: { id, endReason: "lost" } });
 });

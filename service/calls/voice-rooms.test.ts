@@ -85,7 +85,8 @@ it("belongs to those who may connect, and loses who may not any more", async () 
   const rule = { subject: "everyone", allow: [], deny: ["voice.connect"] };
   await ask(service, ada, `PUT /v1/conversations/${room}/overwrites`, rule);
   expect(await answers(cat, "POST /v1/calls", { conversationId: room })).toMatchObject({ status: 403 });
-  await expect.poll(() => peopleIn(call.id)).toEqual([ada.userId]);
+  await service.pass(1000);
+  expect(await peopleIn(call.id)).toEqual([ada.userId]);
   await listening.close();
 });
 

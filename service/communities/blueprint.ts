@@ -2,6 +2,7 @@
  * The plan of a community: its roles, categories and channels with what they permit, and nobody's words or names.
  * Communities are started from one.
  */
+import { soundRoleName } from "../../contract/accounts/name-rules";
 import { openConversation } from "../conversations/membership";
 import type { Capability } from "../rights/capabilities";
 import { channelsIn } from "../rights/org-members";
@@ -95,7 +96,14 @@ export function build(service: Service, org: OrgRecord, { everyone, roles, categ
       tables.orgs.update(org.id, { everyone: { permissions: everyone, updatedAt: service.now() } });
     for (const role of roles) {
       const id = newIds.get(role.id) ?? role.id;
-      tables.roles.put({ ...role, id, orgId: org.id, rev: 1, archived: false });
+      tables.roles.put({
+        ...role,
+        id,
+        name: soundRoleName(role.name),
+        orgId: org.id,
+        rev: 1,
+        archived: false,
+      });
     }
     for (const [position, { name, overwrites, channels }] of categories.entries()) {
       const categoryId = name === null ? null : newId("cat");

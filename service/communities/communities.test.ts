@@ -134,7 +134,7 @@ test("the rules of a channel hold for members, with all that the client needs to
   const { nextPostAt } = refused.body.error.details;
   const { conversation } = await ask(service, nils, `GET /v1/conversations/${general}`);
   expect(conversation).toMatchObject({ slowmodeSec: 30, slowmodeExempt: false, nextPostAt });
-  service.pass(30_000);
+  await service.pass(30_000);
   const link = await say(service, nils, general, "third");
 
   await change({ slowmodeSec: 0, readOnly: true });

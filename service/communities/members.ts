@@ -1,6 +1,7 @@
 /** The people of a community. */
 import * as v from "valibot";
 import { bareUsername } from "../../contract/accounts/name-rules";
+import { textFinder } from "../../contract/text/searching";
 import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
@@ -197,10 +198,9 @@ function everybody(service: Service, orgId: string): OrgMemberRecord[] {
 /** By name first: the names of all people are at hand, the members of a community are not. */
 function findMembers(service: Service, orgId: string, words: string): OrgMemberRecord[] {
   const { members } = orgTables(service);
+  const isNamed = textFinder(words);
   return service.users
-    .filter(
-      ({ username, displayName }) => username.includes(words) || displayName.toLowerCase().includes(words),
-    )
+    .filter(({ username, displayName }) => isNamed(username, displayName))
     .flatMap(({ id }) => members.get(orgMemberId(orgId, id)) ?? []);
 }
 

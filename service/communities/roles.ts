@@ -1,5 +1,7 @@
 /** The custom roles of a community, and what all of its members hold. */
+
 import * as v from "valibot";
+import { roleNameProblem } from "../../contract/accounts/name-rules";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
@@ -228,6 +230,8 @@ function editedRole(service: Service, call: Call) {
 
 function checkChange(standing: Standing, before: RoleRecord | null, after: RoleRecord): void {
   if (!mayGive(standing, before, after)) throw beyondPowers();
+  const problem = after.name === before?.name ? null : roleNameProblem(after.name);
+  if (problem) throw new ApiFailure(400, "invalid_name", problem);
   if (after.autoAssign.mode !== "none" && after.permissions.length + after.denies.length > 0) {
     const message = "A role given automatically can't carry permissions or restrictions.";
     throw new ApiFailure(400, "role_with_powers", message);

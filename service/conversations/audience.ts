@@ -5,7 +5,7 @@ import { otherInDirect } from "../rights/direct";
 import { dismissGuests } from "../rights/guests";
 import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
-import { isShownTo } from "./first-word";
+import { isShownTo } from "./first-message";
 
 export interface Audience {
   /** The sender, when it stays with them; nobody is told that they are blocked or declined. */

@@ -16,7 +16,7 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
 import { ConversationView, describeFor } from "./describe";
-import { checkMayAsk, isShownTo, requestFor } from "./first-word";
+import { checkMayAsk, isShownTo, requestFor } from "./first-message";
 import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
 import { openConversation, showDirect } from "./membership";
 import { conversationTables } from "./tables";

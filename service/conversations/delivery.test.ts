@@ -53,7 +53,7 @@ test("a device that was away gets everything in pages and in order, without what
   const ids: string[] = [];
   for (const text of texts) ids.push(await say(service, ada, talk, text));
   await say(service, ada, talk, { type: "delete", target: ids[3] });
-  service.pass(60_000);
+  await service.pass(60_000);
 
   const page = await listen(service, cleo);
   const first = await page.next("queue");
@@ -78,7 +78,7 @@ test("a device that was away gets everything in pages and in order, without what
   expect(saidIn((await back.next("queue")).items)).toEqual(["still there"]);
 
   // It couldn't be dealt with for now, and comes again with the next.
-  service.pass(120_000);
+  await service.pass(120_000);
   await say(service, ada, talk, "next");
   const { items } = await back.next("queue");
   back.send({ t: "ack", ids: items.map((item: Item) => item.id) });

@@ -13,7 +13,7 @@ import { timeoutOf } from "../rights/sanctions";
 import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import { isShownTo, requestFor } from "./first-word";
+import { isShownTo, requestFor } from "./first-message";
 import { conversationTables } from "./tables";
 
 /** Larger conversations leave their people out; whoever needs them asks for the whole list. */

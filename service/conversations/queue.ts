@@ -26,18 +26,18 @@ const ids = v.pipe(v.array(v.pipe(v.number(), v.safeInteger())), v.maxLength(100
 const ackFrame = v.object({ ids, backlog: v.optional(v.boolean(), false) });
 
 /** A connected device: how far it has been sent its queue, and whether it hears at once of what comes next. */
-interface Line {
+interface ConnectedDevice {
   connections: number;
   sentUpTo: number;
   isLive: boolean;
   startedAt: number;
 }
 
-const lines = new WeakMap<Service, Map<string, Line>>();
+const connectedDevices = new WeakMap<Service, Map<string, ConnectedDevice>>();
 
-function linesOf(service: Service): Map<string, Line> {
-  const known = lines.get(service) ?? new Map<string, Line>();
-  lines.set(service, known);
+function connectedDevicesOf(service: Service): Map<string, ConnectedDevice> {
+  const known = connectedDevices.get(service) ?? new Map<string, ConnectedDevice>();
+  connectedDevices.set(service, known);
   return known;
 }
 
@@ -85,10 +85,10 @@ function tellConnected(
 ): void {
   const live = new Set<string | null>();
   for (const deviceId of deviceIds) {
-    const line = linesOf(service).get(deviceId);
+    const device = connectedDevicesOf(service).get(deviceId);
     // The backlog is still on its way to the others, and brings this too.
-    if (!line?.isLive) continue;
-    line.sentUpTo = item.id;
+    if (!device?.isLive) continue;
+    device.sentUpTo = item.id;
     live.add(deviceId);
   }
   if (live.size > 0)
@@ -100,14 +100,15 @@ export function queueRoutes(service: Service): Routes {
   forgetLeftovers(service);
   realtime.onOnline(({ deviceId }) => {
     if (deviceId === null) return;
-    const connections = (linesOf(service).get(deviceId)?.connections ?? 0) + 1;
+    const connections = (connectedDevicesOf(service).get(deviceId)?.connections ?? 0) + 1;
     forgetOld(service, deviceId);
-    startLine(service, deviceId, connections);
+    startSending(service, deviceId, connections);
   });
   realtime.onOffline(({ deviceId }) => {
-    const line = deviceId === null ? undefined : linesOf(service).get(deviceId);
+    const device = deviceId === null ? undefined : connectedDevicesOf(service).get(deviceId);
     // A broken connection may end long after the device has made another.
-    if (deviceId !== null && line && --line.connections === 0) linesOf(service).delete(deviceId);
+    if (deviceId !== null && device && --device.connections === 0)
+      connectedDevicesOf(service).delete(deviceId);
   });
   realtime.on("ack", ({ deviceId }, frame) => {
     const read = v.safeParse(ackFrame, frame);
@@ -126,20 +127,20 @@ export function queueRoutes(service: Service): Routes {
   };
 }
 
-function startLine(service: Service, deviceId: string, connections: number): void {
-  const line = { connections, sentUpTo: 0, isLive: false, startedAt: service.now() };
-  linesOf(service).set(deviceId, line);
+function startSending(service: Service, deviceId: string, connections: number): void {
+  const device = { connections, sentUpTo: 0, isLive: false, startedAt: service.now() };
+  connectedDevicesOf(service).set(deviceId, device);
   sendBacklog(service, deviceId);
 }
 
 /** What came while the device was away. Until the last page is out, nothing new overtakes it. */
 function sendBacklog(service: Service, deviceId: string): void {
-  const line = linesOf(service).get(deviceId);
-  if (!line) return;
+  const device = connectedDevicesOf(service).get(deviceId);
+  if (!device) return;
   const tables = conversationTables(service);
   const userId = service.devices.get(deviceId)?.userId ?? "";
   for (;;) {
-    const after = { number: line.sentUpTo };
+    const after = { number: device.sentUpTo };
     const records = tables.queueOf.list({ deviceId }, { after, limit: PAGE });
     if (records.length === 0) break;
     const size = new AnswerSize();
@@ -150,13 +151,13 @@ function sendBacklog(service: Service, deviceId: string): void {
       if (item && !size.takes(item)) break;
       if (item) items.push(item);
       else tables.queue.remove(record.id);
-      line.sentUpTo = record.number;
+      device.sentUpTo = record.number;
     }
     if (items.length === 0) continue;
     service.realtime.sendToDevice(deviceId, { t: "queue", items, backlog: true });
     return;
   }
-  line.isLive = true;
+  device.isLive = true;
   service.realtime.sendToDevice(deviceId, { t: "queue.drained" });
 }
 
@@ -232,11 +233,11 @@ function confirmDelivery(service: Service, messageId: string, userId: string): v
 
 /** A device leaves out of its acknowledgements what it couldn't deal with for now. */
 function repeatUnheard(service: Service, deviceId: string): void {
-  const line = linesOf(service).get(deviceId);
+  const device = connectedDevicesOf(service).get(deviceId);
   const now = service.now();
-  if (!line?.isLive || now - line.startedAt < PATIENCE_MS) return;
+  if (!device?.isLive || now - device.startedAt < PATIENCE_MS) return;
   const [oldest] = conversationTables(service).queueOf.list({ deviceId }, { limit: 1 });
-  if (oldest && now - oldest.createdAt > PATIENCE_MS) startLine(service, deviceId, line.connections);
+  if (oldest && now - oldest.createdAt > PATIENCE_MS) startSending(service, deviceId, device.connections);
 }
 
 function forgetOld(service: Service, deviceId: string): void {

@@ -1,8 +1,10 @@
 /** The staff's side: what creators have sent, what the service found at their channels, and the decisions. */
+
 import * as v from "valibot";
 import { signedInAdministrator } from "../accounts/administrators";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { visibleWords } from "../names";
 import { announcePerson } from "../people/announce";
 import { answerPicture, removePicture } from "../pictures";
 import { tellOwner } from "../points/wallets";
@@ -14,7 +16,7 @@ import { type Application, type ChannelApplication, creatorTables } from "./crea
 import { describeApplication, describePost } from "./programme";
 import { codeLineOf, describeChannel, isNamedLike, RULES } from "./verification";
 
-const reason = v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(500));
+const reason = v.pipe(visibleWords, v.maxLength(500));
 const decisionBody = v.variant("status", [
   v.object({ status: v.literal("approved") }),
   v.object({ status: v.literal("rejected"), reason }),

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { CommunityPreview, DiscoverCommunity } from "../../src/discovery/discover/discover-api";
+import { CommunityPreview, DiscoverCommunity } from "../../contract/communities/discovery-records";
 import { request } from "../testing/client";
 import { newPerson } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -94,7 +94,7 @@ test("who isn't in a community sees what every new member would, and comes in on
   await ask(service, ada, `PUT ${place}/lock`, { duration: null });
   await ask(service, ada, `PUT ${place}/security`, { invitesPausedUntil: Date.now() + 60_000 });
   expect(await refusal(join)).toBe("joining_paused");
-  service.pass(61_000);
+  await service.pass(61_000);
   expect((await preview()).community.invitesPausedUntil).toBeNull();
 
   await ask(service, ada, `PATCH ${place}`, { visibility: "private" });

@@ -1,4 +1,5 @@
 /** Finds communities for people who look for company: by what these say of themselves, the largest first. */
+import { everyWordFinder, textFinder } from "../../contract/text/searching";
 import { signedInUser } from "../accounts/sessions";
 import type { Call } from "../http";
 import { limitSearches, pageOf, wordsOf } from "../list-queries";
@@ -21,7 +22,8 @@ export function findingRoutes(service: Service): Routes {
     const { user } = signedInUser(service, call);
     limitSearches(service, "discover", user.id);
     const query = call.url.searchParams;
-    const found = findListed(service, wordsOf(query, LONGEST.words), wordsOf(query, LONGEST.tag, "tag"));
+    const tag = wordsOf(query, LONGEST.tag, "tag").toLowerCase();
+    const found = findListed(service, wordsOf(query, LONGEST.words), tag);
     const { items, nextCursor } = pageOf(found, query, PAGE);
     return { communities: items.map((listed) => describe(service, listed, user.id)), nextCursor };
   };
@@ -46,12 +48,12 @@ interface Listed {
 }
 
 function findListed(service: Service, words: string, tag: string): Listed[] {
-  const terms = words.split(/\s+/);
+  const isFound = everyWordFinder(words);
+  const isNamed = textFinder(words);
   const isMeant = ({ id, name, description }: OrgRecord) => {
     const listing = listingOf(service, id);
     if (tag !== "" && !listing.tags.includes(tag)) return false;
-    const text = [name, listing.description ?? description, ...listing.tags].join("\n").toLowerCase();
-    return terms.every((term) => text.includes(term));
+    return isFound(name, listing.description ?? description, ...listing.tags);
   };
   return orgTables(service)
     .orgs.filter((org) => org.visibility === "public" && isMeant(org))
@@ -60,7 +62,7 @@ function findListed(service: Service, words: string, tag: string): Listed[] {
       listing: listingOf(service, org.id),
       size: sizeOf(service, org.id),
       isOfficial: isOfficial(service, org),
-      isNamed: org.name.toLowerCase().includes(words),
+      isNamed: isNamed(org.name),
     }))
     .filter(({ org, size }) => listingObstacle(service, org, size) === null)
     .sort(

@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { DiscoverySettings } from "../../src/discovery/listing-settings";
+import { DiscoverySettings } from "../../contract/communities/discovery-records";
 import { request } from "../testing/client";
 import { newPerson } from "../testing/people";
 import { serviceForFile } from "../testing/running";

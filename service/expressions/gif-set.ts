@@ -1,3 +1,5 @@
+import { foldText } from "../../contract/text/searching";
+
 /// <reference types="vite/types/importMeta.d.ts" />
 /** The GIFs that the project draws itself, with the words by which people look for them. */
 
@@ -30,7 +32,7 @@ export function gifTitle(name: string): string {
 
 /** Every word of the query has to begin a word of the GIF. */
 export function findGifs(query: string): readonly string[] {
-  const terms = query.toLowerCase().split(/\s+/).filter(Boolean);
+  const terms = foldText(query).split(/\s+/).filter(Boolean);
   const found = GIFS.filter(([, title, words]) => {
     const known = `${title} ${words}`.toLowerCase().split(" ");
     return terms.every((term) => known.some((word) => word.startsWith(term)));

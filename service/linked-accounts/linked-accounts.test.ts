@@ -101,7 +101,7 @@ test("a sign-in counts once, for the browser that opened it, until it expires or
 
   const late = await startConnecting(service, ada, "anilist");
   const key = await openSignIn(late);
-  service.pass(11 * 60_000);
+  await service.pass(11 * 60_000);
   expect(await decide(late, key, { name })).toMatch(expired);
   expect((await statusOf(ada, "anilist")).connected).toBe(false);
   expect((await request(service.origin, "POST /v2/connections/anilist/start", {})).status).toBe(401);

@@ -1,7 +1,10 @@
 /** Connecting accounts elsewhere with one's profile, and letting go of them. */
 import * as v from "valibot";
-import { knownProvider, type LinkedAccountProvider } from "../../contract/people/linked-account-providers";
-import { LINKED_ACCOUNT_PROVIDERS } from "../../contract/people/people-records";
+import {
+  knownProvider,
+  LINKED_ACCOUNT_PROVIDERS,
+  type LinkedAccountProvider,
+} from "../../contract/people/linked-account-providers";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";

@@ -2,6 +2,7 @@
 import * as v from "valibot";
 import { safeHttpsUrl } from "../../contract/messages/references";
 import { nullAsAbsent } from "../../contract/reading/record";
+import { shortened } from "../../contract/text/cutting";
 import { ApiFailure } from "../failure";
 import type { FeedPostRecord } from "./lobby-records";
 
@@ -18,7 +19,7 @@ const words = (longest: number) =>
     v.pipe(
       v.string(),
       v.trim(),
-      v.transform((text) => (text.length > longest ? `${text.slice(0, longest - 1).trimEnd()}…` : text)),
+      v.transform((text) => shortened(text, longest)),
     ),
   );
 const link = v.pipe(

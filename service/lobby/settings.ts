@@ -15,7 +15,7 @@ import {
 import { integer, list, lowerCaseColour } from "../../contract/reading/record";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
-import { visibleName } from "../names";
+import { visibleName, visibleWords } from "../names";
 import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
 import type { Standing } from "../rights/standing";
@@ -27,7 +27,7 @@ import { type LobbyRecord, lobbyOf, lobbyTables } from "./lobby-records";
 import { editedOrg } from "./rights";
 import { LOBBY_TEMPLATES, withTemplate } from "./templates";
 
-const words = (longest: number) => v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(longest));
+const words = (longest: number) => v.pipe(visibleWords, v.maxLength(longest));
 const wordsOrNull = (longest: number) =>
   v.nullable(
     v.pipe(

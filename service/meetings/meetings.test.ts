@@ -168,6 +168,7 @@ test("a weekly meeting calls everybody each time, until it is called off", async
   // Nobody was there to be told of the next time. Of the one after it they hear as soon as somebody comes.
   await pass(2 * WEEK - 35 * MINUTE, ada, fay, gil);
   pages = [await listen(service, fay)];
+  await service.pass(1000);
   await pages[0]?.next("meeting.soon");
   await ask(service, ada, `POST /v1/meetings/${id}/cancel`, {});
   expect(await listed(fay, community)).toMatchObject([{ cancelled: true, startsAt: startsAt + 2 * WEEK }]);

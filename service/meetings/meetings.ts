@@ -1,6 +1,6 @@
 /** Planning meetings in a community's voice rooms, and answering to them. */
 import * as v from "valibot";
-import { LATEST_START } from "../../contract/communities/meeting-records";
+import { LATEST_START, MEETING_REPEATS, MEETING_RESPONSES } from "../../contract/communities/meeting-records";
 import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { zonedWallClock } from "../../contract/time/zoned-time";
 import { signedInUser } from "../accounts/sessions";
@@ -48,7 +48,7 @@ const fields = {
 };
 const repeat = v.nullable(
   v.pipe(
-    v.picklist(["none", "weekly", "biweekly", "monthly", "yearly"]),
+    v.picklist(MEETING_REPEATS),
     v.transform((choice) => (choice === "none" ? null : choice)),
   ),
 );
@@ -59,7 +59,7 @@ const newMeetingBody = v.object({
   requestId: v.optional(requestId),
 });
 const changesBody = v.object({ ...v.partial(v.object({ ...fields, repeat })).entries, rev: v.number() });
-const responseBody = v.object({ response: v.picklist(["accepted", "tentative", "declined"]) });
+const responseBody = v.object({ response: v.picklist(MEETING_RESPONSES) });
 
 export function meetingRoutes(service: Service): Routes {
   const meetings = meetingTable(service);

@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { ApplicationRecord } from "../../src/community/moderation/moderation-api";
+import { ApplicationRecord } from "../../contract/communities/application-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -1,10 +1,12 @@
 /** Coming into a public community by answering its questions. Moderators read the answers, and let people in or decline. */
+
 import * as v from "valibot";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { joinOrg } from "../communities/membership";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
+import { visibleWords } from "../names";
 import { demandRoom } from "../org-limits";
 import { log } from "../rights/activity-log";
 import { checkMayJoin, closed } from "../rights/newcomers";
@@ -40,11 +42,7 @@ const APPLYING = { times: 20, withinMs: HOUR_MS };
 
 const questionsBody = v.object({
   questions: v.nullable(
-    v.pipe(
-      v.array(v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(200))),
-      v.minLength(1),
-      v.maxLength(5),
-    ),
+    v.pipe(v.array(v.pipe(visibleWords, v.maxLength(200))), v.minLength(1), v.maxLength(5)),
   ),
 });
 const answersBody = v.object({

@@ -1,5 +1,7 @@
 /** Taking reports, and bringing them to those who handle them: a community's moderators, or the service's own team. */
+
 import * as v from "valibot";
+import { cutText } from "../../contract/text/cutting";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { messageGone } from "../conversations/messages/message-gone";
@@ -100,11 +102,11 @@ function said(service: Service, viewer: Viewer, message: MessageRecord, told: Re
   const { text = "", attachments = [] } = message.payload;
   const files = attachments
     .slice(0, 10)
-    .map(({ name, size, sha256 }) => ({ name: name.slice(0, 200), size, sha256 }));
-  const own = { text: text.slice(0, 4000) || null, attachments: files.length > 0 ? files : null };
+    .map(({ name, size, sha256 }) => ({ name: cutText(name, 200), size, sha256 }));
+  const own = { text: cutText(text, 4000) || null, attachments: files.length > 0 ? files : null };
   const context = before(service, viewer, message).flatMap(({ senderUserId, payload, serverTs }) => {
     return payload.text?.trim()
-      ? [{ senderUserId, text: payload.text.slice(0, 2000), sentAt: serverTs }]
+      ? [{ senderUserId, text: cutText(payload.text, 2000), sentAt: serverTs }]
       : [];
   });
   return {

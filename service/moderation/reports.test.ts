@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { ReportRecord } from "../../src/community/moderation/reports-api";
+import { ReportRecord } from "../../contract/communities/report-records";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";

@@ -75,7 +75,7 @@ test("who is timed out reads on and says nothing, also after leaving and coming 
   await isQuiet();
 
   const page = await listen(service, ben);
-  service.pass(6 * MINUTE);
+  await service.pass(6 * MINUTE);
   await page.next("org.updated");
   await say(service, ben, general, "Sorry");
   await page.close();
@@ -106,7 +106,8 @@ test("a ban from voice channels takes somebody out of them, and out of nothing e
     reason: "",
   });
   expect(voiceBans).toMatchObject([{ userId: ben.userId, reason: null }]);
-  await expect.poll(() => page.heard("call").at(-1)?.event, { timeout: 10_000 }).toBe("ended");
+  await service.pass(1000);
+  await expect.poll(() => page.heard("call").at(-1)?.event).toBe("ended");
   await page.close();
   const start = { conversationId: lounge, video: false };
   expect(await refused(ben, "POST /v1/calls", start)).toBe("voice_banned");

@@ -124,7 +124,7 @@ test("who joins under questions answers the required ones first, after the rules
   expect(await ask(service, ada, `GET ${place}/settings`)).toMatchObject(settings);
   await say(service, ben, general, "I was here before");
 
-  await new Promise((resolve) => setTimeout(resolve, 5));
+  await service.pass(5);
   await comeBack(ben);
   await ask(service, ada, `PUT ${place}/rules`, rules());
   expect((await post(service, ben, general, "Hi")).code).toBe("rules_not_agreed");

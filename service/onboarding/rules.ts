@@ -1,6 +1,6 @@
 /** The rules of a community, and the members' word that they keep to them. */
 import * as v from "valibot";
-import { COMMUNITY_RULES_LIMITS } from "../../contract/communities/community-rules";
+import { COMMUNITY_RULES_LIMITS } from "../../contract/communities/community-rule-records";
 import { signedInUser } from "../accounts/sessions";
 import { syncChannels } from "../communities/membership";
 import { ApiFailure } from "../failure";

@@ -17,7 +17,7 @@ import { ownProfileRoutes } from "./own-profile";
 import { pictureRoutes, removePictures } from "./pictures";
 import { removePinsIn, removePinsOf } from "./pin-records";
 import { pinRoutes } from "./pins";
-import { presenceRoutes, removePresence } from "./presence";
+import { endPresences, presenceRoutes, removePresence } from "./presence";
 import { profileTable } from "./records";
 import { endStatuses } from "./status-clock";
 
@@ -67,5 +67,8 @@ export const peopleArea: Area = {
     removeCommunityProfilesOf(service, orgId);
     removePinsIn(service, orgId);
   },
-  everySecond: endStatuses,
+  everySecond(service) {
+    endStatuses(service);
+    endPresences(service);
+  },
 };

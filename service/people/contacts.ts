@@ -1,5 +1,5 @@
 /** Who is near to whom. */
-import { remembered } from "../remembered";
+import { cachedByUser } from "../cached-by-user";
 import { memberId } from "../rights/access";
 import { directId } from "../rights/direct";
 import { placeTables } from "../rights/tables";
@@ -20,7 +20,7 @@ export function contactsOf(service: Service, userId: string): (otherId: string) 
     const talk = conversations.get(directId(userId, otherId));
     return talk?.request === null && !talk.openedBy;
   };
-  return remembered(
+  return cachedByUser(
     (otherId) =>
       otherId === userId ||
       haveTalked(otherId) ||

@@ -1,6 +1,7 @@
 /** Finding people, and looking at somebody's profile. */
 import * as v from "valibot";
 import { bareUsername } from "../../contract/accounts/name-rules";
+import { textFinder } from "../../contract/text/searching";
 import { HOUR_MS } from "../../contract/time/durations";
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
@@ -70,8 +71,9 @@ export function findPeople(service: Service, viewerId: string, words: string, mo
   const isKnown = onlookersOf(service, viewerId);
   const isFound = ({ id, username }: UserRecord) =>
     (username === words || isKnown(id)) && sightOf(service, id, viewerId).sees("findByUsername");
+  const isNamed = textFinder(words);
   const named = service.users.filter(({ id, username, displayName }) => {
-    return id !== viewerId && (username.includes(words) || displayName.toLowerCase().includes(words));
+    return id !== viewerId && isNamed(username, displayName);
   });
   const found: UserRecord[] = [];
   // Whether two people know each other takes far longer to find out than what they are called.

@@ -7,7 +7,7 @@ import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { moment } from "../moment";
-import { nameOrBlank } from "../names";
+import { nameOrBlank, visibleName } from "../names";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announcePerson } from "./announce";
@@ -29,7 +29,7 @@ function line(longest: number, form: v.GenericSchema<string> = v.pipe(v.string()
 }
 
 const link = v.object({
-  label: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(40)),
+  label: v.pipe(visibleName, v.maxLength(40)),
   url: v.pipe(v.string(), v.trim(), v.maxLength(300), v.regex(/^https:\/\/\S+\.\S+$/), v.url()),
 });
 

@@ -1,6 +1,7 @@
 import * as v from "valibot";
 import { describe, expect, it } from "vitest";
-import { CollectibleCatalogPage, UserProfile, UserSummary } from "../../contract/people/people-records";
+import { CollectibleCatalogPage } from "../../contract/people/collectible-records";
+import { UserProfile, UserSummary } from "../../contract/people/people-records";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -87,11 +88,9 @@ describe("the own profile", () => {
     await ask(service, ada, "PATCH /v1/users/me", { statusText: "Back soon", statusExpiresAt });
     const body = { birthday: "--02-29", statusText: "Lunch", statusExpiresAt };
     expect((await ask(service, ada, "PATCH /v1/users/me", body)).user.birthday).toBe("--02-29");
-    service.pass(61_000);
+    await service.pass(61_000);
     const page = await listen(service, ben);
-    await expect
-      .poll(() => profileAs(ben, ada))
-      .toMatchObject({ statusText: "I like numbers", statusEmoji: "🧮" });
+    expect(await profileAs(ben, ada)).toMatchObject({ statusText: "I like numbers", statusEmoji: "🧮" });
     await page.close();
     // Also when it is taken back before its time, but not when it is the bio that is taken away.
     const none = { statusText: null, statusEmoji: null, statusExpiresAt: null };
@@ -211,13 +210,25 @@ it("hides who wants to be invisible, and since when", async () => {
   expect(await profileAs(ben, ada)).toMatchObject({ online: true, presence: "online" });
   await ask(service, ada, "PUT /v1/users/me/presence", { mode: "invisible", until: null });
   const { lastSeenAt } = await profileAs(ben, ada);
-  service.pass(120_000);
+  await service.pass(120_000);
   await ask(service, ada, "PATCH /v1/users/me", { statusText: "Not here" });
   expect(await profileAs(ben, ada)).toMatchObject({ online: false, presence: "offline", lastSeenAt });
   expect((await ask(service, ada, "GET /v1/users/me")).user.presenceMode).toBe("invisible");
   await ask(service, ada, "PUT /v1/users/me/presence", { mode: "auto", until: null });
   expect(await profileAs(ben, ada)).toMatchObject({ online: true });
   await page.close();
+});
+
+it("tells others when the time is over for which somebody wanted to be invisible", async () => {
+  const [page, bens] = [await listen(service, ada), await listen(service, ben)];
+  const until = Date.now() + 60 * 60_000;
+  await ask(service, ada, "PUT /v1/users/me/presence", { mode: "invisible", until });
+  const lastOfAda = () => bens.heard("presence").findLast(({ userId }) => userId === ada.userId);
+  await expect.poll(lastOfAda).toMatchObject({ online: false });
+  await service.pass(60 * 60_000);
+  await expect.poll(lastOfAda).toMatchObject({ online: true, presence: "online" });
+  await Promise.all([page.close(), bens.close()]);
+  await service.pass(-60 * 60_000);
 });
 
 it("counts nobody as there who hides it", async () => {
@@ -324,7 +335,7 @@ it("lets people draw decorations for others, and take them back", async () => {
   expect(submission).toMatchObject({ name: "Ring", status: "pending" });
   const wear = { decoration: submission.id };
   expect((await refused(ben, "PUT /v1/users/me/profile-style", wear))[0]).toBe(404);
-  service.pass(61_000);
+  await service.pass(61_000);
   await ask(service, ben, "PUT /v1/users/me/profile-style", wear);
   expect((await ask(service, ada, "GET /v2/decorations/mine")).submissions).toMatchObject([
     { status: "approved", wearers: 1 },

@@ -25,18 +25,13 @@ const presenceBody = v.object({
   until: v.optional(v.nullable(moment), null),
 });
 
-const LONGEST_TIMER = 2 ** 31 - 1;
+/** How many connections each person has who is there. */
+type Attendance = Map<string, number>;
 
-interface Attendance {
-  connections: number;
-  /** Tells others when the chosen presence ends. */
-  end?: NodeJS.Timeout;
-}
+const attendances = new WeakMap<Service, Attendance>();
 
-const attendances = new WeakMap<Service, Map<string, Attendance>>();
-
-function attendanceOf(service: Service): Map<string, Attendance> {
-  const known = attendances.get(service) ?? new Map<string, Attendance>();
+function attendanceOf(service: Service): Attendance {
+  const known = attendances.get(service) ?? new Map<string, number>();
   attendances.set(service, known);
   return known;
 }
@@ -50,19 +45,18 @@ export function presenceRoutes(service: Service): Routes {
   const attendance = attendanceOf(service);
   realtime.onOnline(({ userId }) => {
     if (userId === null) return;
-    const before = attendance.get(userId);
-    if (before) before.connections++;
-    else {
-      attendance.set(userId, { connections: 1 });
-      announce(service, userId);
-    }
+    const before = attendance.get(userId) ?? 0;
+    attendance.set(userId, before + 1);
+    if (before === 0) announce(service, userId);
   });
   realtime.onOffline(({ userId }) => {
-    const attended = userId === null ? undefined : attendance.get(userId);
-    if (userId === null || !attended || --attended.connections > 0) return;
-    clearTimeout(attended.end);
-    attendance.delete(userId);
-    announce(service, userId);
+    const before = userId === null ? undefined : attendance.get(userId);
+    if (userId === null || before === undefined) return;
+    if (before > 1) attendance.set(userId, before - 1);
+    else {
+      attendance.delete(userId);
+      announce(service, userId);
+    }
   });
   return {
     "PUT /v1/users/me/presence": async (call) => {
@@ -113,12 +107,15 @@ function announce(service: Service, userId: string): void {
     otherId === userId || (lastSeen !== "nobody" && isNear(otherId) && !hasBlocked(service, userId, otherId));
   const frame = { t: "presence", userId, ...presenceOf(service, userId) };
   service.realtime.send(frame, (receiver) => receiver.userId !== null && mayKnow(receiver.userId));
-  const attended = attendanceOf(service).get(userId);
-  if (!attended) return;
-  clearTimeout(attended.end);
-  const wait = (presenceTable(service).get(userId)?.until ?? 0) - service.now();
-  // Nobody is told of the end while the person is away, so no timer outlives the service.
-  if (wait > 0) attended.end = setTimeout(() => announce(service, userId), Math.min(wait, LONGEST_TIMER));
+}
+
+/** Others see people again as they are once the time is over for which these had chosen something else. */
+export function endPresences(service: Service): void {
+  const now = service.now();
+  for (const { id } of presenceTable(service).filter(({ until }) => until !== null && until <= now)) {
+    presenceTable(service).remove(id);
+    if (attendanceOf(service).has(id)) announce(service, id);
+  }
 }
 
 /** For an account that ends. */

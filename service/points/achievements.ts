@@ -14,13 +14,19 @@ export interface Achievement {
   goal: number;
 }
 
-type Line = readonly [id: string, name: string, description: string, Achievement["tier"], goal: number];
+type AchievementStep = readonly [
+  id: string,
+  name: string,
+  description: string,
+  Achievement["tier"],
+  goal: number,
+];
 
 interface Path {
   category: Achievement["category"];
   icon: Achievement["icon"];
   progress: (wallet: WalletRecord) => number;
-  lines: readonly Line[];
+  steps: readonly AchievementStep[];
 }
 
 const PATHS: readonly Path[] = [
@@ -28,7 +34,7 @@ const PATHS: readonly Path[] = [
     category: "visits",
     icon: "flame",
     progress: ({ longestStreak }) => longestStreak,
-    lines: [
+    steps: [
       ["kindling", "Kindling", "Came by on 3 days in a row.", "bronze", 3],
       ["steady-flame", "Steady flame", "Came by on 30 days in a row.", "silver", 30],
       ["hundred-nights", "A hundred nights", "Came by on 100 days in a row.", "gold", 100],
@@ -39,7 +45,7 @@ const PATHS: readonly Path[] = [
     category: "talk",
     icon: "speech",
     progress: ({ talkedMinutes }) => talkedMinutes,
-    lines: [
+    steps: [
       ["first-words", "First words", "Wrote to people in 10 different minutes.", "bronze", 10],
       ["good-company", "Good company", "Wrote to people in 500 different minutes.", "silver", 500],
       ["storyteller", "Storyteller", "Wrote to people in 5,000 different minutes.", "gold", 5000],
@@ -49,7 +55,7 @@ const PATHS: readonly Path[] = [
     category: "invites",
     icon: "door",
     progress: ({ invited }) => invited,
-    lines: [
+    steps: [
       ["open-door", "Open door", "Somebody you invited has stayed.", "bronze", 1],
       ["full-house", "Full house", "10 people you invited have stayed.", "silver", 10],
       ["whole-village", "A whole village", "50 people you invited have stayed.", "gold", 50],
@@ -59,7 +65,7 @@ const PATHS: readonly Path[] = [
     category: "levels",
     icon: "crown",
     progress: ({ level }) => level,
-    lines: [
+    steps: [
       ["second-chapter", "Second chapter", "Reached level 2.", "bronze", 2],
       ["tenth-chapter", "Tenth chapter", "Reached level 10.", "silver", 10],
       ["fiftieth-chapter", "Fiftieth chapter", "Reached level 50.", "mythic", 50],
@@ -67,8 +73,8 @@ const PATHS: readonly Path[] = [
   },
 ];
 
-const ALL = PATHS.flatMap(({ category, icon, progress, lines }) =>
-  lines.map(([id, name, description, tier, goal]) => {
+const ALL = PATHS.flatMap(({ category, icon, progress, steps }) =>
+  steps.map(([id, name, description, tier, goal]) => {
     return { achievement: { id, name, description, category, icon, tier, goal }, progress };
   }),
 );

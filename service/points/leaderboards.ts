@@ -1,6 +1,7 @@
 /** Who has done the most of something. Each viewer has their own boards, made of what and whom they may see. */
 import type { UserRecord } from "../accounts/records";
 import { signedInUser } from "../accounts/sessions";
+import { cachedByUser } from "../cached-by-user";
 import { ApiFailure } from "../failure";
 import { limitSearches } from "../list-queries";
 import { saidThisWeek } from "../lobby/activity";
@@ -8,7 +9,6 @@ import { blockedBy } from "../people/block-records";
 import { contactsOf } from "../people/contacts";
 import { describePerson } from "../people/describe";
 import { profileOf } from "../people/records";
-import { remembered } from "../remembered";
 import { membershipOf } from "../rights/access";
 import { channelsIn } from "../rights/org-members";
 import { orgMemberId, Standings } from "../rights/standing";
@@ -62,7 +62,7 @@ function placesOf(service: Service, viewerId: string): Place[] {
   const { members, orgsOf } = orgTables(service);
   const standings = new Standings(service, viewerId);
   return orgsOf.list({ userId: viewerId }).flatMap(({ orgId }) => {
-    const isMember = remembered((userId) => members.get(orgMemberId(orgId, userId)) !== undefined);
+    const isMember = cachedByUser((userId) => members.get(orgMemberId(orgId, userId)) !== undefined);
     return channelsIn(service, orgId)
       .filter((channel) => standings.sees(channel, membershipOf(service, channel.id, viewerId) !== undefined))
       .map(({ id: conversationId }) => ({ conversationId, isMember }));

@@ -89,7 +89,7 @@ test("writing pays by the minute, and no more than a day's worth", async () => {
     if (minute % 10 === 0) await pass(0);
     await say(service, ben, general, `Minute ${minute}`);
     if (minute === 0) await say(service, ben, general, "The same minute");
-    service.pass(MINUTE);
+    await service.pass(MINUTE);
   }
   await pass(0);
   const { chatMinutesToday, chatPointsToday, chatDailyCap } = await points(ben);
@@ -161,7 +161,7 @@ test("nobody is paid for a message that was only sent again", async () => {
   const messageId = "the-same-message";
   for (const _ of [1, 2]) {
     expect((await post(service, cat, general, "Once", { messageId })).status).toBe(200);
-    service.pass(MINUTE);
+    await service.pass(MINUTE);
   }
   expect((await points(cat)).chatMinutesToday).toBe(1);
 });

@@ -28,9 +28,9 @@ test("a reaction gives its role and takes it back, for as long as the role is ha
   expect(saved).toMatchObject({ reactionRoles: [{ roleName: "Painters" }], setBy: ada.userId });
   // The same heart, as some keyboards write it.
   await react(ben, message, "❤");
-  await expect.poll(() => rolesOf(ben)).toEqual(["Painters"]);
+  expect(await rolesOf(ben)).toEqual(["Painters"]);
   await react(ben, message, "❤", false);
-  await expect.poll(() => rolesOf(ben)).toEqual([]);
+  expect(await rolesOf(ben)).toEqual([]);
 
   const powers = { baseRev: painters.rev, permissions: ["members.ban"] };
   await ask(service, ada, `PATCH /v1/roles/${painters.id}`, powers);

@@ -2,11 +2,11 @@
 import * as v from "valibot";
 import { validateReactionRoles } from "../../contract/bots/reaction-role-rules";
 import { parseLoneShortcode } from "../../contract/messages/expression-rules";
+import { bareEmoji, isEmoji } from "../../contract/text/emoji";
 import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
 import { isAdministrative, isWithin } from "../communities/role-powers";
 import { messageGone } from "../conversations/messages/message-gone";
-import { isEmoji } from "../conversations/messages/reactions";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { hasEmoji } from "../expressions/expressions";
@@ -148,14 +148,9 @@ export function hearReactions(service: Service, event: EventRecord): void {
   if (!known) return;
   if (type === "delete") reactionRoleTable(service).remove(known.id);
   if (type !== "reaction" || emoji === undefined) return;
-  const chosen = known.roles.find((one) => plain(one.emoji) === plain(emoji));
-  // Whoever has reacted gets their answer first, and nothing that follows from it can spoil that.
+  const chosen = known.roles.find((one) => bareEmoji(one.emoji) === bareEmoji(emoji));
+  // All that goes with the reaction itself is done first, and whoever reacted finds the role already there.
   if (chosen) queueMicrotask(() => follow(service, known.orgId, chosen, event.senderUserId, add !== false));
-}
-
-/** Keyboards differ in whether they ask for the picture of a symbol. */
-function plain(emoji: string): string {
-  return emoji.replaceAll("\uFE0F", "");
 }
 
 function follow(

@@ -54,7 +54,7 @@ test("a reminder goes off when it is due, and again only when it gets another ti
   expect(await patch(ada, { dueAt: later })).toMatchObject({ state: "scheduled", firedAt: null });
   expect(await patch(ada, { state: "done" })).toMatchObject({ state: "done", dueAt: later });
   await passTime(service, DAY, ada, eve);
-  await vi.waitFor(async () => expect(await reminderOf(eve)).toMatchObject({ state: "fired" }));
+  expect(await reminderOf(eve)).toMatchObject({ state: "fired" });
   expect(await reminderOf(ada)).toMatchObject({ state: "done" });
 
   // No device of hers has said that it showed it.
@@ -74,7 +74,7 @@ test("a repeating reminder goes on after each time, until it is dismissed", asyn
   const first = Date.parse(`${anchorDate}T${repeat.localTime}Z`);
   await expectOk(call(finn, "POST /v1/reminders", { id, sealed, dueAt: first, timeZone: "UTC", repeat }));
   await passTime(service, 7 * DAY, finn);
-  await vi.waitFor(async () => expect(await reminderOf(finn)).toMatchObject({ state: "fired" }));
+  expect(await reminderOf(finn)).toMatchObject({ state: "fired" });
   const { dueAt: next } = await reminderOf(finn);
   expect((next - first) % DAY).toBe(0);
   expect(next).toBeGreaterThan(first + DAY);

@@ -1,10 +1,12 @@
 /** Finds messages, people, channels, communities and groups: only what the searcher may see. */
+import { bareUsername } from "../../contract/accounts/name-rules";
+import { textFinder } from "../../contract/text/searching";
 import { signedInUser } from "../accounts/sessions";
 import { ConversationView } from "../conversations/describe";
 import { AnswerSize } from "../conversations/messages/answer-size";
 import { describeEvent } from "../conversations/messages/describe-event";
 import { sees, type Viewer, viewerOf } from "../conversations/messages/seen-messages";
-import { wordFinder } from "../conversations/messages/words";
+import { foldKeptWords, wordFinder } from "../conversations/messages/words";
 import type { MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure, unlessRefused } from "../failure";
@@ -26,6 +28,7 @@ const MOST_CANDIDATES = 3000;
 const MOST_RESULTS = 50;
 
 export function searchRoutes(service: Service): Routes {
+  foldKeptWords(service);
   return {
     "GET /v2/messages/search": (call) => {
       const { user } = signedInUser(service, call);
@@ -76,6 +79,7 @@ function placesOf(service: Service, userId: string, query: URLSearchParams): Mem
 function findMessages(service: Service, places: readonly MemberRecord[], text: string, limit: number) {
   const { history } = conversationTables(service);
   const find = wordFinder(service, text);
+  const isFound = textFinder(text);
   const candidates = places.flatMap((place) => {
     const { conversationId, hasOwnMessages, userId } = place;
     const lanes = (hasOwnMessages ? [null, userId] : [null]).map((onlyFor) => ({ conversationId, onlyFor }));
@@ -94,9 +98,7 @@ function findMessages(service: Service, places: readonly MemberRecord[], text: s
     const viewer = viewerOfPlace(place);
     const moment = { after: { serverTs: serverTs - 1 }, before: { serverTs: serverTs + 1 } };
     const said = viewer ? history.list(lane, moment) : [];
-    const meant = said.filter(
-      (message) => viewer && sees(viewer, message) && message.payload.text?.toLowerCase().includes(text),
-    );
+    const meant = said.filter((message) => viewer && sees(viewer, message) && isFound(message.payload.text));
     for (const message of meant) if (size.takes(message)) found.push(message);
     if (found.length >= limit) break;
   }
@@ -121,20 +123,22 @@ type Directory = (service: Service, userId: string, search: Search) => (() => ob
 
 const DIRECTORIES: Readonly<Record<string, Directory>> = {
   people: (service, userId, { words, most }) =>
-    findPeople(service, userId, words.replace(/^@/, ""), most).map(
+    findPeople(service, userId, bareUsername(words), most).map(
       (user) => () => describePerson(service, user, userId),
     ),
   channels: findChannels,
   workspaces: (service, userId, { words }) => {
-    const orgs = orgsOf(service, userId).filter(({ org }) => org.name.toLowerCase().includes(words));
+    const isFound = textFinder(words);
+    const orgs = orgsOf(service, userId).filter(({ org }) => isFound(org.name));
     return orgs.map(({ org: { id, name }, role: myRole }) => () => ({ id, name, myRole }));
   },
   groups: (service, userId, { words }) => {
     const { placesOf: places, conversations } = conversationTables(service);
     const view = new ConversationView(service, userId);
+    const isFound = textFinder(words);
     return places.list({ userId, type: "GROUP" }).flatMap((member) => {
       const group = conversations.get(member.conversationId);
-      return group?.name?.toLowerCase().includes(words) ? [() => view.describe(group, member)] : [];
+      return group && isFound(group.name) ? [() => view.describe(group, member)] : [];
     });
   },
 };
@@ -150,11 +154,11 @@ function orgsOf(service: Service, userId: string) {
 function findChannels(service: Service, userId: string, { words, orgId }: Search) {
   const view = new ConversationView(service, userId);
   const { members } = conversationTables(service);
-  const name = words.replace(/^#/, "");
+  const isFound = textFinder(words.replace(/^#/, ""));
   const orgs = orgsOf(service, userId).filter(({ org }) => orgId === null || org.id === orgId);
   return orgs.flatMap(({ org }) =>
     channelsIn(service, org.id).flatMap((channel) => {
-      if (channel.archived || !channel.name?.toLowerCase().includes(name)) return [];
+      if (channel.archived || !isFound(channel.name)) return [];
       const member = members.get(memberId(channel.id, userId));
       if (!view.shows(channel, member)) return [];
       return [() => ({ ...view.describe(channel, member), orgName: org.name })];

@@ -1,9 +1,11 @@
 /** How people stand with the service's staff, and the staff's side of it. */
+
 import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
 import { signedInAdministrator } from "../accounts/administrators";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
+import { visibleWords } from "../names";
 import { levelOf, type WarningRecord, warningsOf, warningTable } from "../rights/warnings";
 import type { Routes } from "../router";
 import { newId } from "../secrets";
@@ -11,7 +13,7 @@ import type { Service } from "../service";
 
 const warningBody = v.object({
   username: v.string(),
-  reason: v.pipe(v.string(), v.trim(), v.minLength(1), v.maxLength(500)),
+  reason: v.pipe(visibleWords, v.maxLength(500)),
   days: v.pipe(v.number(), v.integer(), v.minValue(1), v.maxValue(365)),
 });
 

@@ -87,7 +87,7 @@ export class LargeTable<T extends Stored> extends Records<T> {
   }
 }
 
-export class Index<T extends Stored, K extends keyof T & string> {
+class Index<T extends Stored, K extends keyof T & string> {
   constructor(
     private readonly made: () => Database,
     private readonly table: string,

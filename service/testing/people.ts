@@ -97,7 +97,7 @@ export async function passTime(
   milliseconds: number,
   ...people: Person[]
 ): Promise<void> {
-  service.pass(milliseconds);
+  await service.pass(milliseconds);
   for (const person of people) {
     const device = { deviceId: person.deviceId, ...(await proof(service, "login", person.keys)) };
     const { accessToken: token, refreshToken } = await expectOk(signIn(service, person, { device }));

@@ -1,15 +1,16 @@
-/** A service of its own for each test file, with a clock that the test can move. */
+/** A service of its own for each test file, with a clock that the test moves. */
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll } from "vitest";
+import type { Clock } from "../clock";
 import { type RunningService, type ServiceOptions, startService } from "../server";
 
 export interface TestService extends RunningService {
   /** The folder in which it keeps everything. */
   readonly data: string;
-  /** Moves the service's clock on. */
-  pass(milliseconds: number): void;
+  /** Moves the service's clock on. Resolves when all that has become due is done, if somebody is connected. */
+  pass(milliseconds: number): Promise<void>;
   /** Stops the service and starts it again on the same data, once what happens in between is over. */
   restart(meanwhile?: () => void): Promise<void>;
   /** Stops the service and removes its data. */
@@ -25,8 +26,8 @@ export async function serviceForFile(options?: Partial<ServiceOptions>): Promise
 
 export async function startTestService(options: Partial<ServiceOptions> = {}): Promise<TestService> {
   const data = await mkdtemp(join(tmpdir(), "vantro-service-"));
-  let ahead = 0;
-  const start = () => startService({ passwordCost: 2, ...options, data, now: () => Date.now() + ahead });
+  const clock = new TestClock();
+  const start = () => startService({ passwordCost: 2, ...options, data, clock });
   let running = await start();
   return {
     data,
@@ -38,9 +39,7 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
     },
     trouble: (order) => running.trouble(order),
     stop: () => running.stop(),
-    pass(milliseconds) {
-      ahead += milliseconds;
-    },
+    pass: (milliseconds) => clock.pass(milliseconds),
     async restart(meanwhile) {
       await running.stop();
       meanwhile?.();
@@ -51,4 +50,24 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
       await rm(data, { recursive: true });
     },
   };
+}
+
+/** Tells the time as any clock does, but nothing is done by it until the test moves it. */
+class TestClock implements Clock {
+  private ahead = 0;
+  private work = async () => {};
+
+  readonly now = () => Date.now() + this.ahead;
+
+  everySecond(work: () => Promise<void>): () => void {
+    this.work = work;
+    return () => {
+      this.work = async () => {};
+    };
+  }
+
+  async pass(milliseconds: number): Promise<void> {
+    this.ahead += milliseconds;
+    await this.work();
+  }
 }

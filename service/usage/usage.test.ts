@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
-import { ServiceHealth } from "../../src/settings/platform/health-api";
+import { ServiceHealth } from "../../contract/service-health";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -61,7 +61,7 @@ test("a community's figures count what is there, by the days on which it came", 
   expect((await send(yara, `GET /v1/orgs/${orgId}/usage`)).status).toBe(403);
   await newRole(service, community, "Crew", []);
   await say(service, yara, channels.general ?? "", "Yesterday");
-  service.pass(24 * 60 * 60_000);
+  await service.pass(24 * 60 * 60_000);
   const later = await secondDevice(service, ada);
   for (const text of ["Today", "Still today"]) await say(service, later, channels.general ?? "", text);
   const usage = await ask(service, later, `GET /v1/orgs/${orgId}/usage`);

@@ -210,6 +210,6 @@ test("a program that posts without end is held back", async () => {
   const post = () => sendOutside("POST", address, { content: "x" });
   for (let count = 0; count < 30; count++) expect((await post()).status).toBe(200);
   expect((await post()).status).toBe(429);
-  service.pass(60_000);
+  await service.pass(60_000);
   expect((await post()).status).toBe(200);
 });

@@ -13,6 +13,8 @@ import { CallKeyStore, KeyRequestPacer } from "./keys/call-keys";
 import { RecentCalls } from "./recent-calls";
 import { Ringtone } from "./ringtone";
 
+type Timer = "reset" | "peer" | "key";
+
 export const callManager = engineMemory((engine) => new CallManager(engine));
 
 export class CallManager {
@@ -34,7 +36,7 @@ export class CallManager {
   earlyNews: (() => void)[] = [];
 
   private period = new AbortController();
-  private readonly timers = new Map<string, ReturnType<typeof setTimeout>>();
+  private readonly timers = new Map<Timer, ReturnType<typeof setTimeout>>();
   private endBusy: (() => void) | null = null;
 
   constructor(readonly engine: Engine) {}
@@ -93,7 +95,7 @@ export class CallManager {
   }
 
   /** Unless the call ends first, or it is cancelled. */
-  later(name: "reset" | "peer", milliseconds: number, action: () => void): void {
+  later(name: Timer, milliseconds: number, action: () => void): void {
     this.cancel(name);
     this.timers.set(
       name,
@@ -104,11 +106,11 @@ export class CallManager {
     );
   }
 
-  isWaiting(name: "reset" | "peer"): boolean {
+  isWaiting(name: Timer): boolean {
     return this.timers.has(name);
   }
 
-  cancel(name: "reset" | "peer"): void {
+  cancel(name: Timer): void {
     clearTimeout(this.timers.get(name));
     this.timers.delete(name);
   }

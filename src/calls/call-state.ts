@@ -1,7 +1,7 @@
 /** The call that this device takes part in, as every call screen reads it. */
 import type { ShareLimitation, ShareQuality } from "./share-quality";
 
-export const CALL_PHASES = [
+const CALL_PHASES = [
   "idle",
   "outgoing",
   "incoming",

@@ -1,7 +1,7 @@
 /** Whether this window can hold a call that is encrypted from end to end. */
 
 /** Names the first thing that is missing. */
-export function checkCallSupport(): { ok: boolean; missing: string | null } {
+function checkCallSupport(): { ok: boolean; missing: string | null } {
   const missing = firstMissing();
   return { ok: missing === null, missing };
 }

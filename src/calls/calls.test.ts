@@ -82,9 +82,9 @@ const asked = ({ requests }: TestEngine, route: string) => requests.filter((one)
 const tell = (engine: TestEngine, event: string, call: CallRecord, extra = {}) =>
   engine.receive({ t: "call", event, call, extra });
 
-const receiveKey = (engine: TestEngine, senderUserId = "anna") =>
+const receiveKey = (engine: TestEngine, senderUserId = "anna", e2eeKey = KEY) =>
   CALLS.controls?.call_invite?.(engine, {
-    payload: { type: "call_invite", callId: "call", e2eeKey: KEY },
+    payload: { type: "call_invite", callId: "call", e2eeKey },
     conversationId: "dm",
     senderUserId,
   } as ReceivedControl);
@@ -440,29 +440,68 @@ test("after an interruption a missed call rings, and a call that is over ends", 
   await phase(engine, "idle");
 });
 
-test("who has begun a group's call comes back to it after a reload, and nothing is kept of one that is over", async () => {
-  const call = makeCall({ conversationId: "group", conversationType: "GROUP" });
-  const answers = {
-    "POST /v1/calls": { call, media: PASS },
-    "POST /v1/calls/*/join": { call, media: PASS },
+test("a false key from somebody in a voice room gives way to the one that the others have", async () => {
+  const inside = ["mallory", "anna", "ben"].map((userId) => ({ userId, deviceId: userId }));
+  const call = makeCall({ conversationId: "dm", createdBy: "ben", voiceRoom: true, participants: inside });
+  const engine = await makeCaller({
+    "POST /v1/calls": { call, media: PASS, joinedExisting: true },
     "GET /v1/calls/*": { call },
-  };
-  const engine = await makeCaller(answers);
-  void startCall(engine, "group", false);
+  });
+  const falseKey = btoa("f".repeat(32));
+  for (const [guest, key] of [
+    [makeGuest(), falseKey],
+    [makeGuest(), KEY],
+    [makeGuest(), KEY],
+  ] as const) {
+    await guest.connect(PASS, key);
+  }
+  await receiveKey(engine, "mallory", falseKey);
+  void startCall(engine, "room", false);
   await phase(engine, "connected");
-  const { key } = mediaRoom.last();
-  await soon(async () => expect(await engine.store.getValue("callKey")).toBeDefined());
-  engine.stop();
-
-  const back = await makeCaller(answers, engine.disk);
-  CALLS.refreshed?.(back);
-  await soon(() => expect(callManager(back).keys.get("call")).not.toBeNull());
-  void joinCall(back, "group", "call", false);
-  await phase(back, "connected");
-  expect(mediaRoom.last().key).toBe(key);
-  await tell(back, "ended", { ...call, state: "ENDED" });
-  await soon(async () => expect(await back.store.getValue("callKey")).toBeUndefined());
+  const session = mediaRoom.last();
+  const { verification } = callOf(engine);
+  session.judge();
+  await receiveKey(engine, "anna");
+  await vi.advanceTimersByTimeAsync(4000);
+  await soon(() => expect(session.key).toBe(KEY));
+  await soon(() => expect(callOf(engine).verification).not.toEqual(verification));
+  vi.advanceTimersByTime(20_000);
+  expect([session.key, callManager(engine).keys.get("call")?.key]).toEqual([KEY, KEY]);
 });
+
+test.each([
+  ["begun", "me"],
+  ["joined", "anna"],
+])(
+  "who has %s a group's call comes back to it after a reload, and nothing is kept of one that is over",
+  async (_, createdBy) => {
+    const call = makeCall({ conversationId: "group", conversationType: "GROUP", createdBy });
+    const answers = {
+      "POST /v1/calls": { call, media: PASS, joinedExisting: createdBy !== "me" },
+      "POST /v1/calls/*/join": { call, media: PASS },
+      "GET /v1/calls/*": { call },
+    };
+    const engine = await makeCaller(answers);
+    void startCall(engine, "group", false);
+    if (createdBy !== "me") {
+      const sent = { callId: "call", conversationId: "group", fromUserId: createdBy, key: KEY };
+      callManager(engine).keys.accept(sent);
+    }
+    await phase(engine, "connected");
+    const { key } = mediaRoom.last();
+    await soon(async () => expect(await engine.store.getValue("callKey")).toBeDefined());
+    engine.stop();
+
+    const back = await makeCaller(answers, engine.disk);
+    CALLS.refreshed?.(back);
+    await soon(() => expect(callManager(back).keys.get("call")).not.toBeNull());
+    void joinCall(back, "group", "call", false);
+    await phase(back, "connected");
+    expect(mediaRoom.last().key).toBe(key);
+    await tell(back, "ended", { ...call, state: "ENDED" });
+    await soon(async () => expect(await back.store.getValue("callKey")).toBeUndefined());
+  },
+);
 
 test("with the account the call stops", async () => {
   const { engine, session } = await makeTalker();

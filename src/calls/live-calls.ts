@@ -18,7 +18,7 @@ export const CALLS: EngineArea = {
     call: (engine, { event, call, extra }) => {
       callChanges(engine).note(call.id);
       if (event) callEvent(engine, event, call, extra);
-      if (event === "ended" && call.createdBy === engine.device.userId) void forgetCallKey(engine, call.id);
+      if (event === "ended") void forgetCallKey(engine, call.id);
     },
     // The frames behind it must not wait.
     "queue.drained": (engine) => void catchUp(engine),

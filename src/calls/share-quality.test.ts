@@ -3,7 +3,6 @@ import {
   allowedShareQualities,
   clampShareQuality,
   normaliseLimitation,
-  normaliseShareQuality,
   SHARE_QUALITIES,
   SHARE_QUALITY_PRESETS,
   SHARE_QUALITY_STEPS,
@@ -76,7 +75,6 @@ it("asks for no size where browsers take none", () => {
   expect(shareCaptureConstraints("high", true)).toEqual({ frameRate: { ideal: 60, max: 60 } });
 });
 
-it("reads unknown values", () => {
-  expect(["max60", "ultra", null].map(normaliseShareQuality)).toEqual(["max60", "standard", "standard"]);
+it("names unknown reasons of the browser alike", () => {
   expect(["cpu", undefined, "thermal"].map(normaliseLimitation)).toEqual(["cpu", "none", "other"]);
 });

@@ -108,10 +108,6 @@ export const SHARE_UP_WAIT_MS = 20_000;
 export const SHARE_UP_WAIT_MAX_MS = 160_000;
 export const SHARE_RELAPSE_MS = 30_000;
 
-export function normaliseShareQuality(value: unknown): ShareQuality {
-  return SHARE_QUALITIES.find((quality) => quality === value) ?? DEFAULT_SHARE_QUALITY;
-}
-
 /** The size and frame rate up to which a call takes screens, whichever way the screen is turned. */
 interface ScreenLimits {
   width: number;

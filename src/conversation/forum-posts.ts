@@ -1,5 +1,7 @@
 /** The posts of a forum channel: what they are called, and which are shown in which order. */
-import { cleanLine } from "../../contract/messages/clean-text";
+
+import { cleanLine } from "../../contract/text/cutting";
+import { textFinder } from "../../contract/text/searching";
 import type { LocalMessage } from "../application/messages/local-message";
 import { givenTitle, threadTitleOf } from "../application/messages/threads";
 
@@ -76,12 +78,12 @@ export function filterForumPosts(
   posts: readonly ForumPost[],
   { words, tags, matchAll }: ForumFilter,
 ): ForumPost[] {
-  const wanted = words.trim().toLowerCase();
+  const isFound = textFinder(words);
   return posts.filter(({ root }) => {
     const carried = root.rich?.tags ?? [];
     const isTagged = (id: string) => carried.includes(id);
     const fits = tags.length === 0 || (matchAll ? tags.every(isTagged) : tags.some(isTagged));
-    return fits && `${forumPostTitle(root)}\n${root.text}`.toLowerCase().includes(wanted);
+    return fits && isFound(forumPostTitle(root), root.text);
   });
 }
 

@@ -23,7 +23,7 @@ test("a forum lists its posts, opens their threads, and counts as read", async (
     },
   });
   Object.assign(readingPlace(engine), { conversationId: "c1", isReady: true, isFocused: true });
-  renderSignedIn(<ForumView conversation={forum} section="home" />, engine);
+  await renderSignedIn(<ForumView conversation={forum} section="home" />, engine);
 
   const posts = screen.getByRole("list", { name: "Posts" });
   expect([...posts.querySelectorAll("strong")].map((title) => title.textContent)).toEqual([

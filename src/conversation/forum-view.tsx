@@ -2,7 +2,7 @@
 import { Plus } from "lucide-react";
 import { useEffect, useMemo, useState } from "react";
 import type { Conversation, ForumTag } from "../../contract/conversations/conversation-records";
-import { cutText } from "../../contract/messages/clean-text";
+import { cutText } from "../../contract/text/cutting";
 import { hasCollections, messageCollection, type ThreadCount } from "../application/engine/messages/history";
 import { loadOlder } from "../application/engine/messages/windows";
 import { setReadingLatest } from "../application/engine/reading/reading";

@@ -1,7 +1,9 @@
 /** Every channel of a community that the user may see, to open or to join. */
+
 import { Lock } from "lucide-react";
 import { useState } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
+import { textFinder } from "../../contract/text/searching";
 import { listOrgChannels } from "../application/api/conversation-api";
 import { navigateTo } from "../application/navigation/routes";
 import { describeWith, failWith } from "../application/readable-error";
@@ -55,7 +57,8 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
         <ErrorBanner text={action.error} />
         <Loaded from={channels} shape={<SkeletonRows of="people" />}>
           {(list) => {
-            const shown = list.filter((channel) => matches(channel, query));
+            const isFound = textFinder(query);
+            const shown = list.filter(({ name, topic }) => isFound(name, topic));
             if (list.length === 0) return <EmptyState title="No channels here yet." />;
             if (shown.length === 0) return <EmptyState title="No channels match." />;
             return (
@@ -77,11 +80,6 @@ export default function BrowseChannelsDialog({ orgId, onClose }: BrowseChannelsD
       </div>
     </ModalDialog>
   );
-}
-
-function matches({ name, topic }: Conversation, query: string): boolean {
-  const words = query.trim().toLowerCase();
-  return [name, topic].some((text) => (text ?? "").toLowerCase().includes(words));
 }
 
 interface ChannelRowProps {

@@ -1,29 +1,13 @@
 /** How a community presents itself to people who don't know it yet, and whether they find it. */
-import * as v from "valibot";
-import { enumOrUnknown, integer, orNull, record } from "../../contract/reading/record";
+
+import { DiscoverySettings } from "../../contract/communities/discovery-records";
+import { cutText } from "../../contract/text/cutting";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 
 export const DISCOVERY_LIMITS = { description: 300, tags: 5, tag: 24, query: 60 } as const;
 
 const TAG = /^[\p{L}\p{N}]+(?:(?: +|-)[\p{L}\p{N}]+)*$/u;
-
-export const DiscoverySettings = record({
-  /** Those who look after it want it to be listed. */
-  discoverable: v.boolean(),
-  /** Null where the community's own will do. */
-  description: orNull(v.string()),
-  tags: v.optional(v.array(v.string()), []),
-  listed: v.boolean(),
-  /** Why it isn't. */
-  reason: orNull(
-    enumOrUnknown(["private", "turned_off", "too_few_members", "locked", "removed", "name_blocked"]),
-  ),
-  memberCount: v.optional(integer, 0),
-  minMembers: v.optional(integer, 5),
-  communityDescription: orNull(v.string()),
-});
-export type DiscoverySettings = v.InferOutput<typeof DiscoverySettings>;
 
 export function fetchDiscoverySettings({ api }: ApiOwner, orgId: string): Promise<DiscoverySettings> {
   return api.json("GET", path`/v1/orgs/${orgId}/discovery`, DiscoverySettings);
@@ -45,7 +29,7 @@ export function parseDiscoverTags(text: string): ParsedTags {
   const tags = [...new Set(written.filter(Boolean))];
   const { tags: most, tag: longest } = DISCOVERY_LIMITS;
   if (tags.length > most) return { problem: `Up to ${most} tags.` };
-  const named = (tag: string) => `"${[...tag].slice(0, 30).join("")}"`;
+  const named = (tag: string) => `"${cutText(tag, 30)}"`;
   const long = tags.find((tag) => tag.length > longest);
   if (long) return { problem: `${named(long)} is too long: keep each tag to ${longest} characters.` };
   const odd = tags.find((tag) => !TAG.test(tag));

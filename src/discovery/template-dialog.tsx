@@ -1,6 +1,8 @@
 /** Starts a community from the plan that another one shares by a link. */
+
 import { LayoutTemplate, Users } from "lucide-react";
 import { useState } from "react";
+import { cutText } from "../../contract/text/cutting";
 import { useEngine } from "../application/state/engine-context";
 import { useOnlineData } from "../application/ui/data/online-data";
 import { ModalDialog } from "../application/ui/dialogs/dialog";
@@ -60,7 +62,7 @@ interface CreateFromTemplateProps {
 
 function CreateFromTemplate({ template, onClose }: CreateFromTemplateProps) {
   const { code, categories, roles } = template;
-  const [name, setName] = useState(template.name.slice(0, LONGEST_NAME));
+  const [name, setName] = useState(cutText(template.name, LONGEST_NAME));
   const { action, submit } = useCreation(({ id }) => {
     onClose();
     openCommunity(id);

@@ -39,7 +39,7 @@ export function formatterLocale(): string | undefined {
   return navigator.language.toLowerCase().startsWith("en") ? undefined : "en";
 }
 
-export function hourCycleOptions(timeFormat: AppPreferences["timeFormat"]): Intl.DateTimeFormatOptions {
+function hourCycleOptions(timeFormat: AppPreferences["timeFormat"]): Intl.DateTimeFormatOptions {
   if (timeFormat === "12") return { hourCycle: "h12" };
   return timeFormat === "24" ? { hourCycle: "h23" } : {};
 }

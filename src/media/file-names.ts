@@ -1,5 +1,5 @@
 /** Names of files that others have given: made safe to show and to save, and told apart when opening them runs something. */
-import { cutText } from "../../contract/messages/clean-text";
+import { cutText } from "../../contract/text/cutting";
 
 const LONGEST_NAME = 120;
 const ENDING = /\.[A-Za-z0-9]{1,10}$/;

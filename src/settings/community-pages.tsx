@@ -190,7 +190,7 @@ export const COMMUNITY_SETTINGS_PAGES: readonly CommunitySettingsPage[] = [
     label: "Usage",
     group: "More",
     Icon: ChartColumn,
-    Page: lazyPiece(() => import("../community/audit/usage-page")),
+    Page: lazyPiece(() => import("../community/usage/usage-page")),
     isShown: ({ canViewUsage }) => canViewUsage,
   },
 ];

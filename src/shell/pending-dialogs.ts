@@ -15,7 +15,7 @@ const DISCORD_RETURN_KEY = "vantro.discordReturn";
 const GRANT = /^[A-Za-z0-9._~-]{1,200}$/;
 const GUILD = /^\d{5,25}$/;
 
-export function readDiscordReturn(text: string | null): DiscordReturn | null {
+function readDiscordReturn(text: string | null): DiscordReturn | null {
   let value: unknown;
   try {
     value = JSON.parse(text ?? "");

@@ -1,4 +1,6 @@
 /** What is wrong with a bot's settings, in words for who fills them in. The service refuses the same. */
+import { parseLoneShortcode } from "../../messages/expression-rules";
+import { isEmoji } from "../../text/emoji";
 import {
   type BotSettings,
   type CustomCommand,
@@ -158,5 +160,8 @@ function excludedProblem(channelIds: readonly string[]): string | null {
 function starboardProblem({ threshold, emoji, excludeChannelIds }: BotSettings["starboard"]): string | null {
   if (!LIMITS.starThresholds.some((known) => known === threshold))
     return "Pick how many stars a message needs.";
-  return isLonger(emoji, LIMITS.emoji) ? "That emoji is too long." : excludedProblem(excludeChannelIds);
+  if (isLonger(emoji, LIMITS.emoji)) return "That emoji is too long.";
+  // Nobody can react with anything else, and the starboard would stay quiet.
+  const isStar = emoji === null || isEmoji(emoji) || parseLoneShortcode(emoji) !== null;
+  return isStar ? excludedProblem(excludeChannelIds) : "Pick one emoji as the star.";
 }

@@ -20,9 +20,3 @@ export function readVideoSource(text: string): VideoSource | null {
   if (id) return { by: "id", name: id };
   return kind?.toLowerCase() === "user" ? { by: "user", name } : { by: "handle", name: `@${name}` };
 }
-
-export function validateYouTubeSource(text: string): string | null {
-  if (!text.trim()) return "Paste the YouTube channel's link or its @handle.";
-  if (readVideoSource(text)) return null;
-  return `That isn't a YouTube channel: paste a link like ${VIDEO_SITE}/@name, or an @handle.`;
-}

@@ -183,14 +183,16 @@ function describe(service: Service, watch: WatchRecord) {
 }
 
 /** Each is put off before the site is asked, so that nothing is asked twice. */
-export function checkDueWatches(service: Service): void {
+export async function checkDueWatches(service: Service): Promise<void> {
   const { watches, watchesDue } = watchTables(service);
   const now = service.now();
-  for (const watch of watchesDue.list({}, { before: { checksAt: now + 1 }, limit: MOST_AT_ONCE })) {
+  const due = watchesDue.list({}, { before: { checksAt: now + 1 }, limit: MOST_AT_ONCE });
+  const checks = due.map((watch) => {
     watches.update(watch.id, { checksAt: now + PAUSE_MS });
     const bot = botAtWork(service, watch.orgId, "alerts");
-    if (bot) void checkNow(bot, watch);
-  }
+    return bot && checkNow(bot, watch);
+  });
+  await Promise.all(checks);
 }
 
 const stops = new WeakMap<Service, AbortController>();

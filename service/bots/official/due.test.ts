@@ -1,7 +1,7 @@
 /** What bots do when its time has come. */
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { checksOf, textsIn, turnOnBot } from "../../testing/bots";
 import { request } from "../../testing/client";
 import { newPerson, type Person, passTime } from "../../testing/people";
@@ -88,9 +88,9 @@ test("a giveaway ends in time, draws among those who may win, and does so once",
   await pass(11 * MINUTE);
   listener = await listen(service, ada);
   const news = "🎉 @cleo won: A bag of seeds";
-  await vi.waitFor(async () => expect(await textsIn(service, ada, general())).toContain(news), 5000);
+  expect(await textsIn(service, ada, general())).toContain(news);
   expect((await newest()).payload.giveaway).toMatchObject({ ended: true, winnerIds: [cleo.userId] });
-  await new Promise((resolve) => setTimeout(resolve, 2100));
+  await service.pass(1000);
   expect((await textsIn(service, ada, general())).filter((text) => text === news)).toHaveLength(1);
   await say(service, ada, general(), "!greroll");
   expect((await textsIn(service, ada, general())).at(-1)).toBe("Nobody has won: A bag of seeds");
@@ -112,11 +112,10 @@ test("a giveaway whose bot is off at its end is drawn once the bot is on again",
   await say(service, ben, general(), { type: "reaction", target: id, emoji: "🎉", add: true });
   await keep(false);
   await pass(2 * MINUTE);
-  await new Promise((resolve) => setTimeout(resolve, 1100));
   expect(await textsIn(service, ada, general())).toEqual(texts);
   await keep(true);
-  const news = "🎉 @ben won: A watering can";
-  await vi.waitFor(async () => expect(await textsIn(service, ada, general())).toContain(news), 5000);
+  await service.pass(1000);
+  expect(await textsIn(service, ada, general())).toContain("🎉 @ben won: A watering can");
 });
 
 test.each([
@@ -147,11 +146,12 @@ test("two people play the same word alone, and the next day tells how it went", 
   await pass(DAY);
   const announced = async () =>
     (await textsIn(service, ada, general())).filter((text) => text.startsWith("🔤"));
-  await vi.waitFor(async () => expect(await announced()).toHaveLength(1), 5000);
-  expect((await announced())[0]).toMatch(/Yesterday's word was [A-Z]{5}: Ben (?:[1-6]|X)\/6$/);
+  expect(await announced()).toEqual([
+    expect.stringMatching(/Yesterday's word was [A-Z]{5}: Ben (?:[1-6]|X)\/6$/),
+  ]);
   expect(await ask(service, ben, `GET ${game}`)).toMatchObject({ rows: [], finished: false });
   await pass(3 * DAY);
-  await vi.waitFor(async () => expect(await announced()).toHaveLength(2), 5000);
+  expect(await announced()).toHaveLength(2);
 });
 
 test("new videos are posted in their order, each once, and older ones never", async () => {
@@ -176,12 +176,8 @@ test("new videos are posted in their order, each once, and older ones never", as
   const videos = async () =>
     (await textsIn(service, ada, general())).flatMap((text) => /new video: (\w+)/.exec(text)?.[1] ?? []);
   await pass(11 * MINUTE);
-  await vi.waitFor(async () => expect(await videos()).toEqual(["First", "Second"]), 5000);
+  expect(await videos()).toEqual(["First", "Second"]);
   await pass(11 * MINUTE);
-  await vi.waitFor(async () =>
-    expect((await ask(service, ada, `GET ${watches}`)).watches).toMatchObject([{}]),
-  );
-  await new Promise((resolve) => setTimeout(resolve, 1500));
   expect(await videos()).toHaveLength(2);
   expect(await checksOf(service, community, "alerts")).toMatchObject({
     checks: [{ ok: true }, { ok: true }, { label: "The Potting Shed", ok: true }],

@@ -1,6 +1,8 @@
 /** Runs giveaways: announces them, and draws the winners among those who have reacted in time. */
+
 import { randomInt } from "node:crypto";
 import { OFFICIAL_BOT_LIMITS, withBotDefaults } from "../../../contract/bots/official/bot-settings";
+import { cutText } from "../../../contract/text/cutting";
 import { DAY_MS, HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 import { ENTRY_EMOJI, type GiveawayRecord, giveawayTables } from "../../bot-records/giveaways";
 import type { EventRecord } from "../../conversations/records";
@@ -85,7 +87,7 @@ function readWish(words: string): Wish | string {
   if (Number(winners) < 1 || Number(winners) > giveawayWinners) {
     return `A giveaway has up to ${giveawayWinners} winners. ${HOW}`;
   }
-  return { lastsMs, winners: Number(winners), title: [...title].slice(0, LONGEST_TITLE).join("") };
+  return { lastsMs, winners: Number(winners), title: cutText(title, LONGEST_TITLE) };
 }
 
 function start(bot: BotAtWork, channelId: string, { lastsMs, winners, title }: Wish): void {

@@ -1,7 +1,9 @@
 /** Answers commands: those that the community has written, and a few of its own. */
+
 import { randomInt } from "node:crypto";
 import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
+import { cutText } from "../../../contract/text/cutting";
 import type { EventRecord } from "../../conversations/records";
 import type { Service } from "../../service";
 import type { BotAtWork, BotWork } from "./at-work";
@@ -45,7 +47,7 @@ const BUILT_IN: Readonly<Record<string, Ask>> = {
     return options.length < 2 ? "Give me a choice: !choose tea, coffee" : `I'd take ${pick(options)}.`;
   },
   afk: ({ service, orgId }, words, { senderUserId: userId }) => {
-    const reason = [...words].slice(0, LONGEST_REASON).join("");
+    const reason = cutText(words, LONGEST_REASON);
     awayTable(service).put({ id: `${orgId}:${userId}`, orgId, userId, reason });
     return "I'll tell whoever mentions you. You're back as soon as you write.";
   },

@@ -1,4 +1,4 @@
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { checksOf, textsIn, turnOnBot } from "../../testing/bots";
 import { request } from "../../testing/client";
 import { newPerson, type Person } from "../../testing/people";
@@ -16,8 +16,11 @@ afterAll(() => listener.close());
 
 const place = () => `/v1/orgs/${community.orgId}`;
 const general = () => community.channels.general ?? "";
-const seen = async (text: string, channelId = general()) =>
-  await vi.waitFor(async () => expect((await textsIn(service, ada, channelId)).at(-1)).toContain(text), 5000);
+/** Bots read each second what has happened. */
+const seen = async (text: string, channelId = general()) => {
+  await service.pass(1000);
+  expect((await textsIn(service, ada, channelId)).join("\n")).toContain(text);
+};
 
 async function join(name: string): Promise<Person> {
   const person = await newPerson(service, name);
@@ -123,7 +126,7 @@ test("levels are counted, cheered and rewarded, as far as whoever set that up co
     await say(service, ben, general(), `Message ${count}`);
     // More in the same minute counts once.
     await say(service, ben, general(), "And another");
-    service.pass(61_000);
+    await service.pass(61_000);
   }
   expect(await textsIn(service, ada, general())).toContain("🎉 @ben just reached level 1!");
   const { members } = await ask(service, ada, `GET ${place()}/members?q=ben`);
@@ -153,6 +156,14 @@ test("loved messages are kept, but none from behind closed doors", async () => {
   const channelId = await newChannel("stars");
   const hidden = await newChannel("staff", "PRIVATE");
   await turnOnBot(service, community, "starboard", { channelId, threshold: 1 });
+  const settings = { emoji: "star" };
+  const refused = await request(
+    service.origin,
+    `PUT ${place()}/official-bots/starboard`,
+    { settings },
+    ada.token,
+  );
+  expect(refused).toMatchObject({ status: 400, code: "invalid_settings" });
   const star = (person: Person, place: string, target: string, emoji = "⭐") =>
     say(service, person, place, { type: "reaction", target, emoji, add: true });
   const secret = await say(service, ada, hidden, "Salaries");

@@ -2,6 +2,9 @@
 import { withBotDefaults } from "../../../contract/bots/official/bot-settings";
 import { ORIGIN } from "../../../contract/deployment";
 import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
+import { cutText } from "../../../contract/text/cutting";
+import { bareEmoji } from "../../../contract/text/emoji";
+import { reactionKinds } from "../../conversations/messages/reactions";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
 import { isOpenToNewcomers } from "../../rights/open-channels";
@@ -37,7 +40,7 @@ export const starboard: BotWork = {
     if (channelId === null || payload.target === undefined) return;
     const known = starredTable(bot.service).starred.get(payload.target);
     if (payload.type === "delete" && known) return takeDown(bot, known);
-    if (payload.type !== "reaction" || !starsOf(bot).includes(payload.emoji ?? "")) return;
+    if (payload.type !== "reaction" || !isStar(bot, payload.emoji)) return;
     const isLeftOut = conversation.id === channelId || excludeChannelIds.includes(conversation.id);
     // What lies behind closed doors stays there.
     if (isLeftOut || !isOpenToAll(bot.service, conversation)) return;
@@ -63,6 +66,10 @@ function starsOf(bot: BotAtWork): readonly string[] {
   return emoji ? [emoji] : USUAL_STARS;
 }
 
+function isStar(bot: BotAtWork, emoji = ""): boolean {
+  return starsOf(bot).some((star) => bareEmoji(star) === bareEmoji(emoji));
+}
+
 function isOpenToAll(service: Service, { orgId, channel }: ConversationRecord): boolean {
   const tables = orgTables(service);
   const org = orgId === null ? undefined : tables.orgs.get(orgId);
@@ -73,9 +80,9 @@ function isOpenToAll(service: Service, { orgId, channel }: ConversationRecord): 
 function countStars(bot: BotAtWork, { id: target, senderUserId }: MessageRecord): number {
   const { changesOf } = conversationTables(bot.service);
   const { selfStar } = settingsOf(bot);
-  const people = starsOf(bot).flatMap((star) =>
-    changesOf.list({ target, kind: `reaction ${star}` }).map(({ event }) => event.senderUserId),
-  );
+  const people = starsOf(bot)
+    .flatMap(reactionKinds)
+    .flatMap((kind) => changesOf.list({ target, kind }).map(({ event }) => event.senderUserId));
   const counting = people.filter((id) => !isBot(bot.service, id) && (selfStar || id !== senderUserId));
   return new Set(counting).size;
 }
@@ -121,7 +128,7 @@ function describe(
   const author = nameIn(bot.service, bot.orgId, senderUserId) ?? "Somebody who left";
   const files = (payload.attachments ?? []).map((file) => `📎 ${file.name}`);
   const words = [payload.text, ...files].filter(Boolean).join("\n");
-  const description = [...words].slice(0, EMBED_LIMITS.description).join("");
+  const description = cutText(words, EMBED_LIMITS.description);
   const url = `${ORIGIN}/m/${conversationId}/${id}`;
   return {
     text: `${starsOf(bot)[0]} ${stars} · #${name}`,

@@ -1,4 +1,5 @@
 /** Opening, joining and closing tickets, and the settings in the form in which older clients know them. */
+
 import * as v from "valibot";
 import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
 import { HOUR_MS } from "../../../contract/time/durations";
@@ -9,6 +10,7 @@ import { openTicketsIn, type TicketRecord, ticketSettings, ticketTables } from "
 import { conversationTables } from "../../conversations/tables";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
+import { visibleWords } from "../../names";
 import { membershipOf } from "../../rights/access";
 import { keepsOrder } from "../../rights/holds";
 import { orgMemberId, type Standing, standingIn } from "../../rights/standing";
@@ -25,9 +27,7 @@ const OPENINGS = { times: 10, withinMs: HOUR_MS };
 const openBody = v.object({
   panelId: v.optional(v.string()),
   about: v.pipe(
-    v.string(),
-    v.trim(),
-    v.nonEmpty(),
+    visibleWords,
     v.check((text) => [...text].length <= TICKETS_LIMITS.about),
   ),
   notABugReport: v.optional(v.boolean(), false),

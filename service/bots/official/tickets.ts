@@ -1,6 +1,8 @@
 /** Opens private channels between a member and those who keep order, and closes them. */
+
 import { fillPlaceholders } from "../../../contract/bots/official/bot-texts";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
+import { cutText } from "../../../contract/text/cutting";
 import { officialBot, officialBotTable } from "../../bot-records/official-bots";
 import {
   countOpenTickets,
@@ -101,10 +103,7 @@ function announceTicket(service: Service, channelId: string): void {
 /** Such as "ticket-12-lost-my-role". */
 function nameOf(number: number, about: string): string {
   const words = about.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "-");
-  const slug = [...words]
-    .slice(0, LONGEST_SLUG)
-    .join("")
-    .replace(/^-+|-+$/g, "");
+  const slug = cutText(words, LONGEST_SLUG).replace(/^-+|-+$/g, "");
   return `ticket-${number}-${slug || "help"}`;
 }
 

@@ -38,7 +38,7 @@ export function hearPeople(service: Service, event: EventRecord, userIds: Readon
   if (!speaker || speaker.isBot || event.onlyFor !== null || !conversation?.orgId) return;
   const { orgId } = conversation;
   if (officialBotTable(service).listBy("orgId", orgId).length === 0) return;
-  // Whoever has said it gets their answer first, and nothing that a bot does can spoil it.
+  // All that goes with the message itself is done first. Whoever sent it finds the bots' replies already there.
   queueMicrotask(() => {
     for (const bot of botsAtWork(service, orgId)) {
       const { hear } = WORK[bot.key];

@@ -1,9 +1,6 @@
-/** One page's connection to the media server: encrypted media both ways, and two data channels, over one UDP port. */
-import { NegotiatedDataChannelID } from "@livekit/protocol";
+/** One page's connection to the media server: encrypted media both ways over one UDP port. */
 import type { MediaDescription } from "sdp-transform";
 import {
-  RTCDataChannel,
-  RTCDataChannelParameters,
   RTCDtlsFingerprint,
   RTCDtlsParameters,
   RTCDtlsTransport,
@@ -28,11 +25,6 @@ const ICE_OPTIONS = {
 /** AEAD_AES_128_GCM, which costs the least, then AES_CM_128_HMAC_SHA1_80. */
 const SRTP_PROFILES = [0x0007, 0x0001] as const;
 const SCTP_PORT = 5000;
-/** Both ends know the two channels by their numbers. */
-const CHANNELS = [
-  { id: NegotiatedDataChannelID.NDCI_RELIABLE, label: "_reliable", ordered: true },
-  { id: NegotiatedDataChannelID.NDCI_LOSSY, label: "_lossy", ordered: false, maxRetransmits: 0 },
-];
 
 /** What the page says of its end. */
 export interface RemoteEnd {
@@ -44,7 +36,6 @@ export interface RemoteEnd {
 export interface ConnectionEvents {
   onRtp(packet: RtpPacket): void;
   onRtcp(packet: RtcpPacket): void;
-  onData(channel: number, bytes: Buffer): void;
   onFailure(error: unknown): void;
 }
 
@@ -52,7 +43,6 @@ export class MediaConnection {
   private readonly ice = new RTCIceTransport(new RTCIceGatherer(ICE_OPTIONS));
   private readonly dtls: RTCDtlsTransport;
   private readonly sctp = new RTCSctpTransport(SCTP_PORT);
-  private readonly channels: readonly RTCDataChannel[];
   private remoteUser = "";
 
   /** The certificate is made once for all connections. */
@@ -71,12 +61,8 @@ export class MediaConnection {
     this.dtls.onRtp.subscribe((packet) => events.onRtp(packet));
     this.dtls.onRtcp.subscribe((packet) => events.onRtcp(packet));
     this.sctp.setDtlsTransport(this.dtls);
-    this.channels = CHANNELS.map((channel) => {
-      const parameters = new RTCDataChannelParameters({ ...channel, negotiated: true });
-      const opened = new RTCDataChannel(this.sctp, parameters);
-      opened.onMessage.subscribe((data) => events.onData(channel.id, Buffer.from(data)));
-      return opened;
-    });
+    // Pages open data channels, which calls have no use for: whatever comes over them reaches nobody.
+    this.sctp.sctp.onReceive.allUnsubscribe();
   }
 
   /** Whatever the answers to the page's offers say of this end. */
@@ -130,11 +116,6 @@ export class MediaConnection {
 
   sendRtcp(packet: RtcpPacket): void {
     if (this.isReady) this.dtls.sendRtcp([packet]).catch(this.events.onFailure);
-  }
-
-  sendData(id: number, bytes: Buffer): void {
-    const channel = this.channels.find((candidate) => candidate.id === id);
-    if (channel?.readyState === "open") channel.send(bytes);
   }
 
   /** Grows as long as the page is there: without media it still asks every few seconds whether this end is. */

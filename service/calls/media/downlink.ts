@@ -7,18 +7,18 @@ import {
   RtcpTransportLayerFeedback,
 } from "werift";
 import type { MediaConnection } from "./connection";
+import { DownlinkCapacity } from "./downlink-capacity";
 import type { ForwardedTrack } from "./forwarded-track";
-import { Line } from "./line";
 
 export class Downlink {
   /** By the numbers of their streams. */
   private readonly tracks = new Map<number, ForwardedTrack>();
-  private readonly line = new Line();
+  private readonly capacity = new DownlinkCapacity();
 
   constructor(private readonly receiver: MediaConnection) {}
 
   add(track: ForwardedTrack, payloadType: number): number {
-    const ssrc = track.sendTo(this.receiver, payloadType, this.line);
+    const ssrc = track.sendTo(this.receiver, payloadType, this.capacity);
     this.tracks.set(ssrc, track);
     return ssrc;
   }

@@ -2,7 +2,7 @@
 import { randomInt } from "node:crypto";
 import { RtcpSenderInfo, RtcpSrPacket, RtpHeader } from "werift";
 import type { MediaConnection } from "./connection";
-import type { Line } from "./line";
+import type { DownlinkCapacity } from "./downlink-capacity";
 
 /** Some seconds of a camera, half a second of the sharpest screen. */
 const REMEMBERED = 512;
@@ -48,7 +48,7 @@ export class ForwardedStream {
   constructor(
     private readonly receiver: Wire,
     payloadType: number,
-    readonly line: Line,
+    readonly capacity: DownlinkCapacity,
   ) {
     this.header = new RtpHeader({ ssrc: this.ssrc, payloadType });
   }
@@ -86,9 +86,9 @@ export class ForwardedStream {
       return packet?.sequence === sequence ? [packet] : [];
     });
     for (const packet of known) {
-      if (!packet.isLost) this.line.noteLost();
+      if (!packet.isLost) this.capacity.noteLost();
       packet.isLost = true;
-      if (this.line.takesRepeat()) this.write(packet);
+      if (this.capacity.takesRepeat()) this.write(packet);
     }
     return missed
       .filter((sequence) => !known.some((packet) => packet.sequence === sequence))

@@ -1,8 +1,8 @@
 import { expect, it } from "vitest";
 import { type RtcpPacket, RtpHeader, RtpPacket } from "werift";
+import { DownlinkCapacity } from "./downlink-capacity";
 import { type Layer, newLayer as layer, type Wire } from "./forwarded-stream";
 import { ForwardedTrack } from "./forwarded-track";
-import { Line } from "./line";
 
 interface Sent {
   sequence: number;
@@ -15,20 +15,20 @@ function camera() {
   const asked: RtcpPacket[] = [];
   const sent: Sent[] = [];
   const track = new ForwardedTrack({ sendRtp: () => {}, sendRtcp: (packet) => asked.push(packet) }, true);
-  const line = new Line();
+  const capacity = new DownlinkCapacity();
   const page: Wire = {
     sendRtp: (payload, { sequenceNumber: sequence, payloadType }) =>
       sent.push({ sequence, picture: payload.toString("hex"), payloadType }),
     sendRtcp: () => {},
   };
-  track.sendTo(page, 120, line);
+  track.sendTo(page, 120, capacity);
   /** Each picture carries a number of its own; whole pictures are told from changes by their first byte. */
   const film = (from: Layer, sequenceNumber: number, isWhole: boolean, number: number) => {
     const header = new RtpHeader({ sequenceNumber, timestamp: sequenceNumber * 3000, ssrc: from.ssrc });
     const descriptor = [0x90, 0x80, number];
     track.forward(from, new RtpPacket(header, Buffer.from([...descriptor, isWhole ? 0 : 1, 7])));
   };
-  return { track, page, line, asked, sent, film };
+  return { track, page, capacity, asked, sent, film };
 }
 
 it("changes to a larger picture at a whole one, without a gap and without the sender's numbers", () => {
@@ -60,11 +60,11 @@ it("sends again what got lost, and asks the sender once for what never arrived",
 });
 
 it("gives a slow line a smaller picture, and goes on with the large one until that begins", () => {
-  const { line, sent, film } = camera();
+  const { capacity, sent, film } = camera();
   const [small, large] = [layer(1, 0), layer(2, 1)];
   film(small, 10, true, 1);
   film(large, 500, true, 1);
-  line.smaller = 1;
+  capacity.smaller = 1;
   film(small, 11, false, 2);
   film(large, 501, false, 2);
   film(small, 12, true, 3);

@@ -11,8 +11,8 @@ import {
   type RtpPacket,
   Vp8RtpPayload,
 } from "werift";
+import type { DownlinkCapacity } from "./downlink-capacity";
 import { ForwardedStream, type Layer, type Wire } from "./forwarded-stream";
-import type { Line } from "./line";
 
 /** A size that stays away for that long is replaced by a smaller one. */
 const SILENCE_MS = 1000;
@@ -36,8 +36,8 @@ export class ForwardedTrack {
   ) {}
 
   /** Gives the number of the stream that begins. */
-  sendTo(receiver: Wire, payloadType: number, line: Line): number {
-    const stream = new ForwardedStream(receiver, payloadType, line);
+  sendTo(receiver: Wire, payloadType: number, capacity: DownlinkCapacity): number {
+    const stream = new ForwardedStream(receiver, payloadType, capacity);
     this.streams.set(receiver, stream);
     return stream.ssrc;
   }
@@ -71,14 +71,14 @@ export class ForwardedTrack {
         stream.changeTo(layer, header, now);
       }
       stream.send(header, body, now);
-      if (this.isVideo) stream.line.noteSent(now);
+      if (this.isVideo) stream.capacity.noteSent(now);
     }
   }
 
   /** The largest size that arrives and isn't too large for the page's line. */
-  private layerFor({ line }: ForwardedStream, now: number): Layer | undefined {
+  private layerFor({ capacity }: ForwardedStream, now: number): Layer | undefined {
     const arriving = this.layers.filter(({ lastAt }) => now - lastAt < SILENCE_MS);
-    const largest = (this.layers.at(-1)?.rank ?? 0) - line.smaller;
+    const largest = (this.layers.at(-1)?.rank ?? 0) - capacity.smaller;
     return arriving.findLast(({ rank }) => rank <= largest) ?? arriving[0];
   }
 

@@ -5,6 +5,7 @@
 import { type MediaDescription as Section, type SessionDescription, write } from "sdp-transform";
 import type { MediaConnection } from "../media/connection";
 import { EXTENSIONS } from "../media/uplink";
+import type { StreamName } from "./publication";
 
 /** The one format of each kind that calls use. */
 const CODECS: Readonly<Record<string, string>> = { audio: "opus", video: "vp8" };
@@ -21,7 +22,8 @@ export type SectionUse =
   | { kind: "empty" }
   /** The page sends. With `pauses` it sends next to nothing while nobody speaks. */
   | { kind: "incoming"; pauses: boolean }
-  | { kind: "outgoing"; ssrc: number; owner: string; stream: string; track: string };
+  /** The names are this end's own: a line break in one would add lines to the description. */
+  | { kind: "outgoing"; ssrc: number; owner: string; stream: StreamName; track: string };
 
 export function sends({ direction }: Section): boolean {
   return direction === "sendonly" || direction === "sendrecv";

@@ -92,9 +92,7 @@ export class MediaServer {
       return;
     }
     participant.attach(page);
-    const lastMessageSeq = participant.lastSequence;
-    const value = new ReconnectResponse({ serverInfo: SERVER, lastMessageSeq });
-    participant.send({ case: "reconnect", value });
+    participant.send({ case: "reconnect", value: new ReconnectResponse({ serverInfo: SERVER }) });
     room.tellEverything(participant);
   }
 
@@ -128,7 +126,7 @@ export class MediaServer {
   remove(name: string, identity: string, reason = DisconnectReason.PARTICIPANT_REMOVED): void {
     const room = this.rooms.get(name);
     const participant = room?.participants.get(identity);
-    if (participant) room?.leave(participant, reason);
+    if (participant) void room?.leave(participant, reason);
   }
 
   closeRoom(name: string): void {

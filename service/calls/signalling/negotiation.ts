@@ -37,13 +37,11 @@ export interface Answered {
   freed: number;
 }
 
-type Events = Pick<ConnectionEvents, "onData" | "onFailure">;
-
 export class Negotiation {
   private media: Media | null = null;
   private readonly received = new Map<string, Received>();
 
-  constructor(private readonly events: Events) {}
+  constructor(private readonly onFailure: ConnectionEvents["onFailure"]) {}
 
   async answer(
     offer: Description,
@@ -122,10 +120,6 @@ export class Negotiation {
     this.media?.uplink.remove(info.mid);
   }
 
-  sendData(channel: number, bytes: Buffer): void {
-    this.media?.connection.sendData(channel, bytes);
-  }
-
   get packetsHeard(): number {
     return this.media?.connection.packetsHeard ?? 0;
   }
@@ -142,7 +136,7 @@ export class Negotiation {
       return this.media;
     }
     const connection = await MediaConnection.open(end, {
-      ...this.events,
+      onFailure: this.onFailure,
       onRtp: (packet) => this.media?.uplink.receive(packet),
       onRtcp: (packet) => {
         this.media?.uplink.receiveReport(packet);

@@ -1,7 +1,6 @@
 /** One page in a call's room: what it says over its socket, what it publishes, and what it gets. */
 import {
   type AddTrackRequest,
-  DataPacket,
   type DisconnectReason,
   LeaveRequest,
   LeaveRequest_Action,
@@ -17,34 +16,36 @@ import {
   SignalRequest,
   SignalResponse,
   TrackPublishedResponse,
+  type TrackSource,
   TrackUnpublishedResponse,
   type UpdateSubscription,
 } from "@livekit/protocol";
 import type { WebSocket } from "ws";
 import type { Guest, MediaRights } from "./guest";
 import { Negotiation, type Offered } from "./negotiation";
-import { Publication } from "./publication";
+import { isPublishable, Publication } from "./publication";
 import { newSid } from "./sid";
 
 /** What a participant has to do with the others. */
 export interface Company {
   /** Everything that the others publish. */
   offeredTo(participant: Participant): readonly Offered[];
-  /** Tells everybody how the participant is now. */
+  /** Tells everybody how the participant is now, but not without end. */
   tell(participant: Participant): void;
   /** As `tell`, after something has begun or ended that the others receive. */
   tellTracks(participant: Participant): void;
-  pass(packet: DataPacket, from: Participant, channel: number): void;
+  /** Whether the others can bear one more track of theirs so soon. */
+  takesTrack(participant: Participant): boolean;
   leave(participant: Participant): void;
 }
 
 type Message = SignalResponse["message"];
 
+const MOST_ALIKE = 2;
+
 export class Participant {
   readonly sid = newSid("PA_");
   readonly publications = new Map<string, Publication>();
-  /** Of the last reliable message, by which a page that comes back knows what it missed. */
-  lastSequence = 0;
   /** When its socket was lost. The page may come back. */
   lostAt: number | null = null;
   private readonly joinedAt = Date.now();
@@ -63,27 +64,25 @@ export class Participant {
     private readonly report: (error: unknown) => void,
   ) {
     this.rights = guest.rights;
-    this.negotiation = new Negotiation({
-      onData: (channel, bytes) => this.inTurn(() => this.passData(channel, bytes)),
-      onFailure: report,
-    });
+    this.negotiation = new Negotiation(report);
     this.attach(socket);
   }
 
   describe(isHere: boolean): ParticipantInfo {
     const { identity, name, metadata } = this.guest;
     const { mayPublish } = this.rights;
+    const published = [...this.publications.values()].filter(({ media }) => media);
     return new ParticipantInfo({
       identity,
       name,
       metadata,
       sid: this.sid,
       state: isHere ? ParticipantInfo_State.ACTIVE : ParticipantInfo_State.DISCONNECTED,
-      tracks: [...this.publications.values()].map(({ info }) => info),
+      tracks: published.map(({ info }) => info),
       joinedAt: BigInt(Math.floor(this.joinedAt / 1000)),
       joinedAtMs: BigInt(this.joinedAt),
       version: ++this.version,
-      isPublisher: this.publications.size > 0,
+      isPublisher: published.length > 0,
       permission: new ParticipantPermission({
         canSubscribe: true,
         canPublish: mayPublish,
@@ -177,12 +176,22 @@ export class Participant {
     if (this.negotiation.isBehind(this.wanted())) this.askOffer();
   }
 
+  /** Whoever hears nothing of their request is told by their page that the device couldn't be started. */
   private publish(request: AddTrackRequest): void {
-    if (!this.rights.mayPublish) return;
+    if (!this.rights.mayPublish || !isPublishable(request)) return;
+    if (!this.makeRoom(request.source) || !this.company.takesTrack(this)) return;
     const publication = new Publication(request);
     const { cid, info } = publication;
     this.publications.set(info.sid, publication);
     this.send({ case: "trackPublished", value: new TrackPublishedResponse({ cid, track: info }) });
+  }
+
+  /** The next camera may come before the last one has gone. */
+  private makeRoom(source: TrackSource): boolean {
+    const alike = [...this.publications.values()].filter(({ info }) => info.source === source);
+    if (alike.length < MOST_ALIKE) return true;
+    const given = alike.find(({ media }) => !media);
+    return given !== undefined && this.publications.delete(given.info.sid);
   }
 
   private mute({ sid, muted }: MuteTrackRequest): void {
@@ -246,19 +255,6 @@ export class Participant {
   private choose({ trackSids, subscribe }: UpdateSubscription): void {
     for (const trackSid of trackSids) this.choices.set(trackSid, subscribe);
     this.catchUp();
-  }
-
-  private passData(channel: number, bytes: Buffer): void {
-    if (!this.rights.mayPublish) return;
-    const packet = DataPacket.fromBinary(bytes);
-    packet.participantSid = this.sid;
-    packet.participantIdentity = this.guest.identity;
-    if (packet.sequence > 0) this.lastSequence = packet.sequence;
-    this.company.pass(packet, this, channel);
-  }
-
-  sendData(channel: number, bytes: Buffer): void {
-    this.negotiation.sendData(channel, bytes);
   }
 
   get packetsHeard(): number {

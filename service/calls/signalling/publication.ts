@@ -1,4 +1,7 @@
-/** What somebody in a call publishes: announced first, and there as soon as an offer carries it. */
+/**
+ * What somebody in a call publishes: announced first, and there as soon as an offer carries it. All the others take part in
+ * it, so that it is kept to what calls consist of.
+ */
 import {
   type AddTrackRequest,
   SimulcastCodecInfo,
@@ -8,6 +11,21 @@ import {
 } from "@livekit/protocol";
 import type { ForwardedTrack } from "../media/forwarded-track";
 import { newSid } from "./sid";
+
+const TYPES = new Map([
+  [TrackSource.CAMERA, TrackType.VIDEO],
+  [TrackSource.MICROPHONE, TrackType.AUDIO],
+  [TrackSource.SCREEN_SHARE, TrackType.VIDEO],
+  [TrackSource.SCREEN_SHARE_AUDIO, TrackType.AUDIO],
+]);
+/** In bytes, with all the names in it. Pages need a few hundred. */
+const LONGEST_REQUEST = 2048;
+
+export function isPublishable(request: AddTrackRequest): boolean {
+  return TYPES.get(request.source) === request.type && request.toBinary().length <= LONGEST_REQUEST;
+}
+
+export type StreamName = "camera" | "screen";
 
 export class Publication {
   readonly info: TrackInfo;
@@ -33,7 +51,6 @@ export class Publication {
       width: request.width,
       height: request.height,
       source: request.source,
-      stream: request.stream,
       stereo: request.stereo,
       encryption: request.encryption,
       audioFeatures: request.audioFeatures,
@@ -53,8 +70,7 @@ export class Publication {
   }
 
   /** What belongs together comes in one stream, so that sound and picture keep step. */
-  get stream(): string {
-    const isOfScreen = this.info.source >= TrackSource.SCREEN_SHARE;
-    return this.info.stream || (isOfScreen ? "screen" : "camera");
+  get stream(): StreamName {
+    return this.info.source >= TrackSource.SCREEN_SHARE ? "screen" : "camera";
   }
 }

@@ -3,7 +3,6 @@ import {
   ConnectionQuality,
   ConnectionQualityInfo,
   ConnectionQualityUpdate,
-  type DataPacket,
   type DisconnectReason,
   type ParticipantInfo,
   ParticipantUpdate,
@@ -11,6 +10,7 @@ import {
   SpeakerInfo,
   SpeakersChanged,
 } from "@livekit/protocol";
+import { Limits } from "../../limits";
 import type { Offered } from "./negotiation";
 import type { Company, Participant } from "./participant";
 import { newSid } from "./sid";
@@ -23,6 +23,8 @@ const SPEAKING_LEVEL = 0.6;
 const RETURN_MS = 15_000;
 /** A page that is still there says something over its other connection meanwhile. */
 const SILENCE_MS = 4000;
+/** Each track that begins or ends makes the others agree on their connections anew. Who comes back counts on. */
+const PUBLISHING = { times: 30, withinMs: 60_000 };
 
 export class Room implements Company {
   readonly sid = newSid("RM_");
@@ -36,6 +38,9 @@ export class Room implements Company {
   private readonly unheard = new Set<Participant>();
   /** Since their socket was lost. */
   private readonly absences = new Map<Participant, Silence>();
+  private readonly publishing = new Limits(Date.now);
+  /** Of whom the others were told since the last look, and whether there is more to tell. */
+  private readonly told = new Map<Participant, boolean>();
   private readonly timer = setInterval(() => this.look(), LOOK_EVERY_MS);
   private knownSharers = "";
 
@@ -57,7 +62,7 @@ export class Room implements Company {
     const { identity } = participant.guest;
     this.participants.set(identity, participant);
     this.gone.delete(identity);
-    this.tell(participant);
+    this.tellNow(participant);
   }
 
   /** Tells a page whose socket was away how everybody is, and who has left meanwhile. */
@@ -87,27 +92,30 @@ export class Room implements Company {
     );
   }
 
+  takesTrack({ guest }: Participant): boolean {
+    return this.publishing.count(guest.identity, PUBLISHING) === 0;
+  }
+
+  /** Of somebody who turns their microphone on and off without end, the others hear once with each look. */
   tell(participant: Participant): void {
+    const isNews = !this.told.has(participant);
+    this.told.set(participant, !isNews);
+    if (isNews) this.tellNow(participant);
+  }
+
+  private tellNow(participant: Participant): void {
     const isHere = this.has(participant);
     const value = new ParticipantUpdate({ participants: [participant.describe(isHere)] });
     for (const other of this.participants.values()) other.send({ case: "update", value });
   }
 
   tellTracks(participant: Participant): void {
-    this.tell(participant);
+    this.tellNow(participant);
     for (const other of this.others(participant)) other.catchUp();
     const sharers = this.sharers.join();
     if (sharers === this.knownSharers) return;
     this.knownSharers = sharers;
     this.events.onScreens();
-  }
-
-  pass(packet: DataPacket, from: Participant, channel: number): void {
-    const { destinationIdentities: meant } = packet;
-    const bytes = Buffer.from(packet.toBinary());
-    for (const other of this.others(from)) {
-      if (meant.length === 0 || meant.includes(other.guest.identity)) other.sendData(channel, bytes);
-    }
   }
 
   /** Settles when nothing is left of the participant's connection. */
@@ -120,6 +128,7 @@ export class Room implements Company {
       this.silences.delete(participant);
       this.unheard.delete(participant);
       this.absences.delete(participant);
+      this.told.delete(participant);
       this.tellTracks(participant);
       if (this.participants.size === 0) {
         clearInterval(this.timer);
@@ -138,6 +147,8 @@ export class Room implements Company {
   }
 
   private look(): void {
+    for (const [participant, hasMore] of this.told) if (hasMore) this.tellNow(participant);
+    this.told.clear();
     this.tellSpeakers();
     for (const participant of this.participants.values()) {
       participant.repeatMutes();
@@ -150,7 +161,7 @@ export class Room implements Company {
     const { lostAt, packetsHeard } = participant;
     if (lostAt === null) return void this.absences.delete(participant);
     const isSilent = silenceIn(this.absences, participant).measure(packetsHeard) > SILENCE_MS;
-    if (isSilent || Date.now() - lostAt > RETURN_MS) this.leave(participant);
+    if (isSilent || Date.now() - lostAt > RETURN_MS) void this.leave(participant);
   }
 
   /** The others see why somebody's picture stands still. */

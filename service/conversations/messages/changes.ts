@@ -8,7 +8,7 @@ import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { clearMessage, keepMentions, putOnShelf, shelfOf, takeOffShelf } from "./keep-message";
 import { messageGone } from "./message-gone";
-import { checkNewReaction } from "./reactions";
+import { checkNewReaction, reactionKinds } from "./reactions";
 import { addWords, removeWords } from "./words";
 
 /** Throws unless this member may change the message so. There are rights only in a community's channel. */
@@ -63,7 +63,7 @@ function checkReaction(
 ): void {
   if (!add) return;
   const { changesOf, conversations } = conversationTables(service);
-  const isJoining = changesOf.count({ target: target.id, kind: `reaction ${emoji}` }) > 0;
+  const isJoining = reactionKinds(emoji).some((kind) => changesOf.count({ target: target.id, kind }) > 0);
   if (!isJoining && rights && !rights.has("messages.react")) throw refusal("reactions_not_allowed");
   const orgId = conversations.get(target.conversationId)?.orgId ?? null;
   checkNewReaction(service, emoji, { target: target.id, userId, orgId });
@@ -115,8 +115,9 @@ function changeText(service: Service, target: MessageRecord, { text, mentions }:
   keepMentions(service, changed, target);
 }
 
-function kindOf({ type, emoji }: MessagePayload): string {
-  return type === "reaction" ? `reaction ${emoji}` : type;
+function kindOf({ type, emoji = "" }: MessagePayload): string {
+  const [kind = type] = type === "reaction" ? reactionKinds(emoji) : [];
+  return kind;
 }
 
 function takesBack({ type, add, pinned, choices = [] }: MessagePayload): boolean {
@@ -136,11 +137,15 @@ export function note(
   isTakenBack = false,
 ): void {
   const { changes } = conversationTables(service);
+  const { type, emoji = "" } = event.payload;
   // A pin belongs to the message, everything else to whoever did it.
-  const id = [target, kind, ...(kind === "pin" ? [] : [event.senderUserId])].join(" ");
+  const idAs = (one: string) => [target, one, ...(one === "pin" ? [] : [event.senderUserId])].join(" ");
+  const id = idAs(kind);
+  const earlier = type === "reaction" ? reactionKinds(emoji).slice(1) : [];
+  for (const other of earlier) changes.remove(idAs(other));
   if (isTakenBack) changes.remove(id);
   else {
-    const reactedBy = event.payload.type === "reaction" ? event.senderUserId : undefined;
+    const reactedBy = type === "reaction" ? event.senderUserId : undefined;
     changes.put({ id, conversationId: event.conversationId, target, kind, reactedBy, event });
   }
 }

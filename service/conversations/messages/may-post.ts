@@ -1,5 +1,7 @@
 /** Whether somebody may send what they send, in the place where they send it. */
-import type { MessagePayload } from "../../../contract/messages/message-payload";
+
+import type { MessagePayload, PollDefinition } from "../../../contract/messages/message-payload";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { ApiFailure } from "../../failure";
 import { isLeftAlone } from "../../people/gone";
 import type { Access } from "../../rights/access";
@@ -18,9 +20,16 @@ import { seenMessage, type Viewer, viewerOf } from "./seen-messages";
 
 export function checkMessage(service: Service, access: Access, payload: MessagePayload): void {
   checkHolds(service, access);
+  if (payload.poll) checkPoll(payload.poll);
   checkPlace(service, access, payload);
   const { channel } = access.conversation;
   if (channel) checkSlowMode(service, access, channel);
+}
+
+function checkPoll({ question, options }: PollDefinition): void {
+  if ([question, ...options.map(({ text }) => text)].every(isVisibleText)) return;
+  const message = "A poll needs a question and answers that people can see.";
+  throw new ApiFailure(400, "invalid_payload", message);
 }
 
 /** What holds for programs as well: they are no newcomers, and don't write more than they are asked to. */

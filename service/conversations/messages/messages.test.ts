@@ -143,9 +143,9 @@ test("times never repeat and never go back, whatever the clock does", async () =
     times.push(...replies.map(({ body }) => body.serverTs).sort());
   };
   await write(5);
-  service.pass(-3_600_000);
+  await service.pass(-3_600_000);
   await write(5);
-  service.pass(3_600_000);
+  await service.pass(3_600_000);
   expect(times).toEqual([...new Set(times)].sort());
 });
 

@@ -1,9 +1,12 @@
 /** What people may say for themselves, and nothing beside it. */
+
 import {
   type MessagePayload,
   readMessagePayload,
   stripBotFields,
 } from "../../../contract/messages/message-payload";
+import { isEmoji } from "../../../contract/text/emoji";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { ApiFailure } from "../../failure";
 
 type Member = keyof MessagePayload;
@@ -51,7 +54,10 @@ export function readPayload(cls: "message" | "control", raw: object): MessagePay
   return keep(payload, (member) => members.some((known) => known === member));
 }
 
-function readText(payload: MessagePayload): MessagePayload {
+function readText(given: MessagePayload): MessagePayload {
+  const { animoji } = given;
+  // Drawn in huge letters, anything else would bury the messages around it.
+  const payload = { ...given, animoji: animoji && isEmoji(animoji) ? animoji : undefined };
   const isEmpty = !payload.text?.trim() && !CONTENT.some((member) => hasContent(payload[member]));
   if (isEmpty) throw new ApiFailure(400, "empty_message", "There is nothing in that message.");
   return stripBotFields(
@@ -60,7 +66,8 @@ function readText(payload: MessagePayload): MessagePayload {
 }
 
 function hasContent(value: unknown): boolean {
-  return Array.isArray(value) ? value.length > 0 : value !== undefined && value !== "";
+  if (typeof value === "string") return isVisibleText(value);
+  return Array.isArray(value) ? value.length > 0 : value !== undefined;
 }
 
 function keep(payload: MessagePayload, isKept: (member: string) => boolean): MessagePayload {

@@ -11,7 +11,7 @@ import type { Routes } from "../../router";
 import type { Service } from "../../service";
 import { announceTo } from "../announce";
 import { type Audience, audienceInPassing, audienceOf } from "../audience";
-import { isShownTo, withWord } from "../first-word";
+import { accessAfterMessage, isShownTo } from "../first-message";
 import { slowFlood } from "../floods";
 import { queueUp } from "../queue";
 import type { EventRecord, MessageRecord } from "../records";
@@ -70,7 +70,7 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
   const before = memberAccess(service, post.conversationId, user.id);
   service.limits.attempt(`${post.cls} ${user.id}`, FLOOD[post.cls]);
   const payload = withinTime(service, post.conversationId, readPayload(post.cls, post.payload));
-  const access = withWord(service, before, payload);
+  const access = accessAfterMessage(service, before, payload);
   if (post.cls === "message") checkMessage(service, access, payload);
   const target = post.cls === "control" ? checkControl(service, access, payload) : undefined;
   const audience = audienceFor(service, access, post, payload, target);

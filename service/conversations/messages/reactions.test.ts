@@ -1,9 +1,11 @@
+import { join } from "node:path";
+import Libsql from "libsql";
 import { expect, test } from "vitest";
+import { isEmoji } from "../../../contract/text/emoji";
 import { emojiData } from "../../../scripts/emoji-data.mjs";
 import { newPerson, type Person } from "../../testing/people";
 import { serviceForFile } from "../../testing/running";
 import { ask, newCommunity, post, say } from "../../testing/talk";
-import { isEmoji } from "./reactions";
 
 const service = await serviceForFile();
 const ada = await newPerson(service, "Ada");
@@ -47,4 +49,51 @@ test("a message takes emoji that exist, and not without end from one person", as
   for (const face of faces) statuses.push((await react(face)).status);
   expect(statuses).toEqual([...faces.slice(1).map(() => 200), 403]);
   expect((await post(service, ada, general, { type: "reaction", target, emoji: "👍" })).status).toBe(200);
+});
+
+test("an emoji is the same with and without the mark for its picture", async () => {
+  const community = await newCommunity(service, ada, "Cleo");
+  const [cleo] = community.members as [Person];
+  const { general = "" } = community.channels;
+  const target = await say(service, ada, general, "Hello");
+  const react = (emoji: string, add = true) =>
+    say(service, cleo, general, { type: "reaction", target, emoji, add });
+  const reactions = async () => {
+    const { changes } = await ask(service, ada, `GET /v2/conversations/${general}/messages`);
+    return changes.map(({ payload }: { payload: { emoji: string } }) => payload.emoji);
+  };
+  await react("❤️");
+  await react("❤");
+  expect(await reactions()).toHaveLength(1);
+  await react("❤️", false);
+  expect(await reactions()).toEqual([]);
+
+  await react("❤️");
+  await service.restart(() => {
+    const database = new Libsql(join(service.data, "service.db"));
+    const asBefore = "replace(id, '❤', '❤️')";
+    const kind = "json_object('id', replace(id, '❤', '❤️'), 'kind', 'reaction ❤️')";
+    database.exec(
+      `UPDATE changes SET record = json_patch(record, ${kind}), id = ${asBefore} WHERE id LIKE '%❤%'`,
+    );
+    database.close();
+  });
+  await react("❤", false);
+  expect(await reactions()).toEqual([]);
+});
+
+test("a large emoji is one emoji, and anything else a text", async () => {
+  const { channels } = await newCommunity(service, ada);
+  const { general = "" } = channels;
+  const text = "AAA\nAAA";
+  await say(service, ada, general, { type: "text", text: "❤️", animoji: "❤️" });
+  await say(service, ada, general, { type: "text", text, animoji: text });
+  const { messages } = await ask(service, ada, `GET /v2/conversations/${general}/messages`);
+  const payloads = messages.map(({ payload }: { payload: object }) => payload);
+  expect(payloads).toEqual(
+    expect.arrayContaining([
+      { type: "text", text: "❤️", animoji: "❤️" },
+      { type: "text", text },
+    ]),
+  );
 });

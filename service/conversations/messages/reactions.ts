@@ -1,23 +1,20 @@
 /** Which reactions a message takes: emoji that exist, or those of its community, and so many from one person. */
 import { parseLoneShortcode } from "../../../contract/messages/expression-rules";
+import { bareEmoji, completeEmoji, isEmoji } from "../../../contract/text/emoji";
 import { hasEmoji } from "../../expressions/expressions";
-
 import { ApiFailure } from "../../failure";
 import type { Service } from "../../service";
 import { conversationTables } from "../tables";
 
 const MOST_OF_ONE_PERSON = 20;
 
-// biome-ignore lint/complexity/useRegexLiterals: the compiler's language level has no such flag yet
-const EMOJI = new RegExp("^\\p{RGI_Emoji}$", "v");
-
-/** Keyboards differ in the signs that ask for the picture of a symbol, and leave them out or put in too many. */
-export function isEmoji(text: string): boolean {
-  const plain = text.replaceAll("\uFE0F", "");
-  const complete = plain
-    .replace(/(?!\p{Emoji_Presentation})\p{Extended_Pictographic}(?!\p{Emoji_Modifier})/gu, "$&\uFE0F")
-    .replace(/^([\d#*])\u20E3$/, "$1\uFE0F\u20E3");
-  return EMOJI.test(complete);
+/**
+ * Under which reactions with this emoji are kept, however a keyboard writes it. New ones go under the first; those of
+ * earlier versions have kept the mark for a picture.
+ */
+export function reactionKinds(emoji: string): string[] {
+  const forms = new Set([bareEmoji(emoji), completeEmoji(emoji), emoji]);
+  return Array.from(forms, (form) => `reaction ${form}`);
 }
 
 /** As a message from another time may have it, whose community may have other emoji by now. */

@@ -2,6 +2,7 @@
  * Finds messages by the words in them, without looking through the messages. An entry is nothing but its id, which says
  * where, which word and when: in this order the newest message with a word is one step away.
  */
+import { foldText } from "../../../contract/text/searching";
 import { digest } from "../../secrets";
 import type { Service } from "../../service";
 import type { EventRecord } from "../records";
@@ -17,17 +18,44 @@ const PLACE_LENGTH = 11;
 const UNSPACED = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]/u;
 const segmenter = new Intl.Segmenter(undefined, { granularity: "word" });
 
-export function wordsOf(text: string): string[] {
-  const start = text.slice(0, MOST_WORDS * LONGEST_WORD).toLowerCase();
+/** As searches compare them, without their accents. */
+function wordsOf(text: string): string[] {
+  const start = text.slice(0, MOST_WORDS * LONGEST_WORD);
   const words = UNSPACED.test(start)
     ? Array.from(segmenter.segment(start)).flatMap(({ segment, isWordLike }) => (isWordLike ? [segment] : []))
     : (start.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []);
-  return [...new Set(words.map((word) => word.slice(0, LONGEST_WORD)))].slice(0, MOST_WORDS);
+  const folded = words.map((word) => foldText(word).slice(0, LONGEST_WORD));
+  return [...new Set(folded.filter(Boolean))].slice(0, MOST_WORDS);
 }
 
 function wordTables({ store }: Service) {
   const words = store.largeTable<{ id: string }>("words");
   return { words, inOrder: words.index("id") };
+}
+
+/** So many entries are read at once. */
+const PORTION = 10_000;
+
+/** Earlier versions kept the accents of the words, by which no search finds them any more. */
+export function foldKeptWords(service: Service): void {
+  const { store } = service;
+  const forms = store.table<{ id: string }>("word_forms");
+  if (forms.get("folded")) return;
+  store.together(() => {
+    const { words, inOrder } = wordTables(service);
+    let portion = inOrder.list({}, { limit: PORTION });
+    while (portion.length > 0) {
+      for (const { id } of portion) {
+        const word = id.slice(PLACE_LENGTH + 1, -TIME_LENGTH - 1);
+        const folded = foldText(word);
+        if (folded === word) continue;
+        words.remove(id);
+        words.put({ id: `${id.slice(0, PLACE_LENGTH)} ${folded} ${id.slice(-TIME_LENGTH)}` });
+      }
+      portion = inOrder.list({}, { after: portion.at(-1), limit: PORTION });
+    }
+    forms.put({ id: "folded" });
+  });
 }
 
 type Lane = Pick<EventRecord, "conversationId" | "onlyFor">;

@@ -118,7 +118,7 @@ test("a program without a server signs in by PKCE, and nobody else can use its c
   const unproven = trade(client, oauth.None(), await decide(client), oauth.nopkce);
   await expect(unproven).rejects.toMatchObject({ error: "invalid_client" });
   const late = await decide(client);
-  service.pass(61_000);
+  await service.pass(61_000);
   const proof = oauth.ClientSecretPost(secret);
   await expect(trade(client, proof, late, oauth.nopkce)).rejects.toMatchObject({ error: "invalid_grant" });
   const { clientSecret } = await ask(service, ada, `POST /v2/developer/apps/${client.client_id}/secret`);

@@ -77,7 +77,7 @@ test("people hear when a bot is away, or doesn't answer in time", async () => {
   const page = await listen(service, ben);
   await run(ben, bot);
   const { id } = await nextInteraction(service, bot);
-  service.pass(4 * 60_000);
+  await service.pass(4 * 60_000);
   const told = { interactionId: id, content: "No answer came. Try again later." };
   await expect.poll(() => page.heard("interaction.reply")).toContainEqual(expect.objectContaining(told));
   const place = `POST /v2/bot/interactions/${id}/reply`;
@@ -137,8 +137,10 @@ test("only whom it is for can add a bot, and its token works until there is a ne
   });
   expect(await install(ada)).toMatchObject({ body: { installed: false } });
 
-  const waiting = asBot(service, bot, "GET /v2/bot/interactions?wait=1");
+  await asBot(service, bot, "PUT /v2/bot/commands", { commands: [ROLL] });
+  const waiting = asBot(service, bot, "GET /v2/bot/interactions?wait=20");
   const { token } = await ask(service, ben, `POST /v2/developer/bots/${bot.id}/token`);
+  await run(ben, bot);
   expect((await waiting).status).toBe(401);
   expect((await asBot(service, bot, "PUT /v2/bot/commands", { commands: [] })).status).toBe(401);
   expect((await asBot(service, { token }, "PUT /v2/bot/commands", { commands: [] })).status).toBe(200);

@@ -7,6 +7,7 @@ import {
   LONGEST_BOT_DESCRIPTION,
   LONGEST_BOT_SEARCH,
 } from "../../../contract/bots/bot-categories";
+import { everyWordFinder } from "../../../contract/text/searching";
 import type { UserRecord } from "../../accounts/records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
@@ -86,14 +87,14 @@ const ORDERS: Readonly<Record<BotDirectorySort, (one: Listed, other: Listed) => 
 
 /** A bot that has been made private stays away until it is public again. */
 function findListed(service: Service, words: string, category: string | null): Listed[] {
+  const isFound = everyWordFinder(words);
   return ownBotTable(service)
     .filter(({ isPublic, listing }) => isPublic && listing?.listed === true)
     .flatMap((bot) => {
       const { listing } = bot;
       const user = service.users.get(bot.id);
       if (!listing || !user || (category !== null && listing.category !== category)) return [];
-      const text = [user.displayName, user.username, listing.description].join("\n").toLowerCase();
-      if (!words.split(/\s+/).every((word) => text.includes(word))) return [];
+      if (!isFound(user.displayName, user.username, listing.description)) return [];
       return { bot, listing, user, installCount: countCommunities(service, bot) };
     });
 }

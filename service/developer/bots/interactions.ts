@@ -14,7 +14,7 @@ import { describePost, postBody } from "../../webhooks/post-body";
 import { type OwnBotRecord, ownBotTable, signedInBot } from "./bot-records";
 import { optionProblem, optionValues } from "./command-form";
 import { isWithin } from "./commands";
-import { deskOf, type Interaction } from "./desk";
+import { type Interaction, pendingInteractionsOf } from "./pending-interactions";
 
 const QUESTIONS = { times: 20, withinMs: 60_000 };
 const LONGEST_WAIT_S = 30;
@@ -36,7 +36,7 @@ const answerBody = v.object({
 type AnswerBody = v.InferOutput<typeof answerBody>;
 
 export function interactionRoutes(service: Service): Routes {
-  const desk = deskOf(service);
+  const pending = pendingInteractionsOf(service);
   return {
     "POST /v2/interactions": async (call) => {
       const { channelId, botId, command: name, options } = await call.json(askBody);
@@ -54,8 +54,8 @@ export function interactionRoutes(service: Service): Routes {
         orgId !== null && orgTables(service).members.get(orgMemberId(orgId, id)) !== undefined;
       const problem = optionProblem(command, options, isMember);
       if (problem) throw new ApiFailure(400, "invalid_options", problem);
-      if (!desk.isThere(botId)) throw isAway(service, botId);
-      desk.ask({ botId, userId: user.id, channelId, command: name, options });
+      if (!pending.isThere(botId)) throw isAway(service, botId);
+      pending.ask({ botId, userId: user.id, channelId, command: name, options });
       return { ok: true };
     },
 
@@ -63,10 +63,10 @@ export function interactionRoutes(service: Service): Routes {
       const { socket } = call.request;
       const seconds = Number(call.url.searchParams.get("wait")) || 0;
       const waitMs = Math.min(Math.max(seconds, 0), LONGEST_WAIT_S) * 1000;
-      await desk.news(signedInBot(service, call).id, waitMs, socket);
+      await pending.news(signedInBot(service, call).id, waitMs, socket);
       // Its token may have been replaced meanwhile. And nobody is left to hear what is sent to a closed connection.
       const bot = signedInBot(service, call);
-      const news = socket.destroyed ? [] : desk.take(bot.id);
+      const news = socket.destroyed ? [] : pending.take(bot.id);
       // Nor does it learn what was said to it where it isn't any more.
       const meant = news.filter(({ channelId }) => isWithin(service, bot, channelId));
       return { interactions: meant.flatMap((interaction) => describe(service, interaction)) };
@@ -75,7 +75,7 @@ export function interactionRoutes(service: Service): Routes {
     "POST /v2/bot/interactions/:interaction/reply": async (call) => {
       const body = await call.json(answerBody);
       const bot = signedInBot(service, call);
-      const interaction = desk.get(call.param("interaction"));
+      const interaction = pending.get(call.param("interaction"));
       if (interaction?.botId !== bot.id) {
         const message = "Nobody waits for this answer any more. A bot has three minutes for it.";
         throw new ApiFailure(404, "interaction_over", message);
@@ -128,7 +128,7 @@ function whisper(service: Service, interaction: Interaction, content: string): v
 
 /** Whoever has waited in vain is told so. */
 export function endOldInteractions(service: Service): void {
-  for (const interaction of deskOf(service).clear()) {
+  for (const interaction of pendingInteractionsOf(service).clear()) {
     whisper(service, interaction, "No answer came. Try again later.");
   }
 }

@@ -2,7 +2,6 @@ import { randomUUID } from "node:crypto";
 import * as v from "valibot";
 import { expect, test } from "vitest";
 import {
-  DISCORD_IMPORT_DEFAULTS,
   DiscordImport,
   DiscordImportItem,
   DiscordPreview,
@@ -20,8 +19,9 @@ const ada = await newPerson(service, "Ada");
 
 const refusal = async (person: Person, route: string, body: object) =>
   (await request(service.origin, route, body, person.token)).code;
+const everything = { icon: true, roles: true, rolePermissions: false, channels: true, emojis: true };
 const begin = async (connectionId: string, destination: object, options = {}) => {
-  const body = { connectionId, destination, options: { ...DISCORD_IMPORT_DEFAULTS, ...options } };
+  const body = { connectionId, destination, options: { ...everything, ...options } };
   return v.parse(DiscordImport, (await ask(service, ada, "POST /v1/discord/imports", body)).import);
 };
 const look = async (id: string) => {
@@ -83,7 +83,7 @@ test("an import that is asked for twice, and breaks off in the middle, makes one
   expect([channels.length, channels[0].categoryName]).toEqual([40, "Floor 1"]);
   expect((await ask(service, ada, `GET /v1/orgs/${orgId}/roles`)).roles).toHaveLength(8);
 
-  service.pass(11 * 60_000);
+  await service.pass(11 * 60_000);
   expect((await begin(connectionId, { name: "Owls" })).id).not.toBe(id);
 });
 

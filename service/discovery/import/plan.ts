@@ -1,6 +1,7 @@
 /** What an import would make of a Discord server, item by item. */
-import { nameProblem } from "../../../contract/accounts/name-rules";
+import { nameProblem, soundRoleName } from "../../../contract/accounts/name-rules";
 import type { DiscordItemKind } from "../../../contract/communities/import-records";
+import { cutText } from "../../../contract/text/cutting";
 import type { OtherServer } from "./servers";
 
 export interface PlannedItem {
@@ -25,7 +26,8 @@ const LONGEST: Partial<Record<DiscordItemKind, number>> = { role: 40, category: 
 
 /** What something of there is called here. */
 export function nameHere(kind: DiscordItemKind, name: string): string {
-  const shortened = [...name].slice(0, LONGEST[kind]).join("").trim();
+  const sound = kind === "role" ? soundRoleName(name.trim()) : name.trim();
+  const shortened = cutText(sound, LONGEST[kind] ?? sound.length).trimEnd();
   return kind === "emoji" ? shortened.toLowerCase() : shortened;
 }
 

@@ -1,6 +1,7 @@
 /** Looking through the collection, and what each person has taken from it. */
 import * as v from "valibot";
-import { COLLECTIBLE_CATEGORIES } from "../../../contract/people/people-records";
+import { COLLECTIBLE_CATEGORIES } from "../../../contract/people/collectible-records";
+import { textFinder } from "../../../contract/text/searching";
 import { DAY_MS } from "../../../contract/time/durations";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
@@ -24,7 +25,7 @@ const RECENT_MS = 30 * DAY_MS;
 
 const query = v.object({
   category: v.picklist(COLLECTIBLE_CATEGORIES),
-  q: v.optional(v.pipe(v.string(), v.trim(), v.toLowerCase()), ""),
+  q: v.optional(v.string(), ""),
   filter: v.optional(v.picklist(["all", "owned", "unowned", "favorites", "recent"]), "all"),
   limit: v.optional(v.pipe(v.string(), v.regex(/^\d{1,3}$/), v.transform(Number)), "24"),
   after: v.optional(v.string()),
@@ -54,9 +55,10 @@ export function collectibleRoutes(service: Service): Routes {
         throw new ApiFailure(400, "invalid_request", "There is no such part of the collection.");
       const { category, q, filter, limit, after } = asked.output;
       const owned = new Map(inventoryOf(service, user.id).map((record) => [record.collectibleId, record]));
+      const isFound = textFinder(q);
       const items = COLLECTION.filter((item) => {
         const record = owned.get(item.id);
-        if (item.category !== category || !item.name.toLowerCase().includes(q)) return false;
+        if (item.category !== category || !isFound(item.name)) return false;
         if (filter === "unowned") return !record;
         if (filter === "favorites") return record?.isFavorite === true;
         if (filter === "recent") return record !== undefined && record.acquiredAt > service.now() - RECENT_MS;

@@ -1,10 +1,10 @@
 /** The collectibles that people can wear. All are free, and all are drawn from their recipe or by the project. */
 import { createHash } from "node:crypto";
-import type { Collectible, CollectibleCatalogItem } from "../../../contract/people/people-records";
+import type { Collectible, CollectibleCatalogItem } from "../../../contract/people/collectible-records";
 import { FRAME_ART } from "./artwork";
 
 type Recipe = Collectible["recipe"];
-type Line = readonly [id: string, name: string, description: string, recipe: Recipe];
+type CollectionItem = readonly [id: string, name: string, description: string, recipe: Recipe];
 
 /** The address of a drawing is made of what it shows, so that a changed one is a new picture. */
 export const ASSETS: ReadonlyMap<string, (isMoving: boolean) => string> = new Map(
@@ -15,7 +15,7 @@ function assetOf(name: string): string | undefined {
   return [...ASSETS].find(([, draw]) => draw === FRAME_ART[name])?.[0];
 }
 
-const LINES: Readonly<Record<Collectible["category"], readonly Line[]>> = {
+const ITEMS: Readonly<Record<Collectible["category"], readonly CollectionItem[]>> = {
   "avatar-frame": [
     [
       "moon-orbit",
@@ -114,9 +114,9 @@ function framed(name: string, first: string, second: string): Recipe {
   return { ...plain(first, second), assetId: assetOf(name) };
 }
 
-export const COLLECTION: readonly CollectibleCatalogItem[] = Object.entries(LINES).flatMap(
-  ([category, lines]) =>
-    lines.map(([id, name, description, recipe], index) => ({
+export const COLLECTION: readonly CollectibleCatalogItem[] = Object.entries(ITEMS).flatMap(
+  ([category, items]) =>
+    items.map(([id, name, description, recipe], index) => ({
       id,
       name,
       description,

@@ -1,10 +1,12 @@
 /** Avatar decorations: the drawn ones, those that people made, and everybody's favourites. */
+
 import { randomInt } from "node:crypto";
 import * as v from "valibot";
-import { AVATAR_FRAMES, isAvatarFrame } from "../../../contract/people/people-records";
+import { AVATAR_FRAMES, isAvatarFrame } from "../../../contract/people/collectible-records";
 import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
+import { visibleName } from "../../names";
 import { answerPicture, keepPicture, removePicture } from "../../pictures";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
@@ -29,7 +31,7 @@ const MOST_WAITING = 3;
 const MOST_WAITING_OF_ARTISTS = 6;
 const MOST_FAVORITES = 100;
 
-const nameSchema = v.pipe(v.string(), v.trim(), v.minLength(2), v.maxLength(32));
+const nameSchema = v.pipe(visibleName, v.minLength(2), v.maxLength(32));
 
 interface FavoritesRecord {
   /** The user's. */

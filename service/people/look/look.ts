@@ -4,9 +4,8 @@ import {
   AVATAR_EFFECTS,
   COLLECTIBLE_CATEGORIES,
   NAME_EFFECTS,
-  NAME_FONTS,
-  type ProfileStyle,
-} from "../../../contract/people/people-records";
+} from "../../../contract/people/collectible-records";
+import { NAME_FONTS, type ProfileStyle } from "../../../contract/people/people-records";
 import { equipCollectible, mergeStylePatch } from "../../../contract/people/profile-style";
 import { colour, lowerCaseColour } from "../../../contract/reading/record";
 import type { UserRecord } from "../../accounts/records";

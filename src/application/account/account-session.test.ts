@@ -59,7 +59,7 @@ const ask = (session: AccountSession) => me({ api: new ApiClient(service.origin,
 
 test("requests whose token has expired share one refresh", async () => {
   const session = await signedIn();
-  service.pass(16 * MINUTE);
+  await service.pass(16 * MINUTE);
   const refreshes = countRefreshes();
   const answers = await Promise.all([ask(session), ask(session), ask(session)]);
   expect(answers.map((answer) => answer.session.id)).toEqual(Array(3).fill(grant.session.id));

@@ -25,7 +25,7 @@ async function signIn(name: string) {
 test("calls that meet an expired token share one refresh, whose whole grant is handed on", async () => {
   const grant = await signIn("Sia");
   const session = new SetupGrantSession(service.origin, grant);
-  service.pass(16 * MINUTE);
+  await service.pass(16 * MINUTE);
   const requests = vi.spyOn(globalThis, "fetch");
   await Promise.all([me(session), keyBackupStatus(session)]);
   const refreshes = requests.mock.calls.filter(([url]) => String(url).endsWith("/refresh"));

@@ -89,7 +89,7 @@ test("a service that has stopped answering keeps nobody here", async () => {
 
 test("a refusal of an expired token is no word on the device while the session can't be renewed", async () => {
   const { engine } = await signedIn("Oskar");
-  service.pass(16 * 60_000);
+  await service.pass(16 * 60_000);
   service.trouble({ kind: "refuse", path: "/v2/auth/refresh", status: 503, code: "busy" });
   await expect(signOutDevice(engine)).rejects.toMatchObject({ name: "SignOutUnconfirmedError" });
   expect(await isErased("Oskar")).toBe(false);

@@ -218,7 +218,7 @@ const ServiceError = record({
   error: record({ code: v.string(), message: v.string(), details: v.optional(v.unknown()) }),
 });
 
-export async function apiErrorFromResponse(response: Response): Promise<ApiError> {
+async function apiErrorFromResponse(response: Response): Promise<ApiError> {
   const { status } = response;
   const retryAfterMs = retryAfter(response.headers.get("retry-after"));
   const body = await response.text().catch(() => "");

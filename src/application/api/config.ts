@@ -8,7 +8,7 @@ import { orNull, record, text } from "../../../contract/reading/record";
 
 const CACHE_KEY = "vantro.config.v1";
 
-export function isLoopbackHost({ hostname }: URL): boolean {
+function isLoopbackHost({ hostname }: URL): boolean {
   return hostname === "localhost" || hostname === "127.0.0.1" || hostname.endsWith(".localhost");
 }
 
@@ -126,7 +126,7 @@ export function readCachedRuntimeConfig(): RuntimeConfig | null {
   }
 }
 
-export function writeCachedRuntimeConfig(config: RuntimeConfig | null): void {
+function writeCachedRuntimeConfig(config: RuntimeConfig | null): void {
   try {
     if (config) localStorage.setItem(CACHE_KEY, JSON.stringify(config));
     else localStorage.removeItem(CACHE_KEY);

@@ -1,8 +1,10 @@
 /** Looking people up. */
+
 import * as v from "valibot";
 import { UserProfile, UserSummary } from "../../../contract/people/people-records";
 import { record, text } from "../../../contract/reading/record";
 import type { ServerInfo } from "../../../contract/server-info";
+import { cutText } from "../../../contract/text/cutting";
 import type { ApiOwner } from "./api";
 import { path } from "./path";
 
@@ -15,7 +17,7 @@ const AddressAnswer = record({ address: text(300) });
 
 export async function searchUsers({ api }: ApiOwner, query: string): Promise<UserSummary[]> {
   // By characters: half an emoji is no text that a path could hold.
-  const words = [...query.trim()].slice(0, LONGEST_SEARCH).join("");
+  const words = cutText(query.trim(), LONGEST_SEARCH);
   if (!words) return [];
   return (await api.json("GET", path`/v1/users/search?q=${words}`, PeopleAnswer)).users;
 }

@@ -120,7 +120,7 @@ test("the laptop sleeps for an hour, and its line has died without a word", asyn
   await sendText(one.engine, id, "Are you there?");
   await sendText(one.engine, id, "Hello?");
   await outboxSettled(one.engine);
-  page.service.pass(HOUR);
+  await page.service.pass(HOUR);
   vi.setSystemTime(Date.now() + HOUR);
   await sendText(other.engine, id, "I was asleep");
   // The next heartbeat notices the silence.
@@ -137,7 +137,7 @@ test.each([
   const { one, other, id } = await talking(name, friend);
   await sendText(one.engine, id, "before");
   await soon(() => expect(textsIn(other.engine, id)).toEqual(["before"]));
-  page.service.pass(ahead);
+  await page.service.pass(ahead);
   onTestFinished(() => page.service.pass(-ahead));
   const texts = ["before"];
   for (const [person, text] of [
@@ -243,7 +243,7 @@ test("500 messages arrive at once: all of them, in order, with one notice and th
   const texts = Array.from({ length: 500 }, (_, number) => `${number}`);
   for (const [number, text] of texts.entries()) {
     // Nobody writes that much in a minute.
-    if (number % 100 === 99) page.service.pass(60_000);
+    if (number % 100 === 99) await page.service.pass(60_000);
     await sendText(one.engine, id, text);
   }
   await outboxSettled(one.engine);

@@ -12,7 +12,7 @@ import { type Engine, type EngineArea, engineMemory } from "./engine";
 import { show, storeAndShow } from "./messages/message-status";
 import { bumpSummary, refreshPreview } from "./reading/conversation-summaries";
 
-export const CALL_LOG_MAX = 50;
+const CALL_LOG_MAX = 50;
 const CALLS_PER_CONVERSATION = 50;
 /** Whoever called while the app was closed has most likely been talked to lately. */
 const RECENT_CONVERSATIONS = 30;

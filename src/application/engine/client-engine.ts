@@ -128,9 +128,9 @@ export class ClientEngine implements Engine {
 
   private async adopt(grant: SessionGrant | DeviceSessionAnswer): Promise<void> {
     if ("accessToken" in grant) {
-      if (this.session instanceof AccountSession) await this.session.adopt(grant);
+      if (this.session instanceof AccountSession) return this.session.adopt(grant);
     } else if (this.session instanceof DeviceKeySession) {
-      this.session.adopt(grant);
+      return this.session.adopt(grant);
     }
   }
 

@@ -89,7 +89,7 @@ test("who was away finds everything once and in order, also when the line breaks
   for (let number = 0; number < 230; number++) {
     await sendText(gil.engine, id, `${number}`);
     // Nobody writes that much in a minute.
-    if (number % 100 === 99) page.service.pass(60_000);
+    if (number % 100 === 99) await page.service.pass(60_000);
   }
   await soon(async () => expect(await gil.engine.store.outbox()).toEqual([]));
   const back = await hal.restart();

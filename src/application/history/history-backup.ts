@@ -37,7 +37,7 @@ const FILE_REFUSALS: readonly number[] = [403, 404, 429];
 const UploadAnswer = record({ seq: integer, items: integer, bytes: v.number() });
 
 /** The messages are uploaded, but the service hasn't promised yet to keep their files. */
-export class KeepPendingError extends ReadableError {
+class KeepPendingError extends ReadableError {
   override readonly name = "KeepPendingError";
 
   constructor() {
@@ -45,7 +45,7 @@ export class KeepPendingError extends ReadableError {
   }
 }
 
-export function historyBackupErrorText(error: unknown): string {
+function historyBackupErrorText(error: unknown): string {
   if (error instanceof KeepPendingError) return error.message;
   if (!(error instanceof ApiError)) return "Couldn't back up this browser's chats";
   if (error.isUnreachable) return "Waiting for a connection";

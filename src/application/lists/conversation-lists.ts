@@ -168,7 +168,7 @@ export function titleUnreadCounts(state: AppState): TitleCounts {
   return counts;
 }
 
-export function formatBadgeCount(count: number): string {
+function formatBadgeCount(count: number): string {
   return count > 99 ? "99+" : String(count);
 }
 

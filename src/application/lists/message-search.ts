@@ -2,9 +2,12 @@
  * Finding messages by words and by the filters `from:`, `has:`, `before:` and `after:`. The service finds what this
  * device doesn't have; the device decides what matches.
  */
+
 import * as v from "valibot";
 import { ServerMessage } from "../../../contract/messages/message-records";
 import { record } from "../../../contract/reading/record";
+import { cutText } from "../../../contract/text/cutting";
+import { textFinder } from "../../../contract/text/searching";
 import { DAY_MS } from "../../../contract/time/durations";
 import { path } from "../api/path";
 import { ensureUsers } from "../engine/connection/people";
@@ -80,16 +83,17 @@ export function matchesSearchQuery(
 ): boolean {
   const { text, sortTs, kind, deleted } = message;
   if (deleted || kind !== "text") return false;
-  if (!text.toLowerCase().includes(query.text.toLowerCase())) return false;
   if (query.before !== null && sortTs >= query.before) return false;
   if (query.after !== null && sortTs < query.after) return false;
-  return isFrom(message, query.from, sender) && query.has.every((wanted) => holds(message, wanted));
+  if (!isFrom(message, query.from, sender) || !query.has.every((wanted) => holds(message, wanted)))
+    return false;
+  return textFinder(query.text)(text);
 }
 
 function isFrom({ outgoing }: LocalMessage, from: string | null, sender: Sender | undefined): boolean {
   if (from === null) return true;
   if (from === "me" || from === "you") return outgoing;
-  return [sender?.displayName, sender?.username].some((name) => name?.toLowerCase().includes(from));
+  return textFinder(from)(sender?.displayName, sender?.username);
 }
 
 function holds({ attachments, text }: LocalMessage, wanted: Kind): boolean {
@@ -140,7 +144,7 @@ function limitsOf({ text, from, has, before, after }: SearchQuery, count: number
 
 /** Answers how many there are, up to the most that the service gives; null when it can't be asked. */
 async function fetchMatches(engine: Engine, text: string, conversationId?: string): Promise<number | null> {
-  const words = [...text].slice(0, LONGEST_QUERY).join("");
+  const words = cutText(text, LONGEST_QUERY);
   const place = path`/v2/messages/search?q=${words}&limit=${MOST_ANSWERED}`;
   const within = conversationId ? path`&conversationId=${conversationId}` : "";
   const answer = await engine.api.json("GET", place + within, SearchAnswer).catch(() => null);

@@ -39,6 +39,12 @@ test("a reaction is given once, and the last one taken back removes the emoji", 
     "👍": ["cleo"],
   });
   expect(withReaction(liked, "ben", "👍", false).reactions).toEqual({});
+  // Some keyboards leave out the mark that asks for a picture.
+  const loved = withReaction(withReaction(message, "ben", "❤️", true), "cleo", "❤", true);
+  expect(loved.reactions).toEqual({ "❤️": ["ben", "cleo"] });
+  expect(withReaction(loved, "ben", "❤", false).reactions).toEqual({ "❤️": ["cleo"] });
+  const apart = { ...message, reactions: { "❤️": ["ben"], "❤": ["ben", "cleo"] } };
+  expect(withReaction(apart, "ben", "❤️", false).reactions).toEqual({ "❤️": ["cleo"] });
   // An emoji is any text that others send.
   expect(withReaction(message, "ben", "constructor", true).reactions.constructor).toEqual(["ben"]);
 });

@@ -2,6 +2,7 @@
  * What edits, reactions and receipts make of a message: each answers a changed copy, or the message itself when
  * nothing changes. What somebody may not do answers null.
  */
+import { bareEmoji } from "../../../contract/text/emoji";
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "./local-message";
 import { mergeBotEdit } from "./rich/bot-fields";
@@ -24,7 +25,7 @@ export function applyEdit(
 }
 
 /** In places with moderators the service decides who may delete the messages of others. */
-export function mayDeleteMessage(message: LocalMessage, deleterId: string, mayModerate = false): boolean {
+function mayDeleteMessage(message: LocalMessage, deleterId: string, mayModerate = false): boolean {
   return message.senderUserId === deleterId || mayModerate;
 }
 
@@ -37,6 +38,19 @@ export function applyDelete(
   return { ...message, deleted: true, text: "", attachments: [], rich: null };
 }
 
+/** Keyboards write some emoji in two ways, and earlier versions counted each for itself. */
+function formsOf({ reactions }: Pick<LocalMessage, "reactions">, emoji: string): string[] {
+  return Object.keys(reactions).filter((known) => bareEmoji(known) === bareEmoji(emoji));
+}
+
+function reactorsOf(message: Pick<LocalMessage, "reactions">, emoji: string): string[] {
+  return [...new Set(formsOf(message, emoji).flatMap((form) => message.reactions[form] ?? []))];
+}
+
+export function hasReacted(message: Pick<LocalMessage, "reactions">, userId: string, emoji: string): boolean {
+  return reactorsOf(message, emoji).includes(userId);
+}
+
 export function withReaction(
   message: LocalMessage,
   userId: string,
@@ -44,11 +58,13 @@ export function withReaction(
   on: boolean,
 ): LocalMessage {
   const reactions = new Map(Object.entries(message.reactions));
-  const before = reactions.get(emoji) ?? [];
+  const [kept = emoji, ...others] = formsOf(message, emoji);
+  const before = reactorsOf(message, emoji);
   if (before.includes(userId) === on) return message;
+  for (const other of others) reactions.delete(other);
   const users = on ? [...before, userId] : before.filter((id) => id !== userId);
-  if (users.length > 0) reactions.set(emoji, users);
-  else reactions.delete(emoji);
+  if (users.length > 0) reactions.set(kept, users);
+  else reactions.delete(kept);
   return { ...message, reactions: Object.fromEntries(reactions) };
 }
 

@@ -1,5 +1,5 @@
 /** A message in one line, for lists and notices. */
-import { cutText } from "../../../contract/messages/clean-text";
+import { cutText } from "../../../contract/text/cutting";
 import { callEntryTexts, plainCallText } from "./call-outcome";
 import type { LocalMessage } from "./local-message";
 

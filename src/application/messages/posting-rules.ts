@@ -138,7 +138,7 @@ export function postingErrorText(error: unknown, now: number): string | null {
 }
 
 /** Some communities ask newcomers for a verified address, or to wait. */
-export function verificationGateText(details: unknown, now: number): string {
+function verificationGateText(details: unknown, now: number): string {
   const { reason, allowedAt } = isJsonObject(details) ? details : {};
   if (reason === "email" || typeof allowedAt !== "number") {
     return "This community asks for a verified email before you post. Verify yours in Settings › Account.";

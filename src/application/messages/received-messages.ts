@@ -32,7 +32,7 @@ export function messageFromPayload(
     senderDeviceId: item.senderDeviceId,
     outgoing,
     kind: "text",
-    text: payload.text ?? "",
+    text: payload.text || payload.animoji || "",
     replyToId: payload.replyTo ?? null,
     threadRootId: payload.threadRoot ?? null,
     mentions: mentions.ids,

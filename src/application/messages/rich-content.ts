@@ -2,6 +2,7 @@
  * What a message carries beside its text, checked and cut to size. Each part is present only when it has a value. The
  * schemas read the copies that this account's devices keep of it, and leave out the parts they can't read.
  */
+import { isEmoji } from "../../../contract/text/emoji";
 import * as v from "valibot";
 import {
   ContactCard,
@@ -73,7 +74,7 @@ export type Giveaway = v.InferOutput<typeof Giveaway>;
 export const RichContent = record({
   contact: lenientAbsent(ContactCard),
   location: lenientAbsent(SharedLocation),
-  animoji: lenientAbsent(v.string()),
+  animoji: lenientAbsent(v.pipe(v.string(), v.check(isEmoji))),
   link: lenientAbsent(LinkPreview),
   poll: lenientAbsent(PollDefinition),
   sticker: lenientAbsent(StickerRef),

@@ -1,5 +1,7 @@
 /** Threads as lists show them: those of one conversation, and those that the user takes part in. */
-import { cutText } from "../../../contract/messages/clean-text";
+
+import { cutText } from "../../../contract/text/cutting";
+import { textFinder } from "../../../contract/text/searching";
 import { compareMessages, type LocalMessage } from "./local-message";
 
 const THREAD_TITLE_MAX = 120;
@@ -55,8 +57,8 @@ export function filterThreadsByTitle<Thread extends { title: string }>(
   threads: readonly Thread[],
   query: string,
 ): Thread[] {
-  const words = query.trim().toLowerCase();
-  return threads.filter(({ title }) => title.toLowerCase().includes(words));
+  const isFound = textFinder(query);
+  return threads.filter(({ title }) => isFound(title));
 }
 
 export interface ThreadActivityEntry {

@@ -18,7 +18,7 @@ export interface CommunityPlaces {
   channels: Readonly<Record<string, string>>;
 }
 
-export function loadCommunityPlaces(userId: string): CommunityPlaces {
+function loadCommunityPlaces(userId: string): CommunityPlaces {
   const stored = readStored(COMMUNITY_PLACES_KEY);
   const isOwn = isJsonObject(stored) && stored.userId === userId && isJsonObject(stored.channels);
   const places = Object.entries(isOwn ? (stored.channels as Record<string, unknown>) : {}).filter(isPlace);

@@ -25,19 +25,19 @@ export function capturePendingLinks(): void {
   capturePendingTemplate();
 }
 
-export function capturePendingInvite(): void {
+function capturePendingInvite(): void {
   const { pathname, search } = window.location;
   const inPath = /^\/join\/([^/]+)\/?$/.exec(pathname)?.[1];
   const code = inPath === undefined ? new URLSearchParams(search).get("invite") : decoded(inPath);
   if (code && INVITE_CODE.test(code)) keep("invite", code.toUpperCase());
 }
 
-export function capturePendingMessage(): void {
+function capturePendingMessage(): void {
   const path = window.location.pathname.replace(/\/$/, "");
   if (MESSAGE_PATH.test(path)) keep("message", path);
 }
 
-export function capturePendingTemplate(): void {
+function capturePendingTemplate(): void {
   const code = /^\/template\/([^/]+)\/?$/.exec(window.location.pathname)?.[1];
   if (code && TEMPLATE_CODE.test(code)) keep("template", code);
 }

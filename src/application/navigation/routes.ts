@@ -6,7 +6,7 @@ import { useSyncExternalStore } from "react";
 import { ROUTE_SECTIONS } from "../../../desktop/shared/policy";
 import { isAskedFirst } from "./leaving";
 
-export const SETTINGS_PAGES = [
+const SETTINGS_PAGES = [
   "you",
   "profile",
   "account",
@@ -52,7 +52,7 @@ export const WORKSPACE_PAGES = [
 
 const PLAIN_PANELS = ["details", "search", "pinned", "threads", "members"] as const;
 
-export const ROUTE_ID_PATTERN = /^[A-Za-z0-9_-]{1,128}$/;
+const ROUTE_ID_PATTERN = /^[A-Za-z0-9_-]{1,128}$/;
 
 export type RouteSection = (typeof ROUTE_SECTIONS)[number];
 

@@ -2,7 +2,7 @@
 import type { Org } from "../../../contract/communities/community-records";
 import type { Route, RouteSection } from "./routes";
 
-export const SCREEN_SECTIONS = [
+const SCREEN_SECTIONS = [
   "activity",
   "discover",
   "friends",

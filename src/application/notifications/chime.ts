@@ -27,12 +27,12 @@ export function messageChimeState(): "unsupported" | "ready" | "locked" {
 }
 
 /** Runs once, when a message could not sound although the user was looking. */
-export function setChimeBlockedHandler(handler: () => void): void {
+function setChimeBlockedHandler(handler: () => void): void {
   onBlocked = handler;
 }
 
 /** The first click or key in this page makes the chime ready. */
-export function armMessageChimeUnlock(): void {
+function armMessageChimeUnlock(): void {
   if (isArmed || messageChimeState() === "unsupported") return;
   isArmed = true;
   const armed = new AbortController();

@@ -2,7 +2,7 @@
  * Shows a system notice: through the host, which places it and plays its sound, or through the browser. A click opens the
  * notice's page.
  */
-import { cutText } from "../../../contract/messages/clean-text";
+import { cutText } from "../../../contract/text/cutting";
 import { navigatePath } from "../navigation/routes";
 import { activeServiceWorker } from "./service-worker";
 

@@ -1,24 +1,24 @@
 /** Lets a person read the app in their own language, found by its own name, its English name or its code. */
+
 import { Search } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
-import { resolveUiLanguage, UI_LANGUAGE_NAMES, UI_LANGUAGES, type UiLanguage } from "../../i18n/language";
+import { textFinder } from "../../../contract/text/searching";
+import { resolveUiLanguage, UI_LANGUAGE_NAMES, UI_LANGUAGES } from "../../i18n/language";
 import { useText } from "../../i18n/text";
 import { updatePreferences, usePreferences } from "./prefs";
 import "./language-picker.css";
 
 const englishNames = new Intl.DisplayNames(["en"], { type: "language" });
 
-function matches(code: UiLanguage, query: string): boolean {
-  return [code, UI_LANGUAGE_NAMES[code], englishNames.of(code)].join(" ").toLowerCase().includes(query);
-}
-
 export function LanguagePicker({ className }: { className?: string }) {
   const text = useText();
   const { language } = usePreferences();
   const [search, setSearch] = useState("");
   const list = useRef<HTMLSelectElement>(null);
-  const query = search.trim().toLowerCase();
-  const offered = UI_LANGUAGES.filter((code) => code === language || matches(code, query));
+  const isFound = textFinder(search);
+  const offered = UI_LANGUAGES.filter(
+    (code) => code === language || isFound(code, UI_LANGUAGE_NAMES[code], englishNames.of(code)),
+  );
 
   const choose = (value: string) => {
     updatePreferences({ language: value === "system" ? "system" : resolveUiLanguage(value) });

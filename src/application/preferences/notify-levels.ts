@@ -7,7 +7,7 @@ export const NOTIFY_LEVEL_LABELS: Readonly<Record<NotifyLevel, string>> = {
   none: "Nothing",
 };
 
-export const NOTIFY_LEVEL_HINTS: Readonly<Record<NotifyLevel, string>> = {
+const NOTIFY_LEVEL_HINTS: Readonly<Record<NotifyLevel, string>> = {
   all: "Every new message notifies you",
   mentions: "Only @mentions of you, and @everyone unless you ignore it",
   none: "Nothing notifies you, except a mention of you by name",

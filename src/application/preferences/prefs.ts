@@ -221,7 +221,7 @@ function readFields(stored: Record<string, unknown>): AppPreferences {
   return record as unknown as AppPreferences;
 }
 
-export const DEFAULT_APP_PREFERENCES: AppPreferences = readFields({});
+const DEFAULT_APP_PREFERENCES: AppPreferences = readFields({});
 
 function browserAllowsNotifications(): boolean {
   return typeof Notification !== "undefined" && Notification.permission === "granted";

@@ -2,6 +2,7 @@
  * The changes that people make to what they have arranged. A change says what was meant, "star this conversation", so
  * that it can be made again on a document which another device has changed in the meantime.
  */
+
 import * as v from "valibot";
 import {
   LONGEST_SECTION_NAME,
@@ -18,6 +19,7 @@ import {
   type WorkspacePrefs,
 } from "../../../contract/conversations/workspace-prefs";
 import { integer, isJsonObject } from "../../../contract/reading/record";
+import { cutText } from "../../../contract/text/cutting";
 import type { Placement } from "./arrangement";
 import {
   categoryNotifyLevel,
@@ -246,7 +248,7 @@ function changeCommunity(
 }
 
 function sectionName(name: string): string {
-  return name.trim().slice(0, LONGEST_SECTION_NAME).trim();
+  return cutText(name.trim(), LONGEST_SECTION_NAME).trim();
 }
 
 function withSection(prefs: WorkspacePrefs, id: string, change: Partial<SidebarSection>): WorkspacePrefs {

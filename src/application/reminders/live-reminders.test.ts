@@ -31,7 +31,7 @@ test("a reminder goes off on every device, once on each, and ends on all of them
     { id, content: { title: "Water the plants" }, state: "scheduled" },
   ]);
 
-  page.service.pass(11 * MINUTE);
+  await page.service.pass(11 * MINUTE);
   for (const engine of [desk, phone]) {
     await vi.waitFor(() => expect(notices(engine)).toEqual(["Reminder: Water the plants"]));
     await refreshReminders(engine);
@@ -117,16 +117,16 @@ test("a daily reminder keeps its time of the day when summer time begins", async
   const nine = (day: number) => zonedTimeToInstant(`${year}-03-${day}`, "09:00", "Europe/Berlin") ?? 0;
   expect(nine(sunday) - nine(sunday - 1)).toBe(DAY - 60 * MINUTE);
   let now = Date.now();
-  const passUntil = (time: number) => {
-    page.service.pass(time - now);
+  const passUntil = async (time: number) => {
+    await page.service.pass(time - now);
     now = time;
   };
 
-  passUntil(nine(sunday - 1) - 60 * MINUTE);
+  await passUntil(nine(sunday - 1) - 60 * MINUTE);
   const { engine } = await liveAccount(page.service, "Cleo", [CONVERSATIONS, REMINDERS]);
   await createReminder(engine, { title: "Stretch", dueAt: nine(sunday - 1), recurrence: "daily" });
-  passUntil(nine(sunday - 1) + MINUTE);
+  await passUntil(nine(sunday - 1) + MINUTE);
   await vi.waitFor(() => expect(reminders(engine)).toMatchObject([{ state: "fired", dueAt: nine(sunday) }]));
-  passUntil(nine(sunday) + MINUTE);
+  await passUntil(nine(sunday) + MINUTE);
   await vi.waitFor(() => expect(notices(engine)).toEqual(["Reminder: Stretch", "Reminder: Stretch"]));
 });

@@ -1,9 +1,11 @@
 /** Setting, changing and ending reminders. What fails is told to the caller. */
+
 import { PERSONAL_WORKSPACE } from "../../../contract/conversations/workspace-prefs";
 import type { Bytes } from "../../../contract/crypto/bytes";
 import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys";
 import { deriveRemindersKey } from "../../../contract/crypto/seed-keys";
 import { record } from "../../../contract/reading/record";
+import { cutText } from "../../../contract/text/cutting";
 import { localTimeZone, zonedWallClock } from "../../../contract/time/zoned-time";
 import { ApiError } from "../api/api";
 import { path } from "../api/path";
@@ -45,8 +47,8 @@ export async function createReminder(engine: Engine, given: NewReminder): Promis
   const id = given.id ?? `rem_${crypto.randomUUID().replaceAll("-", "")}`;
   const content: ReminderContent = {
     v: 1,
-    title: title.trim().slice(0, LONGEST_REMINDER_TITLE),
-    note: note?.trim().slice(0, LONGEST_REMINDER_NOTE) || null,
+    title: cutText(title.trim(), LONGEST_REMINDER_TITLE),
+    note: cutText(note?.trim() ?? "", LONGEST_REMINDER_NOTE) || null,
     ref,
     source,
   };

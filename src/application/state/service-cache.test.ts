@@ -44,9 +44,11 @@ test("however many ask, each change is one request, and only for what somebody s
   expect(load).toHaveBeenCalledTimes(3);
 
   for (const stop of stops) stop();
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  onTestFinished(() => void vi.useRealTimers());
   change("third");
   change("fourth");
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  await vi.advanceTimersByTimeAsync(200);
   expect([load.mock.calls.length, shown().value]).toEqual([3, { text: "second" }]);
   follow();
   await vi.waitFor(() => expect(shown().value).toEqual({ text: "fourth" }));

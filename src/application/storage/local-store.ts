@@ -3,8 +3,10 @@
  * sealed session and the encrypted snapshot. All the rest lives as long as the page, and comes back from the snapshot
  * and the service.
  */
+
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { QueueItem } from "../../../contract/messages/message-records";
+import { textFinder } from "../../../contract/text/searching";
 import { type DeviceRecord, openDeviceRecord, sealDeviceRecord } from "../account/keys/device-record";
 import type { IdentityPin } from "../account/keys/identity-directory";
 import type { HeldControl, HeldItem } from "../engine/messages/held-items";
@@ -193,7 +195,7 @@ export class LocalStore {
   }
 
   async searchMessages(text: string, limit = 50, conversationId?: string): Promise<LocalMessage[]> {
-    const contains = containing(text);
+    const contains = textFinder(text);
     return this.messages.newest(
       (message) => !message.deleted && message.kind === "text" && contains(message.text),
       limit,
@@ -202,7 +204,7 @@ export class LocalStore {
   }
 
   async searchPinned(text: string, limit: number): Promise<LocalMessage[]> {
-    const contains = containing(text);
+    const contains = textFinder(text);
     return this.messages.newest((message) => isPinned(message) && contains(message.text), limit);
   }
 
@@ -220,7 +222,7 @@ export class LocalStore {
 
   /** Voice messages don't count as files. */
   async searchFiles(text: string, limit: number) {
-    const contains = containing(text);
+    const contains = textFinder(text);
     const isWanted = (ref: AttachmentRef) => !ref.voice && contains(ref.name);
     return this.messages
       .newest((message) => !message.deleted && message.attachments.some(isWanted), limit)
@@ -315,9 +317,4 @@ function createObjectStores(database: IDBDatabase, oldVersion: number, transacti
 
 function isPinned(message: LocalMessage): boolean {
   return message.pinned && !message.deleted;
-}
-
-function containing(part: string): (text: string) => boolean {
-  const wanted = part.toLowerCase();
-  return (text) => text.toLowerCase().includes(wanted);
 }

@@ -1,9 +1,9 @@
 import { useState } from "react";
-import { validateRedirectUris } from "../../../contract/bots/redirect-uris";
 import { useAction } from "../../application/ui/data/action";
 import { ErrorBanner, submitForm } from "../../application/ui/forms/forms";
 import { NameField } from "../../application/ui/forms/name-field";
 import { TextArea } from "../../application/ui/forms/text-area";
+import { validateRedirectUris } from "./typed-redirect-uris";
 
 const LONGEST_APP_NAME = 80;
 

@@ -1,7 +1,6 @@
 /** One of the user's apps that people sign in to. */
 import { AppWindow } from "lucide-react";
 import { useState } from "react";
-import { mergeRedirectUris } from "../../../contract/bots/redirect-uris";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useQuestion } from "../../application/ui/dialogs/question";
@@ -18,6 +17,7 @@ import {
   updateDeveloperApp,
 } from "./developer-api";
 import { OwnedId } from "./owned-id";
+import { mergeRedirectUris } from "./typed-redirect-uris";
 
 interface AppItemProps {
   app: DeveloperApp;

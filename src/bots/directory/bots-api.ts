@@ -1,4 +1,5 @@
 /** Bots that people have made, for those who look for one for their community. */
+
 import * as v from "valibot";
 import {
   BOT_CATEGORIES,
@@ -7,6 +8,7 @@ import {
   LONGEST_BOT_SEARCH,
 } from "../../../contract/bots/bot-categories";
 import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
+import { cutText } from "../../../contract/text/cutting";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 
@@ -48,7 +50,7 @@ interface BotDirectoryQuery {
 }
 
 export function fetchBotDirectory({ api }: ApiOwner, { words, category, sort, cursor }: BotDirectoryQuery) {
-  const q = [...words.trim()].slice(0, LONGEST_BOT_SEARCH).join("") || null;
+  const q = cutText(words.trim(), LONGEST_BOT_SEARCH) || null;
   const place = withQuery("/v1/bot-directory", { q, category, sort, cursor: cursor || null });
   return api.json("GET", place, DirectoryPage);
 }

@@ -2,7 +2,7 @@
 import { useState } from "react";
 import { OFFICIAL_BOT_LIMITS } from "../../../contract/bots/official/bot-settings";
 import { ALERT_PLACEHOLDERS } from "../../../contract/bots/official/bot-texts";
-import { VIDEO_SITE, validateYouTubeSource } from "../../../contract/bots/official/video-source";
+import { VIDEO_SITE } from "../../../contract/bots/official/video-source";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { type Action, useAction } from "../../application/ui/data/action";
@@ -19,7 +19,7 @@ import {
   type NewWatch,
   removeAlertWatch,
 } from "./alert-watches-api";
-import { describeOfficialBotError } from "./bot-words";
+import { describeOfficialBotError, validateYouTubeSource } from "./bot-words";
 import { BotSettingField, ChannelPicker, PlaceholderChips, RolePicker, TextLines } from "./setting-fields";
 import "./alert-watches-section.css";
 

@@ -10,7 +10,7 @@ import {
   normalizeOfficialBotSettings,
   validateOfficialBotSettings,
 } from "../../../contract/bots/official/settings-problems";
-import { validateYouTubeSource } from "../../../contract/bots/official/video-source";
+import { validateYouTubeSource } from "./bot-words";
 import { changedSettings } from "./settings-form";
 
 function problemOf<Key extends SetUpBot>(key: Key, changes: Partial<BotSettings[Key]>): string | null {

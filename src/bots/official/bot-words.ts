@@ -1,5 +1,5 @@
 /** What is said of a bot's state, and of what went wrong with one. */
-import { VIDEO_SITE } from "../../../contract/bots/official/video-source";
+import { readVideoSource, VIDEO_SITE } from "../../../contract/bots/official/video-source";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { ApiError } from "../../application/api/api";
 import { errorMessageOr } from "../../application/readable-error";
@@ -56,4 +56,11 @@ export function officialBotStatusText(offered: OfferedBot): string {
 
 export function displayNameOf({ entry, bot }: OfferedBot): string {
   return bot?.look.displayName ?? entry.name;
+}
+
+/** The problem with what was typed, or null. */
+export function validateYouTubeSource(text: string): string | null {
+  if (!text.trim()) return "Paste the YouTube channel's link or its @handle.";
+  if (readVideoSource(text)) return null;
+  return `That isn't a YouTube channel: paste a link like ${VIDEO_SITE}/@name, or an @handle.`;
 }

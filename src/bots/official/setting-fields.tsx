@@ -18,8 +18,7 @@ interface BotSettingFieldProps {
 export function BotSettingField({ label, hint, children }: BotSettingFieldProps) {
   const id = useId();
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a grid everywhere
-    <div className="field" role="group" aria-labelledby={id} aria-describedby={hint && `${id}-hint`}>
+    <fieldset className="field" aria-labelledby={id} aria-describedby={hint && `${id}-hint`}>
       <span id={id} className="field-label">
         {label}
       </span>
@@ -29,7 +28,7 @@ export function BotSettingField({ label, hint, children }: BotSettingFieldProps)
           {hint}
         </p>
       )}
-    </div>
+    </fieldset>
   );
 }
 

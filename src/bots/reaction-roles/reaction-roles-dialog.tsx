@@ -2,10 +2,7 @@
 import { SmilePlus } from "lucide-react";
 import { useState } from "react";
 import {
-  addReactionRoleRow,
-  assignableReactionRoles,
   MAX_REACTION_ROLES,
-  REACTION_ROLE_QUICK_EMOJI,
   type ReactionRoleRow,
   validateReactionRoles,
 } from "../../../contract/bots/reaction-role-rules";
@@ -20,9 +17,10 @@ import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { knownRoles } from "../../community/roles/known-roles";
-import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
+import { EmojiMenu } from "../../expressions/emoji/emoji-menu";
 import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
+import { addReactionRoleRow, assignableReactionRoles, REACTION_ROLE_QUICK_EMOJI } from "./reaction-role-rows";
 import { clearReactionRoles, fetchReactionRoles, saveReactionRoles } from "./reaction-roles-api";
 import "./reaction-roles-dialog.css";
 
@@ -130,8 +128,7 @@ function AddRow({ rows, orgId, onAdd }: AddRowProps) {
   return (
     <div className="reaction-roles-dialog-add">
       <span className="faint">Add another one:</span>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a line */}
-      <div role="group" aria-label="Quick emoji">
+      <fieldset aria-label="Quick emoji">
         {REACTION_ROLE_QUICK_EMOJI.map((emoji) => (
           <button
             key={emoji}
@@ -144,7 +141,7 @@ function AddRow({ rows, orgId, onAdd }: AddRowProps) {
             {emoji}
           </button>
         ))}
-      </div>
+      </fieldset>
       <button
         type="button"
         className="button secondary small"

@@ -1,9 +1,9 @@
 import { screen } from "@testing-library/react";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { parseAuthorizeRequest } from "../../../contract/bots/authorize-request";
 import { serverWith } from "../../community/testing/server";
 import { renderSignedIn } from "../../testing/signed-in";
 import ConsentPage from "./consent-page";
+import { parseAuthorizeRequest } from "./parse-authorize-request";
 
 const QUERY = "client_id=a1&redirect_uri=https%3A%2F%2Fseeds.test%3A8080%2Fback";
 const long = "x".repeat(501);

@@ -1,11 +1,7 @@
 /** Where people come to from another website or app, to say whether it may know who they are. */
 import { AppWindow, Check } from "lucide-react";
 import { useState } from "react";
-import {
-  type AuthorizeRequest,
-  parseAuthorizeRequest,
-  SCOPE_TEXTS,
-} from "../../../contract/bots/authorize-request";
+import { SCOPE_TEXTS } from "../../../contract/bots/authorize-request";
 import { navigateTo } from "../../application/navigation/routes";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -21,6 +17,7 @@ import {
   submitOAuthDecision,
   urlHost,
 } from "./oauth-api";
+import { type AuthorizeRequest, parseAuthorizeRequest } from "./parse-authorize-request";
 import "./consent-page.css";
 
 export default function ConsentPage() {

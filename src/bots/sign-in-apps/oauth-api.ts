@@ -1,9 +1,9 @@
 /** Websites and apps that want to know who the user is, and what they have been allowed. */
 import * as v from "valibot";
-import type { AuthorizeRequest } from "../../../contract/bots/authorize-request";
 import { orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
+import type { AuthorizeRequest } from "./parse-authorize-request";
 
 const SignInApp = record({ id: v.string(), name: v.string(), ownerUsername: orNull(v.string()) });
 

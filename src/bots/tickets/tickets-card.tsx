@@ -1,6 +1,6 @@
 /** Whether and how members of a community open tickets. */
 import { useState } from "react";
-import { countChoices, TICKETS_LIMITS, validateTicketPanels } from "../../../contract/bots/ticket-rules";
+import { TICKETS_LIMITS, validateTicketPanels } from "../../../contract/bots/ticket-rules";
 import { ReadableError } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -205,4 +205,9 @@ function PostPanel({ orgId, settings, panelId, isHeld }: PostPanelProps) {
       <ErrorBanner text={error} />
     </div>
   );
+}
+
+/** 1, 2 and so on: at least one can be chosen. */
+function countChoices(most: number): number[] {
+  return Array.from({ length: Math.max(1, most) }, (_, index) => index + 1);
 }

@@ -1,4 +1,6 @@
 /** What holds in the game with one word a day. */
+import { bareEmoji } from "../../../contract/text/emoji";
+
 export const WORDY_WORD_LENGTH = 5;
 
 export const WORDY_KEY_ROWS = ["qwertyuiop", "asdfghjkl", "zxcvbnm"] as const;
@@ -16,7 +18,7 @@ export const WORDY_MARK_LABELS: Readonly<Record<WordyMark, string>> = {
 const SQUARES: Readonly<Record<string, WordyMark>> = { "🟩": "right", "🟨": "close" };
 
 export function parseWordyMarks(marks: string): WordyMark[] {
-  return Array.from(marks.replaceAll("\uFE0F", ""), (square) => SQUARES[square] ?? "absent");
+  return Array.from(bareEmoji(marks), (square) => SQUARES[square] ?? "absent");
 }
 
 interface WordyRow {

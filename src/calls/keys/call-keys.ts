@@ -20,27 +20,52 @@ export function makeCallKey(): string {
   return toBase64(crypto.getRandomValues(new Uint8Array(KEY_BYTES)));
 }
 
-/** A call keeps its first key: nobody can put another in its place later. */
+/** A call keeps its first key as long as that fits: nobody can put another in its place by sending it. */
 export class CallKeyStore {
   private readonly keys = new RecentCalls<CallKey>();
+  /** The last that each person has sent, by their ids. */
+  private readonly sent = new RecentCalls<Map<string, CallKey>>();
+  private readonly waiting: (() => void)[] = [];
 
   get(callId: string): CallKey | null {
     return this.keys.get(callId) ?? null;
   }
 
+  /** Settles when another call has got its key. */
+  arrival(): Promise<void> {
+    return new Promise((resolve) => this.waiting.push(resolve));
+  }
+
   accept(key: CallKey): "accepted" | "duplicate" | "malformed" {
     if (!isCallKey(key.key)) return "malformed";
+    const sent = this.sent.get(key.callId) ?? new Map();
+    this.sent.set(key.callId, sent.set(key.fromUserId, { ...key }));
     if (this.keys.has(key.callId)) return "duplicate";
     this.keys.set(key.callId, { ...key });
+    for (const tell of this.waiting.splice(0)) tell();
     return "accepted";
+  }
+
+  /** Puts the next of the keys that were sent in the place of one that doesn't fit. Null when there is no other. */
+  replace(callId: string): CallKey | null {
+    const present = this.keys.get(callId)?.key;
+    const sent = [...(this.sent.get(callId)?.values() ?? [])];
+    const different = [...new Map(sent.map((key) => [key.key, key])).values()];
+    const place = different.findIndex(({ key }) => key === present);
+    const next = different[(place + 1) % different.length];
+    if (!next || next.key === present) return null;
+    this.keys.set(callId, next);
+    return next;
   }
 
   drop(callId: string): void {
     this.keys.delete(callId);
+    this.sent.delete(callId);
   }
 
   clear(): void {
     this.keys.clear();
+    this.sent.clear();
   }
 }
 
@@ -59,19 +84,27 @@ export class KeyRequestPacer {
 
   /** For a call whose key is missing. */
   shouldRequest(callId: string): boolean {
+    if (this.untilRequest(callId) > 0) return false;
+    this.requests.set(callId, Date.now());
+    return true;
+  }
+
+  /** The milliseconds before a missing key may be asked for. */
+  untilRequest(callId: string): number {
     const now = Date.now();
     const firstMiss = this.firstMisses.get(callId) ?? now;
     this.firstMisses.set(callId, firstMiss);
-    return now - firstMiss >= GRACE_MS && mayRepeat(this.requests, callId, now);
+    return Math.max(firstMiss + GRACE_MS, mayRepeatAt(this.requests, callId)) - now;
   }
 
   shouldAnswer(callId: string): boolean {
-    return mayRepeat(this.answers, callId, Date.now());
+    const now = Date.now();
+    if (now < mayRepeatAt(this.answers, callId)) return false;
+    this.answers.set(callId, now);
+    return true;
   }
 }
 
-function mayRepeat(times: RecentCalls<number>, callId: string, now: number): boolean {
-  if (now - (times.get(callId) ?? Number.NEGATIVE_INFINITY) < INTERVAL_MS) return false;
-  times.set(callId, now);
-  return true;
+function mayRepeatAt(times: RecentCalls<number>, callId: string): number {
+  return (times.get(callId) ?? Number.NEGATIVE_INFINITY) + INTERVAL_MS;
 }

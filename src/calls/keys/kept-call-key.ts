@@ -1,6 +1,6 @@
 /**
- * The key of a group's call on the device that has begun it. Nobody else may hand it out, so it outlives the page: its
- * maker couldn't come back after a reload, and nobody new could join any more.
+ * The key of a group's call, on the devices in it. Only who has begun the call may hand it out, so it outlives the page:
+ * nobody could come back after a reload once they have left, and after their own nobody new could join any more.
  */
 import * as v from "valibot";
 import { utf8 } from "../../../contract/crypto/bytes";

@@ -10,11 +10,10 @@ import { fetchCall } from "../call-api";
 import { CALL_ERROR_TEXTS, CallFailedError } from "../call-errors";
 import { type CallManager, callManager, pause } from "../call-manager";
 import { failCall } from "../end-call";
-import { makeCallKey } from "./call-keys";
+import { type CallKey, makeCallKey } from "./call-keys";
 import { keepCallKey } from "./kept-call-key";
 
 const KEY_WAIT_MS = 10_000;
-const POLL_MS = 50;
 
 /** Answers the key at once: the others get it while this device connects. */
 export function distributeKey(calls: CallManager, { id, conversationId, video }: CallRecord): string {
@@ -22,8 +21,7 @@ export function distributeKey(calls: CallManager, { id, conversationId, video }:
   const key = makeCallKey();
   const made = { callId: id, conversationId, fromUserId: engine.device.userId, key };
   calls.keys.accept(made);
-  // Others in a voice room may hand the key out too, and a call between two ends with the page.
-  if (calls.call.isGroup && !calls.call.voiceRoom) void keepCallKey(engine, made);
+  keepForReturn(calls, made);
   sendKey(engine, id, conversationId, video, key).catch(() =>
     failCall(calls, turn, new CallFailedError(CALL_ERROR_TEXTS.KEY_NOT_SENT)),
   );
@@ -32,23 +30,36 @@ export function distributeKey(calls: CallManager, { id, conversationId, video }:
   return key;
 }
 
+/** Others in a voice room may hand the key out too, and a call between two ends with the page. */
+function keepForReturn({ call, engine }: CallManager, key: CallKey): void {
+  if (call.isGroup && !call.voiceRoom) void keepCallKey(engine, key);
+}
+
 function sendKey(engine: Engine, callId: string, conversationId: string, video: boolean, e2eeKey: string) {
   return sendControlNow(engine, conversationId, { type: "call_invite", callId, video, e2eeKey });
 }
 
 export async function waitForKey(calls: CallManager, callId: string): Promise<string> {
-  const { turn } = calls;
+  const { keys, pacer, turn } = calls;
   const deadline = Date.now() + KEY_WAIT_MS;
   for (;;) {
-    const known = calls.keys.get(callId);
-    const isOver = known !== null || Date.now() >= deadline;
-    calls.patch({ waitingForKey: !isOver });
-    if (known) return known.key;
-    if (isOver) throw new CallFailedError(CALL_ERROR_TEXTS.NO_KEY);
+    const known = keys.get(callId);
+    const timeLeft = known ? 0 : deadline - Date.now();
+    calls.patch({ waitingForKey: timeLeft > 0 });
+    if (known) {
+      keepForReturn(calls, known);
+      return known.key;
+    }
+    if (timeLeft <= 0) throw new CallFailedError(CALL_ERROR_TEXTS.NO_KEY);
     // The next request, or the key itself, may still come in time.
-    if (calls.pacer.shouldRequest(callId)) requestKey(calls.engine, callId).catch(() => {});
-    await pause(POLL_MS, turn);
+    askForKey(calls, callId);
+    await Promise.race([keys.arrival(), pause(Math.min(timeLeft, pacer.untilRequest(callId)), turn)]);
+    turn.throwIfAborted();
   }
+}
+
+export function askForKey({ engine, pacer }: CallManager, callId: string): void {
+  if (pacer.shouldRequest(callId)) requestKey(engine, callId).catch(() => {});
 }
 
 async function requestKey(engine: Engine, callId: string): Promise<void> {

@@ -75,6 +75,22 @@ export class EncryptionProofTracker {
     );
   }
 
+  /** How many of the others are proven, and how many send only what fails. */
+  countOpened(): { opened: number; closed: number } {
+    const people = new Map<string, boolean>();
+    for (const [key, { identity, isRemote }] of this.tracks) {
+      const state = this.states.get(key);
+      if (isRemote && state) people.set(identity, people.get(identity) || state === "proven");
+    }
+    const opened = [...people.values()].filter(Boolean).length;
+    return { opened, closed: people.size - opened };
+  }
+
+  /** Under another key, all is to be proven again. */
+  keyChanged(): void {
+    this.states.clear();
+  }
+
   security(): CallSecurity {
     const tracks = [...this.tracks].map(([key, track]) => ({ ...track, state: this.states.get(key) }));
     const remote = tracks.filter(({ isRemote }) => isRemote);

@@ -9,7 +9,7 @@ import {
   readInboundVideo,
   type StatsEntry,
 } from "./media-stats";
-import { shareKeyOf } from "./room-people";
+import { shareKeyOf, tracksOf } from "./room-people";
 
 export class FlowSampler {
   private readonly monitor = new MediaFlowMonitor();
@@ -36,7 +36,7 @@ export class FlowSampler {
   private async readIncoming(watched: string | null) {
     const participants = [...this.room.remoteParticipants.values()];
     const tracks = participants.flatMap((participant) =>
-      [...participant.trackPublications.values()].flatMap((publication) => {
+      tracksOf(participant).flatMap((publication) => {
         const { track, isMuted } = publication;
         return track && !isMuted
           ? [{ track, isWatched: shareKeyOf(participant, publication) === watched }]

@@ -19,7 +19,7 @@ import type { ShareQuality } from "../share-quality";
 import { FlowSampler } from "./flow-sampler";
 import { CAMERA, OwnTracks } from "./own-tracks";
 import { RemoteSounds } from "./remote-sounds";
-import { callParticipants, mayShow, screenShares, shareKeyOf } from "./room-people";
+import { callParticipants, mayShow, screenShares, shareKeyOf, tracksOf } from "./room-people";
 import { ScreenShareSender } from "./share-sender";
 import { TrackGuard } from "./track-guard";
 
@@ -32,6 +32,7 @@ const SCREEN_SOURCES: readonly Track.Source[] = [Track.Source.ScreenShare, Track
 
 /** What exists from the connection to its end. */
 interface Connection {
+  keyProvider: ExternalE2EEKeyProvider;
   room: Room;
   worker: Worker;
   guard: TrackGuard;
@@ -120,7 +121,7 @@ export class LiveKitSession implements CallSession {
     worker.addEventListener("message", ({ data }) => guard.audit(data), { signal });
     this.listen(room);
     const sharing = new ScreenShareSender(room.localParticipant, events.shareStats);
-    this.connection = { room, worker, guard, sharing, sampler: new FlowSampler(room, events) };
+    this.connection = { keyProvider, room, worker, guard, sharing, sampler: new FlowSampler(room, events) };
     return this.connection;
   }
 
@@ -128,15 +129,11 @@ export class LiveKitSession implements CallSession {
     const { events } = this;
     room
       .on(RoomEvent.ParticipantConnected, () => {
-        this.syncSubscriptions();
         events.remoteJoined();
         this.tellChange();
       })
       .on(RoomEvent.ParticipantDisconnected, () => events.remoteLeft(room.remoteParticipants.size))
-      .on(RoomEvent.TrackPublished, () => {
-        this.syncSubscriptions();
-        this.tellChange();
-      })
+      .on(RoomEvent.TrackPublished, () => this.tellChange())
       .on(RoomEvent.TrackUnpublished, ({ source }, { name }) => {
         if (source === Track.Source.ScreenShare) events.shareEnded(name || "Someone");
         this.tellChange();
@@ -149,7 +146,6 @@ export class LiveKitSession implements CallSession {
       .on(RoomEvent.Reconnecting, events.reconnecting)
       .on(RoomEvent.SignalReconnecting, events.reconnecting)
       .on(RoomEvent.Reconnected, () => {
-        this.syncSubscriptions();
         events.reconnected();
         this.tellChange();
       })
@@ -175,6 +171,17 @@ export class LiveKitSession implements CallSession {
     room.removeAllListeners();
   }
 
+  async changeKey(key: string): Promise<void> {
+    const { connection } = this;
+    await connection?.keyProvider.setKey(key);
+    connection?.guard.proof.keyChanged();
+    connection?.guard.tellSecurity();
+  }
+
+  countOpened(): { opened: number; closed: number } {
+    return this.connection?.guard.proof.countOpened() ?? { opened: 0, closed: 0 };
+  }
+
   /**
    * Once for all that happens together. A room that ends lets go of its tracks one by one before it says that it ends,
    * and nobody may take that for the user's wish.
@@ -184,7 +191,9 @@ export class LiveKitSession implements CallSession {
     this.hasNews = true;
     queueMicrotask(() => {
       this.hasNews = false;
-      if (!this.closing.signal.aborted) this.events.changed();
+      if (this.closing.signal.aborted) return;
+      this.syncSubscriptions();
+      this.events.changed();
     });
   }
 
@@ -198,10 +207,10 @@ export class LiveKitSession implements CallSession {
 
   private syncSubscriptions(): void {
     const sharer = sharerOf(this.watched);
-    for (const { identity, trackPublications } of this.connection?.room.remoteParticipants.values() ?? []) {
-      for (const publication of trackPublications.values()) {
+    for (const participant of this.connection?.room.remoteParticipants.values() ?? []) {
+      for (const publication of tracksOf(participant)) {
         const isScreen = SCREEN_SOURCES.includes(publication.source);
-        const isWanted = !isScreen || identity === sharer;
+        const isWanted = !isScreen || participant.identity === sharer;
         if (publication.isDesired !== isWanted) publication.setSubscribed(isWanted);
         if (isScreen && isWanted) publication.setVideoQuality(VideoQuality.HIGH);
       }

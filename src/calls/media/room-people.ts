@@ -1,5 +1,13 @@
 /** The media room's participants and shared screens in the words of the call's state. */
-import { ConnectionQuality, type Participant, type Room, Track, type TrackPublication } from "livekit-client";
+import {
+  ConnectionQuality,
+  type Participant,
+  type RemoteParticipant,
+  type RemoteTrackPublication,
+  type Room,
+  Track,
+  type TrackPublication,
+} from "livekit-client";
 import * as v from "valibot";
 import { record } from "../../../contract/reading/record";
 import type { CallParticipant, ScreenShareInfo } from "../call-state";
@@ -11,6 +19,18 @@ const Metadata = v.pipe(v.string(), v.parseJson(), record({ userId: v.string() }
 function userIdOf({ metadata, identity }: Pick<Participant, "metadata" | "identity">): string {
   const read = v.safeParse(Metadata, metadata);
   return read.success ? read.output.userId : (identity.split(".")[0] ?? identity);
+}
+
+const SOURCES = [
+  Track.Source.Microphone,
+  Track.Source.Camera,
+  Track.Source.ScreenShare,
+  Track.Source.ScreenShareAudio,
+];
+
+/** What a call takes in of somebody: one of each kind, however many they send. */
+export function tracksOf(participant: RemoteParticipant): RemoteTrackPublication[] {
+  return SOURCES.flatMap((source) => participant.getTrackPublication(source) ?? []);
 }
 
 /** The others first. */

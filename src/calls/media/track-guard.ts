@@ -13,6 +13,7 @@ import type { CallSecurity } from "../call-state";
 import { EncryptionProofTracker, trackKey } from "./encryption-proof";
 import { isFrameAuditReport } from "./frame-audit";
 import type { RemoteSounds } from "./remote-sounds";
+import { tracksOf } from "./room-people";
 
 /** So long it may take until a track that has just begun is proven. */
 const PROOF_TAKES_MS = 1500;
@@ -99,7 +100,7 @@ export class TrackGuard {
   private judge(): CallSecurity {
     const security = this.proof.security();
     const others = [...this.room.remoteParticipants.values()];
-    const publications = others.flatMap((participant) => [...participant.trackPublications.values()]);
+    const publications = others.flatMap(tracksOf);
     const isSilent = others.length > 0 && publications.every(({ isMuted }) => isMuted);
     return security === "verifying" && isSilent ? "waiting" : security;
   }

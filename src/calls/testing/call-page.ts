@@ -7,6 +7,7 @@ import { ClientEngine } from "../../application/engine/client-engine";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { LocalStore } from "../../application/storage/local-store";
 import { AREAS } from "../../shell/areas";
+import { callManager } from "../call-manager";
 import { attachVideo } from "../call-view";
 import { hangUp } from "../end-call";
 import { toggleCamera } from "../own-media";
@@ -24,6 +25,7 @@ MediaDevices.prototype.getUserMedia = async function (constraints) {
 const callPage = {
   acceptCall,
   attachVideo,
+  callManager,
   hangUp,
   openDirectConversation,
   openedTracks,

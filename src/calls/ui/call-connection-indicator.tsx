@@ -8,18 +8,18 @@ import "./call-connection-indicator.css";
 /** Talking becomes tiresome from here on. */
 const LONG_WAY_MS = 300;
 
-type Line = Pick<CallState, "phase" | "media" | "latencyMs">;
+type CallConnection = Pick<CallState, "phase" | "media" | "latencyMs">;
 
-function isWeak({ media, latencyMs }: Line): boolean {
+function isWeak({ media, latencyMs }: CallConnection): boolean {
   return media === "stalled" || (latencyMs ?? 0) >= LONG_WAY_MS;
 }
 
-function heading(line: Line): string {
-  if (isWeak(line)) return "Connection needs attention";
-  return line.phase === "connected" ? "Call connected" : "Connecting to call";
+function heading(connection: CallConnection): string {
+  if (isWeak(connection)) return "Connection needs attention";
+  return connection.phase === "connected" ? "Call connected" : "Connecting to call";
 }
 
-function latencyText({ phase, latencyMs }: Line): string {
+function latencyText({ phase, latencyMs }: CallConnection): string {
   if (latencyMs !== null) return `${latencyMs} ms`;
   return phase === "connected" ? "Measuring latency…" : "Waiting for connection…";
 }

@@ -20,11 +20,11 @@ const END_REASONS = new Map([
   ["disconnected", "Disconnected"],
 ]);
 
-export function callEndReasonText(reason: string | null): string {
+function callEndReasonText(reason: string | null): string {
   return END_REASONS.get(reason ?? "") ?? "Call ended";
 }
 
-export function callPermissionPromptText(video: boolean): string {
+function callPermissionPromptText(video: boolean): string {
   const devices = video ? "your microphone and camera" : "your microphone";
   return `Allow ${devices} in the browser's prompt…`;
 }

@@ -11,9 +11,9 @@ interface Size {
   height: number;
 }
 
-export const MINI_CALL_MARGIN = 8;
-export const MINI_CALL_STEP = 16;
-export const MINI_CALL_BIG_STEP = 64;
+const MINI_CALL_MARGIN = 8;
+const MINI_CALL_STEP = 16;
+const MINI_CALL_BIG_STEP = 64;
 
 const STORAGE_KEY = "vantro.miniCall.position";
 

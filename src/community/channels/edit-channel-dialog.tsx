@@ -2,6 +2,7 @@ import { X } from "lucide-react";
 import { type KeyboardEvent, useId, useState } from "react";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import type { Conversation, ForumTag } from "../../../contract/conversations/conversation-records";
+import { cutText } from "../../../contract/text/cutting";
 import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -197,7 +198,7 @@ function TagsField({ tags, onChange }: { tags: readonly Tag[]; onChange: (tags: 
   const problem = typed.trim() ? nameProblem(typed) : null;
   const add = () => {
     if (problem) return;
-    const name = typed.trim().slice(0, LONGEST_TAG);
+    const name = cutText(typed.trim(), LONGEST_TAG);
     const isKnown = tags.some((tag) => tag.name.toLowerCase() === name.toLowerCase());
     if (name && !isKnown && tags.length < MOST_TAGS) onChange([...tags, { name }]);
     setTyped("");

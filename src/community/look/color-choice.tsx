@@ -22,8 +22,7 @@ export function ColorChoice({ label, words, text, onText }: ColorChoiceProps) {
   const color = colorOf(text);
   const isReadable = color !== undefined;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a line
-    <div className="field" role="group" aria-label={label}>
+    <fieldset className="field" aria-label={label}>
       <span className="field-label">{label}</span>
       <div className="color-choice">
         {[{ name: words.none, color: "" }, ...ACCENT_PALETTE].map(({ name, color: value }) => (
@@ -54,7 +53,7 @@ export function ColorChoice({ label, words, text, onText }: ColorChoiceProps) {
           Use six hex digits, like #22d3ee.
         </p>
       )}
-    </div>
+    </fieldset>
   );
 }
 

@@ -1,7 +1,6 @@
 /** The fields in which a meeting is planned, or changed later. */
 import { useCallback, useId } from "react";
 import {
-  MEETING_LENGTHS,
   MEETING_REPEATS,
   type MeetingRecord,
   type MeetingRepeat,
@@ -24,6 +23,9 @@ import { fetchCommunityMembers } from "../members/members-api";
 import { PERSON, type Person, peopleGroup } from "../pickers/person-choice";
 import { type Invited, type MeetingDraft, startOf } from "./meeting-draft";
 import "./meeting-fields.css";
+
+/** In whole minutes. */
+const MEETING_LENGTHS = [15, 30, 45, 60, 90] as const;
 
 interface FieldsProps {
   orgId: string;
@@ -166,8 +168,7 @@ function InviteField({ orgId, invited, onChange }: InviteFieldProps) {
     return { avatarColor: stringHash(id), username: "", ...users[id], id, displayName: name };
   });
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in lines
-    <div className="field" role="group" aria-label="Invite">
+    <fieldset className="field" aria-label="Invite">
       <span className="field-label">Invite</span>
       <ChosenChips
         label="Invited"
@@ -188,7 +189,7 @@ function InviteField({ orgId, invited, onChange }: InviteFieldProps) {
         isOffered={({ id }) => !invited.some((person) => person.id === id)}
         onPick={({ id, displayName }) => onChange([...invited, { id, name: displayName }])}
       />
-    </div>
+    </fieldset>
   );
 }
 

@@ -1,10 +1,6 @@
 /** One meeting of the list: when and where it is, who comes, and whether the user does. */
 import { CalendarPlus, Pencil, Volume2, X } from "lucide-react";
-import {
-  MEETING_RESPONSE_LABELS,
-  MEETING_RESPONSES,
-  type MeetingRecord,
-} from "../../../contract/communities/meeting-records";
+import { MEETING_RESPONSES, type MeetingRecord } from "../../../contract/communities/meeting-records";
 import { localTimeZone } from "../../../contract/time/zoned-time";
 import { exportMeetingIcs, meetingFileName } from "../../application/meetings/calendar-file";
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
@@ -18,6 +14,14 @@ import { offerFile } from "../../application/ui/offer-file";
 import { EditMeetingDialog } from "./edit-meeting-dialog";
 import { reloadMeetings } from "./known-meetings";
 import "./meeting-row.css";
+
+/** Of an invited person; a newer service may send others. */
+const MEETING_RESPONSE_LABELS: ReadonlyMap<string, string> = new Map([
+  ["accepted", "Going"],
+  ["tentative", "Maybe"],
+  ["declined", "Not going"],
+  ["pending", "No answer yet"],
+]);
 
 export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
   const engine = useEngine();
@@ -76,8 +80,7 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
         <ErrorBanner text={action.error} />
         <div className="meeting-row-answers">
           {myResponse !== null && (
-            // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
-            <span className="meeting-row-choice" role="group" aria-label="Your answer">
+            <fieldset className="meeting-row-choice" aria-label="Your answer">
               {MEETING_RESPONSES.map((response) => (
                 <button
                   key={response}
@@ -89,7 +92,7 @@ export function MeetingRow({ meeting }: { meeting: MeetingRecord }) {
                   {MEETING_RESPONSE_LABELS.get(response)}
                 </button>
               ))}
-            </span>
+            </fieldset>
           )}
           {room && (
             <button

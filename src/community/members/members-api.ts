@@ -1,6 +1,8 @@
 /** The people of a community: who they are there, and what a moderator may change about it. */
+
 import * as v from "valibot";
 import { record } from "../../../contract/reading/record";
+import { cutText } from "../../../contract/text/cutting";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { MemberRecord } from "../org-records";
@@ -16,7 +18,7 @@ export async function fetchCommunityMembers(
   words = "",
 ): Promise<MemberRecord[]> {
   // By characters: half an emoji is no text that a path could hold.
-  const q = [...words.trim()].slice(0, LONGEST_SEARCH).join("") || null;
+  const q = cutText(words.trim(), LONGEST_SEARCH) || null;
   const place = withQuery(path`/v1/orgs/${orgId}/members`, { q });
   return (await api.json("GET", place, MembersAnswer, { isLarge: true })).members;
 }

@@ -1,5 +1,6 @@
 /** People who have answered a community's questions to come in: those who wait, and what became of the others. */
 import { useState } from "react";
+import type { ApplicationRecord } from "../../../contract/communities/application-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -10,7 +11,7 @@ import { Tabs } from "../../application/ui/tabs";
 import { formatListTime } from "../../i18n/dates";
 import type { OrgDetail } from "../org-records";
 import { type CaseNote, Decision, useCaseNotes } from "./decision";
-import { type ApplicationRecord, fetchApplications, handleApplication } from "./moderation-api";
+import { fetchApplications, handleApplication } from "./moderation-api";
 import { useModerationList } from "./use-moderation-list";
 import "./case-card.css";
 

@@ -1,7 +1,8 @@
 /** Keeping people out of a community for a while or for good, letting them in, and the log of who changed what. */
 import * as v from "valibot";
+import { ApplicationRecord } from "../../../contract/communities/application-records";
 import { OrgActivityEntry } from "../../../contract/communities/community-records";
-import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
@@ -72,20 +73,6 @@ export async function timeoutMember(
   const place = path`/v1/orgs/${orgId}/members/${userId}/timeout`;
   return (await api.json("PUT", place, TimeoutAnswer, { body })).timeoutUntil;
 }
-
-export const ApplicationRecord = record({
-  id: v.string(),
-  orgId: v.string(),
-  user: record({ id: v.string(), username: v.string(), displayName: v.string() }),
-  questions: v.array(v.string()),
-  answers: v.array(v.string()),
-  status: enumOrUnknown(["pending", "approved", "denied", "withdrawn"]),
-  createdAt: v.number(),
-  handledAt: orNull(v.number()),
-  handledByName: orNull(v.string()),
-  note: orNull(v.string()),
-});
-export type ApplicationRecord = v.InferOutput<typeof ApplicationRecord>;
 
 const ApplicationAnswer = record({ application: ApplicationRecord });
 const ApplicationsAnswer = record({

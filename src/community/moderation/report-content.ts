@@ -1,6 +1,8 @@
 /** What moderators see of a reported message: its words, the names of its files, and what was said just before. */
+
+import type { ReportContent } from "../../../contract/communities/report-records";
+import { cutText } from "../../../contract/text/cutting";
 import type { LocalMessage } from "../../application/messages/local-message";
-import type { ReportContent } from "./reports-api";
 
 export const MOST_BEFORE = 5;
 const LONGEST_TEXT = 4000;
@@ -16,7 +18,7 @@ const sentAtOf = ({ serverTs, sortTs }: Said) => serverTs ?? sortTs;
 /** `earlier` are the messages before it as the user knows them, oldest first. */
 export function buildReportContent(message: Said, earlier: readonly Said[]): ReportContent {
   const files = message.attachments.slice(0, MOST_FILES).map(({ name, size, sha256 }) => ({
-    name: name.slice(0, LONGEST_NAME),
+    name: cutText(name, LONGEST_NAME),
     size: size ?? null,
     sha256: sha256?.slice(0, LONGEST_DIGEST) ?? null,
   }));
@@ -26,11 +28,11 @@ export function buildReportContent(message: Said, earlier: readonly Said[]): Rep
     .filter(({ text }) => text.trim() !== "")
     .map((said) => ({
       senderUserId: said.senderUserId,
-      text: said.text.slice(0, LONGEST_CONTEXT_TEXT),
+      text: cutText(said.text, LONGEST_CONTEXT_TEXT),
       sentAt: sentAtOf(said),
     }));
   return {
-    text: message.text.slice(0, LONGEST_TEXT) || null,
+    text: cutText(message.text, LONGEST_TEXT) || null,
     sentAt: sentAtOf(message),
     attachments: files.length > 0 ? files : null,
     context: context.length > 0 ? context : null,

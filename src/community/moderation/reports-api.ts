@@ -1,6 +1,7 @@
 /** Reports of people and messages: what they carry, to whom they go, and what moderators do with them. */
 import * as v from "valibot";
-import { integer, lenient, orNull, record } from "../../../contract/reading/record";
+import { type ReportContent, ReportRecord } from "../../../contract/communities/report-records";
+import { integer, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 
@@ -30,16 +31,6 @@ export function reportGoesToCommunity(
   return conversationType === null ? isCommunityChosen : conversationType === "CHANNEL";
 }
 
-const ReportContent = record({
-  text: orNull(v.string()),
-  sentAt: v.number(),
-  attachments: orNull(
-    v.array(record({ name: v.string(), size: orNull(v.number()), sha256: orNull(v.string()) })),
-  ),
-  context: orNull(v.array(record({ senderUserId: v.string(), text: v.string(), sentAt: v.number() }))),
-});
-export type ReportContent = v.InferOutput<typeof ReportContent>;
-
 const ReportReceipt = record({
   id: v.string(),
   status: v.string(),
@@ -48,27 +39,6 @@ const ReportReceipt = record({
   repeated: v.optional(v.boolean(), false),
 });
 export type ReportReceipt = v.InferOutput<typeof ReportReceipt>;
-
-const person = orNull(record({ id: v.string(), username: v.string(), displayName: v.string() }));
-
-export const ReportRecord = record({
-  id: v.string(),
-  orgId: orNull(v.string()),
-  reason: v.string(),
-  note: orNull(v.string()),
-  /** "open", "actioned" or "dismissed". */
-  status: v.string(),
-  createdAt: v.number(),
-  handledAt: orNull(v.number()),
-  handledBy: person,
-  target: person,
-  handledNote: orNull(v.string()),
-  conversationId: orNull(v.string()),
-  conversationName: orNull(v.string()),
-  messageId: orNull(v.string()),
-  content: lenient(orNull(ReportContent), null),
-});
-export type ReportRecord = v.InferOutput<typeof ReportRecord>;
 
 export interface NewReport {
   targetUserId: string;

@@ -1,6 +1,7 @@
 /** What members have reported to the moderators of a community, and what these make of it. */
 import { Check, Paperclip } from "lucide-react";
 import { useState } from "react";
+import type { ReportContent, ReportRecord } from "../../../contract/communities/report-records";
 import { entryOf } from "../../../contract/reading/entry-of";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
@@ -12,15 +13,7 @@ import { formatListTime } from "../../i18n/dates";
 import { formatByteSize } from "../../i18n/numbers";
 import type { OrgDetail } from "../org-records";
 import { type CaseNote, Decision, useCaseNotes } from "./decision";
-import {
-  fetchReports,
-  handleReport,
-  LONGEST_NOTE,
-  REPORT_REASONS,
-  type ReportContent,
-  type ReportRecord,
-  type ReportsKind,
-} from "./reports-api";
+import { fetchReports, handleReport, LONGEST_NOTE, REPORT_REASONS, type ReportsKind } from "./reports-api";
 import { useModerationList } from "./use-moderation-list";
 import "./case-card.css";
 

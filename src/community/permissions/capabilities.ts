@@ -1,5 +1,7 @@
 /** The powers in a community: in which order and groups lists show them, and who may hand them on. */
+
 import type { CapabilityEntry, RolesAnswer } from "../../../contract/communities/role-records";
+import { textFinder } from "../../../contract/text/searching";
 import type { OrgPermissions } from "../org-records";
 
 const GROUPS = [
@@ -97,10 +99,8 @@ export function searchCapabilities<Entry extends { key: string; label: string; d
   entries: readonly Entry[],
   query: string,
 ): Entry[] {
-  const words = query.trim().toLowerCase();
-  return entries.filter(({ key, label, description }) =>
-    [label, description ?? "", key].some((text) => text.toLowerCase().includes(words)),
-  );
+  const isFound = textFinder(query);
+  return entries.filter(({ key, label, description }) => isFound(label, description, key));
 }
 
 export function canGrantPermission(entry: CapabilityEntry, me: RolesAnswer["me"]): boolean {

@@ -1,5 +1,7 @@
 /** Roles and members in one list, for what can be given to either. */
+
 import { useMemo } from "react";
+import { textFinder } from "../../../contract/text/searching";
 import { useEngine } from "../../application/state/engine-context";
 import type { ChoiceGroup, ChosenKind } from "../../application/ui/lists/choice-kinds";
 import { fetchCommunityMembers } from "../members/members-api";
@@ -52,7 +54,8 @@ export function useSubjects({ orgId, roles, without, mostMembers }: SubjectsWant
     const skippedIds = new Set(skipped.split(" "));
     const isOffered = (subject: Subject) => !skippedIds.has(subjectId(subject));
     const findRoles = (words: string): ChoiceGroup<Subject> => {
-      const found = roles.filter(({ name }) => name.toLowerCase().includes(words.toLowerCase()));
+      const isFound = textFinder(words);
+      const found = roles.filter(({ name }) => isFound(name));
       return { key: "roles", title: "Roles", items: found.map((role) => ({ role })).filter(isOffered) };
     };
     const find = async (words: string): Promise<ChoiceGroup<Subject>[]> => {

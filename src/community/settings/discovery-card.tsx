@@ -1,4 +1,5 @@
 /** How the community presents itself in Discover, and whether it is found there. */
+import type { DiscoverySettings } from "../../../contract/communities/discovery-records";
 import type { Engine } from "../../application/engine/engine";
 import { navigateTo } from "../../application/navigation/routes";
 import { useEngine } from "../../application/state/engine-context";
@@ -13,7 +14,6 @@ import { Card } from "../../application/ui/settings/settings-card";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import {
   DISCOVERY_LIMITS,
-  type DiscoverySettings,
   describeListingStatus,
   fetchDiscoverySettings,
   parseDiscoverTags,

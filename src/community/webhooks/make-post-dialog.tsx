@@ -1,7 +1,6 @@
 /** Puts a rich post together, with a look at what it will be, and posts it through a webhook of the channel. */
 import { Check, Copy, FileJson, SmilePlus } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { ofKind } from "../../../contract/communities/expression-records";
 import type { WebhookRecord } from "../../../contract/communities/webhook-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { extractCustomEmoji, toExpressionRef } from "../../../contract/messages/expression-rules";
@@ -19,8 +18,8 @@ import { TextArea } from "../../application/ui/forms/text-area";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { useCopied } from "../../application/ui/use-copied";
-import { EmojiMenu } from "../../conversation/message/reactions/emoji-menu";
-import { useCommunityExpressions } from "../../expressions/library/expression-lists";
+import { EmojiMenu } from "../../expressions/emoji/emoji-menu";
+import { expressionsOfKind, useCommunityExpressions } from "../../expressions/library/expression-lists";
 import { BoxEditor } from "./box-editor";
 import { ImportJsonDialog } from "./import-json-dialog";
 import { LinkButtonsEditor } from "./link-buttons-editor";
@@ -163,7 +162,9 @@ export function MakePostDialog(props: MakePostDialogProps) {
 /** The community's own emoji in a text. They travel with it, so that every reader sees them. */
 function useNamedEmoji(orgId: string, text: string) {
   const expressions = useCommunityExpressions(orgId, true);
-  return expressions ? extractCustomEmoji(ofKind(expressions, "emoji").map(toExpressionRef), text) : [];
+  return expressions
+    ? extractCustomEmoji(expressionsOfKind(expressions, "emoji").map(toExpressionRef), text)
+    : [];
 }
 
 interface ToolsProps {

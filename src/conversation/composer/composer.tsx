@@ -4,8 +4,8 @@ import type { Conversation } from "../../../contract/conversations/conversation-
 import type { PostingHold } from "../../application/messages/posting-rules";
 import { RulesAgreeBar } from "../../discovery/rules/rules-agree-bar";
 import { useRulesChannel } from "../../discovery/rules/rules-api";
-import { TransferList } from "../../media/drafts/transfer-list";
 import { ComposerHoldBar, LockedNote } from "./closed-notes";
+import { TransferList } from "./files/transfer-list";
 import { MessageForm } from "./message-form";
 import { usePostingAbilities } from "./posting-abilities";
 import type { MessageFormProps } from "./use-message-form";

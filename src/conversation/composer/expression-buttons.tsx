@@ -2,8 +2,8 @@
 import { Smile, Sticker } from "lucide-react";
 import { type ReactNode, type RefObject, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { cutText } from "../../../contract/messages/clean-text";
 import { toExpressionRef } from "../../../contract/messages/expression-rules";
+import { cutText } from "../../../contract/text/cutting";
 import type { PostingCapabilities } from "../../application/messages/posting-rules";
 import type { ExpressionPickerProps, ExpressionTab } from "../../expressions/expression-picker";
 import { ExpressionPicker, usePreparedPickers } from "../../expressions/picker";

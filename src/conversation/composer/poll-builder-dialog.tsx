@@ -1,8 +1,8 @@
 /** Asks for everything that a poll is made of, and sends it. */
 import { Plus } from "lucide-react";
 import { type FormEvent, useId, useState } from "react";
-import { cleanLine } from "../../../contract/messages/clean-text";
 import type { PollDefinition } from "../../../contract/messages/message-payload";
+import { cleanLine } from "../../../contract/text/cutting";
 import { MINUTE_MS } from "../../../contract/time/durations";
 import { buildPoll, POLL_LIMITS } from "../../application/messages/rich/polls";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";

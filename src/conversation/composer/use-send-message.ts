@@ -5,10 +5,10 @@ import { hasHeadingLine, policyErrorText } from "../../../contract/messages/post
 import { setTyping } from "../../application/engine/connection/typing";
 import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import { clearComposerNotice, setComposerNotice } from "../../application/engine/messages/composer-notice";
+import { keepUnsentText } from "../../application/engine/unsent-texts";
 import { useEngine } from "../../application/state/engine-context";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
-import { keepUnsentText } from "../../media/transfers/unsent-texts";
 import type { Commands } from "./commands";
 import type { PickedFiles } from "./files/picked-files";
 import type { FilePreparation } from "./files/use-file-preparation";

@@ -1,9 +1,9 @@
 import { act, cleanup, fireEvent, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
-import { useVoiceDraft } from "../../media/voice/voice-drafts";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
 import { makeEngine } from "../../testing/engine";
 import { renderSignedIn } from "../../testing/signed-in";
+import { useVoiceDraft } from "./voice-drafts";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
 
 /** A microphone that hears what the test says. */

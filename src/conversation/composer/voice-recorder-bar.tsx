@@ -2,10 +2,10 @@
 import { ArrowUp, LoaderCircle, Pause, Play, Square, Trash2, X } from "lucide-react";
 import { useEffect, useEffectEvent, useId, useReducer, useRef, useState } from "react";
 import { errorMessageOr } from "../../application/readable-error";
-import type { VoiceDraftPlace } from "../../media/voice/voice-drafts";
 import { useVoicePlayer, voicePlayer } from "../../media/voice/voice-playback";
 import { VoiceRecorder, type VoiceRecording } from "../../media/voice/voice-recorder";
 import { formatVoiceClock, LONGEST_RECORDING } from "../../media/voice/voice-rules";
+import type { VoiceDraftPlace } from "./voice-drafts";
 import "./voice-recorder-bar.css";
 
 const CLOCK_TICK = 250;

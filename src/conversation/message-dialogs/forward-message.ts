@@ -1,6 +1,8 @@
 /** Sends what a message says once more, to other conversations. Its sender isn't named there. */
+
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
 import type { PollDefinition } from "../../../contract/messages/message-payload";
+import { cutText } from "../../../contract/text/cutting";
 import type { Engine } from "../../application/engine/engine";
 import { sendText } from "../../application/engine/messages/compose";
 import type { LocalMessage } from "../../application/messages/local-message";
@@ -30,7 +32,7 @@ export async function forwardMessage(
   if (message.kind !== "text" || message.deleted) throw new ReadableError("This message can't be forwarded.");
   const files = await fetchFiles(engine, message.attachments);
   const rich = forwardedContent(message, engine.state.get());
-  const words = note.trim().slice(0, LONGEST_NOTE);
+  const words = cutText(note.trim(), LONGEST_NOTE);
   const sent: Forwarded[] = [];
   const failures: unknown[] = [];
   for (const conversationId of [...new Set([targets].flat())].slice(0, MOST_TARGETS)) {
@@ -98,7 +100,7 @@ function forwardOrigin(message: LocalMessage, { conversations, orgs }: AppState)
   const place = orgs.find((org) => org.id === conversation?.orgId)?.name.trim();
   if (conversation?.type !== "CHANNEL" || !place) return undefined;
   return {
-    place: place.slice(0, LONGEST_PLACE),
+    place: cutText(place, LONGEST_PLACE),
     at: sentAt || sortTs || null,
     conversationId,
     messageId: id,

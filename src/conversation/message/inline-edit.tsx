@@ -1,5 +1,5 @@
 /** The field in which a message is rewritten, in its place. */
-import { type FormEvent, type KeyboardEvent, useState } from "react";
+import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { engineMemory } from "../../application/engine/engine";
 import { editMessage } from "../../application/engine/messages/own-changes";
@@ -14,6 +14,7 @@ const unfinished = engineMemory(() => new Map<string, { text: string; instead: s
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
   const { edit } = useMessagePlace();
+  const form = useRef<HTMLFormElement>(null);
   const [text, setText] = useState(() => {
     const left = unfinished(engine).get(message.id);
     return left?.instead === message.text ? left.text : message.text;
@@ -25,6 +26,8 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   };
   const close = () => {
     unfinished(engine).delete(message.id);
+    // The keys go on where the field was.
+    form.current?.closest<HTMLElement>(".message-row")?.focus({ preventScroll: true });
     edit(null);
   };
   const save = (event?: FormEvent) => {
@@ -45,7 +48,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     }
   };
   return (
-    <form className="inline-edit" onSubmit={save}>
+    <form ref={form} className="inline-edit" onSubmit={save}>
       <textarea
         className="input"
         aria-label="Edit message"

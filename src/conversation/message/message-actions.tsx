@@ -3,13 +3,11 @@
  * a row costs no more than what it shows. The tools stand in the rows that are pointed at or have the focus.
  */
 import {
-  type ComponentType,
   type FocusEvent,
   type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
   type ReactNode,
-  useCallback,
   useMemo,
   useRef,
   useState,
@@ -20,15 +18,14 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { getPreferences } from "../../application/preferences/prefs";
 import { useEngine } from "../../application/state/engine-context";
 import { isEditableTarget } from "../../application/ui/focus";
-import type { MessageDialogProps } from "../message-dialogs/message-dialog";
 import { detectContextTarget } from "../message-menu/context-target";
-import { type MenuRequest, MessageMenu } from "../message-menu/message-menu";
+import type { MenuRequest } from "../message-menu/message-menu";
+import { MessageOverlays, useMessageOverlays } from "./message-overlays";
 import { type MessagePlace, MessagePlaceProvider } from "./message-place";
 import { MessageTools } from "./message-tools";
-import { ReactionPicker } from "./reactions/reaction-picker";
 import { isTextMessage } from "./text-message";
 import { useLongPress } from "./use-long-press";
-import { useRowGestures } from "./use-row-gestures";
+import { type RowGestures, useRowGestures } from "./use-row-gestures";
 
 interface MessageActionsProps {
   place: Omit<MessagePlace, "pickReaction">;
@@ -39,25 +36,11 @@ interface MessageActionsProps {
   children: ReactNode;
 }
 
-interface Opened {
-  message: LocalMessage;
-  row: HTMLElement;
-}
-
-interface OpenedDialog {
-  message: LocalMessage;
-  Dialog: ComponentType<MessageDialogProps>;
-}
-
 export function MessageActions({ place, find, editing, children }: MessageActionsProps) {
   const engine = useEngine();
   const content = useRef<HTMLDivElement>(null);
-  const [pointed, setPointed] = useState<HTMLElement | null>(null);
-  const [focused, setFocused] = useState<HTMLElement | null>(null);
-  const [menu, setMenu] = useState<(Opened & { request: MenuRequest }) | null>(null);
-  const [picker, setPicker] = useState<(Opened & { anchor: HTMLElement }) | null>(null);
-  const [dialog, setDialog] = useState<OpenedDialog | null>(null);
-  const closeMenu = useCallback(() => setMenu(null), []);
+  const overlays = useMessageOverlays();
+  const { menu, setMenu, picker, pickReaction, openDialog } = overlays;
   const { rights, reply } = place;
 
   /** Dialogs that a row opens lie elsewhere in the page, yet their events arrive here too. */
@@ -77,13 +60,8 @@ export function MessageActions({ place, find, editing, children }: MessageAction
     if (!row || !isIdle(message) || message.kind === "call") return;
     setMenu({ message, row, request: { anchor: row, point, fromRow: true, target } });
   };
-  const openDialog = ({ message, row }: Opened, Dialog: OpenedDialog["Dialog"]) => {
-    // The dialog gives the focus back to where it found it, and the tools beside the message are gone by then.
-    row.focus({ preventScroll: true });
-    setDialog({ message, Dialog });
-  };
-  const press = useLongPress((pressed) => openMenu(pressed, null));
-  const gestures = useRowGestures({
+  const atHand = useRowsAtHand(rowAt);
+  const touches = useTouches((pressed) => openMenu(pressed, null), {
     rowAt,
     swipe: (row) => {
       const message = messageOf(row);
@@ -98,11 +76,6 @@ export function MessageActions({ place, find, editing, children }: MessageAction
     },
   });
 
-  const pickReaction = useCallback((message: LocalMessage, anchor: HTMLElement) => {
-    const row = anchor.closest<HTMLElement>(".message-row");
-    // The button may stand in tools that go away when the pointer does; the picker hangs on the message then.
-    if (row) setPicker({ message, row, anchor: anchor.closest(".message-tools") ? row : anchor });
-  }, []);
   const wholePlace = useMemo(() => ({ ...place, pickReaction }), [place, pickReaction]);
 
   const pressKey = (event: KeyboardEvent) => {
@@ -118,51 +91,21 @@ export function MessageActions({ place, find, editing, children }: MessageAction
     }
   };
 
-  const rows = new Set([pointed, focused, menu?.row ?? null, picker?.row ?? null]);
+  const rows = new Set([...atHand.rows, menu?.row ?? null, picker?.row ?? null]);
   return (
     <MessagePlaceProvider value={wholePlace}>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: everything is also offered by buttons in the rows */}
       <div
         ref={content}
         className="message-list-content"
-        {...press}
-        onPointerDown={(event) => {
-          press.onPointerDown(event);
-          gestures.onPointerDown(event);
-        }}
-        onPointerMove={(event) => {
-          press.onPointerMove(event);
-          gestures.onPointerMove(event);
-        }}
-        onPointerUp={(event) => {
-          press.onPointerUp(event);
-          gestures.onPointerUp(event);
-        }}
-        onPointerCancel={(event) => {
-          press.onPointerCancel(event);
-          gestures.onPointerCancel();
-        }}
-        onClickCapture={(event) => {
-          press.onClickCapture(event);
-          gestures.onClickCapture(event);
-        }}
-        onDoubleClick={gestures.onDoubleClick}
+        {...touches}
+        {...atHand.listeners}
         onContextMenu={(event: MouseEvent) => {
           if (!rowAt(event.target) || isEditableTarget(event.target)) return;
           event.preventDefault();
           if (event.target instanceof Element) openMenu(event.target, { x: event.clientX, y: event.clientY });
         }}
         onKeyDown={pressKey}
-        onPointerOver={({ target, pointerType }: PointerEvent) => {
-          if (pointerType === "mouse") setPointed(rowAt(target));
-        }}
-        onPointerLeave={() => setPointed(null)}
-        onFocus={({ target }: FocusEvent) => {
-          setFocused(target.matches(":focus-visible") ? rowAt(target) : null);
-        }}
-        onBlur={({ relatedTarget }: FocusEvent) => {
-          if (!rowAt(relatedTarget)) setFocused(null);
-        }}
       >
         {children}
         {[...rows].map((row) => {
@@ -181,28 +124,7 @@ export function MessageActions({ place, find, editing, children }: MessageAction
           );
         })}
       </div>
-      {menu && (
-        <MessageMenu
-          message={find(menu.message.id) ?? menu.message}
-          request={menu.request}
-          show={(Dialog) => openDialog(menu, Dialog)}
-          onClose={closeMenu}
-        />
-      )}
-      {picker && (
-        <ReactionPicker
-          message={find(picker.message.id) ?? picker.message}
-          anchor={picker.anchor}
-          onClose={() => setPicker(null)}
-        />
-      )}
-      {dialog && (
-        <dialog.Dialog
-          message={find(dialog.message.id) ?? dialog.message}
-          // It may finish after the user has closed it and opened another one.
-          onClose={() => setDialog((open) => (open === dialog ? null : open))}
-        />
-      )}
+      <MessageOverlays overlays={overlays} find={find} />
     </MessagePlaceProvider>
   );
 }
@@ -210,4 +132,53 @@ export function MessageActions({ place, find, editing, children }: MessageAction
 function neighbourOf(content: HTMLElement | null, row: HTMLElement, step: 1 | -1): HTMLElement | undefined {
   const rows = [...(content?.querySelectorAll<HTMLElement>(".message-row") ?? [])];
   return rows[rows.indexOf(row) + step];
+}
+
+/** The rows that are pointed at or have the focus. */
+function useRowsAtHand(rowAt: (target: EventTarget | null) => HTMLElement | null) {
+  const [pointed, setPointed] = useState<HTMLElement | null>(null);
+  const [focused, setFocused] = useState<HTMLElement | null>(null);
+  const listeners = {
+    onPointerOver: ({ target, pointerType }: PointerEvent) => {
+      if (pointerType === "mouse") setPointed(rowAt(target));
+    },
+    onPointerLeave: () => setPointed(null),
+    onFocus: ({ target }: FocusEvent) => {
+      setFocused(target.matches(":focus-visible") ? rowAt(target) : null);
+    },
+    onBlur: ({ relatedTarget }: FocusEvent) => {
+      if (!rowAt(relatedTarget)) setFocused(null);
+    },
+  };
+  return { rows: [pointed, focused], listeners };
+}
+
+/** A finger may rest, swipe or tap: what it does shows only on the way, so each is told of everything. */
+function useTouches(onHold: (pressed: Element) => void, rowGestures: RowGestures) {
+  const press = useLongPress(onHold);
+  const gestures = useRowGestures(rowGestures);
+  return {
+    ...press,
+    ...gestures,
+    onPointerDown: (event: PointerEvent) => {
+      press.onPointerDown(event);
+      gestures.onPointerDown(event);
+    },
+    onPointerMove: (event: PointerEvent) => {
+      press.onPointerMove(event);
+      gestures.onPointerMove(event);
+    },
+    onPointerUp: (event: PointerEvent) => {
+      press.onPointerUp(event);
+      gestures.onPointerUp(event);
+    },
+    onPointerCancel: (event: PointerEvent) => {
+      press.onPointerCancel(event);
+      gestures.onPointerCancel();
+    },
+    onClickCapture: (event: MouseEvent) => {
+      press.onClickCapture(event);
+      gestures.onClickCapture(event);
+    },
+  };
 }

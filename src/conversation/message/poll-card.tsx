@@ -70,8 +70,7 @@ export function PollCard({ message, poll }: PollCardProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than its longest word
-    <div className="poll-card" role="group" aria-label={`Poll: ${poll.question}`} aria-busy={voting.busy}>
+    <fieldset className="poll-card" aria-label={`Poll: ${poll.question}`} aria-busy={voting.busy}>
       <div className="poll-card-head">
         <span>POLL · {poll.multi ? "MULTIPLE ANSWERS" : "SINGLE ANSWER"}</span>
         {isClosed ? (
@@ -149,7 +148,7 @@ export function PollCard({ message, poll }: PollCardProps) {
       )}
       {isShowingVotes && <PollVotesDialog rich={rich} poll={poll} onClose={() => setShowingVotes(false)} />}
       {isAsking && <CloseDialog action={closing} onConfirm={close} onClose={() => setAsking(false)} />}
-    </div>
+    </fieldset>
   );
 }
 

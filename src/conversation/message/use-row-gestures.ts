@@ -18,7 +18,7 @@ function isOnWords(target: Element, { clientX: x, clientY: y }: MouseEvent): boo
   return lines.some(({ left, right, top, bottom }) => x >= left && x <= right && y >= top && y <= bottom);
 }
 
-interface RowGestures {
+export interface RowGestures {
   /** Null where a swipe does nothing. */
   swipe: (row: HTMLElement) => (() => void) | null;
   doubleTap: (row: HTMLElement) => (() => void) | null;

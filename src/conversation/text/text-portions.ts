@@ -1,12 +1,11 @@
 /** Divides long texts into parts that a browser lays out without a pause, whatever they are written in. */
+import { letterStart } from "../../../contract/text/cutting";
 
 /** What is no longer than this is drawn whole. */
 const LONGEST_PORTION = 5000;
 const MOST_LINES = 200;
 /** Where letters shape each other, every new line costs as much as all that follows it in its run. */
 const LONGEST_RUN = 500;
-
-const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
 /** Where the portion ends that begins at `start`. */
 export function portionEnd(text: string, start = 0): number {
@@ -37,11 +36,10 @@ function divide(text: string, endOf: (text: string, start: number) => number): s
 /** Behind a line or a word of the second half, if one ends there; never within a letter or an emoji. */
 function cutBefore(text: string, start: number, longest: number): number {
   if (text.length - start <= longest) return text.length;
-  // With the whole letter behind the cut, which takes up to two places.
-  const part = text.slice(start, start + longest + 2);
+  const part = text.slice(start, start + longest);
   for (const blank of ["\n", " "]) {
     const end = part.lastIndexOf(blank, longest - 1) + 1;
     if (end > longest / 2) return start + end;
   }
-  return start + (letters.segment(part).containing(longest)?.index || longest);
+  return letterStart(text, start + longest, start);
 }

@@ -74,7 +74,7 @@ export function MessageList(props: MessageListProps) {
   const { isLoading, loadOlder } = useOlderPages(hasMore, props.onLoadOlder);
   useFilledLog({ scroller, hasMore, isLoading, oldest: items[0]?.id, loadOlder });
   const jump = useJump(scroller, jumpTo, setMarks);
-  const place = usePlace(props, jump, setMarks, scroller);
+  const place = usePlace(props, jump, setMarks);
   const blocks = useBlocks(rows);
   const find = (id: string) => items.find((message) => message.id === id);
 
@@ -256,7 +256,6 @@ function usePlace(
   { conversationId, threadRoot, rights, onReply, onThread, onReview }: MessageListProps,
   jump: (messageId: string) => void,
   setMarks: SetMarks,
-  scroller: Scroller,
 ): Omit<MessagePlace, "pickReaction"> {
   const orgId = useAppState(({ conversations }) => {
     const conversation = conversations[conversationId];
@@ -267,15 +266,8 @@ function usePlace(
     latest.current = { onReply, onThread, onReview, jump };
   });
   const edit = useCallback(
-    (messageId: string | null) => {
-      setMarks((marks) => {
-        // The keys go on where the field was.
-        if (messageId === null && marks.editing)
-          rowIn(scroller, marks.editing)?.focus({ preventScroll: true });
-        return { ...marks, editing: messageId };
-      });
-    },
-    [setMarks, scroller],
+    (messageId: string | null) => setMarks((marks) => ({ ...marks, editing: messageId })),
+    [setMarks],
   );
   const translated = useCallback(
     (messageId: string, translation: string | null) =>

@@ -1,8 +1,8 @@
 /** The band over a community's card. */
+import type { DiscoverCommunity } from "../../../contract/communities/discovery-records";
 import { stringHash } from "../../application/ui/pictures/avatar";
 import { usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { makeAccentBannerGradient } from "../../community/look/accent";
-import type { DiscoverCommunity } from "./discover-api";
 import "./community-band.css";
 
 const GRADIENTS = [

@@ -1,5 +1,6 @@
 /** A community as one finds it: what it is like, how one gets in, and the way there. */
 import { BadgeCheck } from "lucide-react";
+import type { DiscoverCommunity } from "../../../contract/communities/discovery-records";
 import { describeWith } from "../../application/readable-error";
 import { useAppState } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -9,7 +10,6 @@ import { openCommunity } from "../../community/open-community";
 import { formatMemberCount } from "../../i18n/numbers";
 import { currentTexts, useText } from "../../i18n/text";
 import { CommunityBand } from "./community-band";
-import type { DiscoverCommunity } from "./discover-api";
 import { useJoinOpenCommunity } from "./joining";
 import "./community-card.css";
 

@@ -1,6 +1,6 @@
 /** A community before one is in it: what it is about, its rules, its open channels, and the way in. */
-import "./community-preview-dialog.css";
 import type { Org } from "../../../contract/communities/community-records";
+import type { CommunityPreview } from "../../../contract/communities/discovery-records";
 import { afterAsking } from "../../application/navigation/leaving";
 import { failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
@@ -14,8 +14,9 @@ import { ChannelKindIcon } from "../../community/channels/channel-kinds";
 import { formatMemberCount } from "../../i18n/numbers";
 import { AccentBanner } from "../accent-banner";
 import { ApplicationQuestions, useApplication } from "./application-form";
-import { type CommunityPreview, previewCommunity } from "./discover-api";
+import { previewCommunity } from "./discover-api";
 import { WayInto } from "./way-in-bar";
+import "./community-preview-dialog.css";
 
 const MOST_CHANNELS = 20;
 

@@ -1,6 +1,7 @@
 /** Where people look for a community that shares what they like. */
 import { Compass, LogIn, X } from "lucide-react";
 import { useState } from "react";
+import type { DiscoverCommunity } from "../../../contract/communities/discovery-records";
 import { useShellDialogs } from "../../application/navigation/shell-dialogs";
 import { failWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -16,12 +17,7 @@ import { useText } from "../../i18n/text";
 import { DISCOVERY_LIMITS } from "../listing-settings";
 import { CommunityCard } from "./community-card";
 import { CommunityPreviewDialog } from "./community-preview-dialog";
-import {
-  DISCOVER_LISTING_FEATURE,
-  type DiscoverCommunity,
-  fetchDiscoverPage,
-  recordDiscoverClick,
-} from "./discover-api";
+import { DISCOVER_LISTING_FEATURE, fetchDiscoverPage, recordDiscoverClick } from "./discover-api";
 import "./discover-view.css";
 
 const SEARCH_PAUSE_MS = 300;

@@ -1,11 +1,12 @@
 /** At the foot of a community that somebody looks at: the button that lets them in, or why there is none. */
 import type { ReactNode } from "react";
+import type { CommunityPreview } from "../../../contract/communities/discovery-records";
 import { useEngine } from "../../application/state/engine-context";
 import { InfoBanner } from "../../application/ui/forms/forms";
 import { useRedrawAt } from "../../application/ui/redraw-at";
 import { openCommunity } from "../../community/open-community";
 import type { Application } from "./application-form";
-import { type CommunityPreview, withdrawApplication } from "./discover-api";
+import { withdrawApplication } from "./discover-api";
 import { useJoinOpenCommunity } from "./joining";
 import { type WayIn, wayInto } from "./way-in";
 

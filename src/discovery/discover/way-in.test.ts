@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { CommunityPreview } from "../../../contract/communities/discovery-records";
 import { makeOrg } from "../../testing/records";
-import type { CommunityPreview } from "./discover-api";
 import { wayInto } from "./way-in";
 
 const NOW = 1000;

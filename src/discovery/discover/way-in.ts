@@ -1,6 +1,6 @@
 /** How somebody gets from outside into a community that they look at. */
+import type { CommunityPreview } from "../../../contract/communities/discovery-records";
 import { isActiveUntil } from "../../community/moderation/safety";
-import type { CommunityPreview } from "./discover-api";
 
 export type WayIn = "banned" | "open" | "paused" | "waiting" | "apply" | "join" | "invitation";
 

@@ -1,11 +1,11 @@
 import { screen } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { DISCORD_IMPORT_DEFAULTS } from "../../../contract/communities/import-records";
 import { DISCORD_ORIGIN } from "../../../contract/deployment";
 import { ApiError } from "../../application/api/api";
 import { renderSignedIn } from "../../testing/signed-in";
 import { DiscordImportDialog } from "./discord-import-dialog";
+import { DISCORD_IMPORT_DEFAULTS } from "./review-step";
 
 const press = async (name: string) => userEvent.click(await screen.findByRole("button", { name }));
 const CONNECTION = { id: "c1", guildId: "7", guildName: "Owls", verifiedAt: 1, expiresAt: 2 };

@@ -1,12 +1,13 @@
 /** What an import would make, and where: the last look before it begins. */
+
 import { useState } from "react";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import {
-  DISCORD_IMPORT_DEFAULTS,
   type DiscordConnection,
   type DiscordImportOptions,
   previewItemsFor,
 } from "../../../contract/communities/import-records";
+import { cutText } from "../../../contract/text/cutting";
 import { describeWith, failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -23,6 +24,14 @@ import { DiscordImportItems } from "./import-items";
 
 const LONGEST_NAME = 80;
 
+export const DISCORD_IMPORT_DEFAULTS: DiscordImportOptions = {
+  icon: true,
+  roles: true,
+  rolePermissions: false,
+  channels: true,
+  emojis: true,
+};
+
 const describeStart = describeWith("Couldn't start the import. Try again.");
 const describeDisconnect = describeWith("Couldn't disconnect. Try again.");
 
@@ -38,7 +47,7 @@ export function ReviewStep({ connection, onBack, onDisconnected, onStarted }: Re
   const orgs = useAppState((state) => state.orgs);
   const led = orgs.filter(({ myRole }) => myRole === "OWNER" || myRole === "ADMIN");
   const [wanted, setTarget] = useState<"new" | "own">("new");
-  const [name, setName] = useState([...connection.guildName].slice(0, LONGEST_NAME).join(""));
+  const [name, setName] = useState(cutText(connection.guildName, LONGEST_NAME));
   const [chosen, setChosen] = useState<string | null>(null);
   const [options, setOptions] = useState(DISCORD_IMPORT_DEFAULTS);
   const [leaves, setLeaves] = useState(false);

@@ -3,7 +3,6 @@ import {
   firstMissingRequiredPrompt,
   type OnboardingPrompt,
   type OnboardingSettings,
-  toggleOnboardingOption,
 } from "../../../contract/communities/onboarding-settings";
 import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
@@ -12,6 +11,7 @@ import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { submitOnboardingAnswers } from "./onboarding-api";
 import { PromptCard } from "./prompt-card";
+import { toggleOnboardingOption } from "./toggle-onboarding-option";
 import "./onboarding-questions-dialog.css";
 
 const describeFailure = describeWith("Couldn't save your answers.");

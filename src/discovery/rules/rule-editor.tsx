@@ -1,8 +1,9 @@
-import { COMMUNITY_RULES_LIMITS, type RuleRow } from "../../../contract/communities/community-rules";
+import { COMMUNITY_RULES_LIMITS } from "../../../contract/communities/community-rule-records";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { MoveButtons } from "../../application/ui/lists/move-buttons";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useText } from "../../i18n/text";
+import type { RuleRow } from "./rules-draft";
 import "./rule-editor.css";
 
 interface RuleEditorProps {

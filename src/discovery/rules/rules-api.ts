@@ -1,11 +1,12 @@
 import type { RulesChannelSummary } from "../../../contract/communities/community-records";
-import { CommunityRules, type RulesDraft, titledRules } from "../../../contract/communities/community-rules";
+import { CommunityRules } from "../../../contract/communities/community-rule-records";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
 import { useAppState } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
+import { type RulesDraft, titledRules } from "./rules-draft";
 
 export function fetchCommunityRules({ api }: ApiOwner, orgId: string): Promise<CommunityRules> {
   return api.json("GET", path`/v1/orgs/${orgId}/rules`, CommunityRules);

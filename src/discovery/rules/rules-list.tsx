@@ -1,4 +1,4 @@
-import type { CommunityRule } from "../../../contract/communities/community-rules";
+import type { CommunityRule } from "../../../contract/communities/community-rule-records";
 import "./rules-list.css";
 
 export function RulesList({ rules }: { rules: readonly Pick<CommunityRule, "title" | "description">[] }) {

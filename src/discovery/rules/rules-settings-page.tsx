@@ -2,10 +2,7 @@
 import {
   COMMUNITY_RULES_LIMITS,
   type CommunityRules,
-  type RulesDraft,
-  titledRules,
-  validateCommunityRules,
-} from "../../../contract/communities/community-rules";
+} from "../../../contract/communities/community-rule-records";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useServedData } from "../../application/ui/data/served-data";
@@ -22,6 +19,7 @@ import { KeptChoice } from "../../community/pickers/kept-choice";
 import { useText } from "../../i18n/text";
 import { RuleEditor } from "./rule-editor";
 import { communityRules, fetchCommunityRules, saveCommunityRules } from "./rules-api";
+import { type RulesDraft, titledRules, validateCommunityRules } from "./rules-draft";
 import { RulesList } from "./rules-list";
 import "./rules-settings-page.css";
 

@@ -3,7 +3,7 @@ import { userEvent } from "@testing-library/user-event";
 import * as v from "valibot";
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Org } from "../../../contract/communities/community-records";
-import type { CommunityRule } from "../../../contract/communities/community-rules";
+import type { CommunityRule } from "../../../contract/communities/community-rule-records";
 import { ApiError } from "../../application/api/api";
 import { OrgDetail } from "../../community/org-records";
 import { makeOrg } from "../../testing/records";

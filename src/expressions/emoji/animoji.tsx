@@ -1,4 +1,5 @@
 /** An emoji sent on its own, large and moving. */
+import { bareEmoji } from "../../../contract/text/emoji";
 import { usePreferences } from "../../application/preferences/prefs";
 import "./animoji.css";
 
@@ -31,9 +32,8 @@ const USUAL_SIZE = 96;
 const FILLED = 0.62;
 
 function animojiMotionFor(emoji: string): string | null {
-  return Object.hasOwn(ANIMOJI_MOTIONS, emoji)
-    ? ANIMOJI_MOTIONS[emoji as keyof typeof ANIMOJI_MOTIONS]
-    : null;
+  const known = Object.entries(ANIMOJI_MOTIONS).find(([other]) => bareEmoji(other) === bareEmoji(emoji));
+  return known?.[1] ?? null;
 }
 
 export function AnimojiView({ emoji, size = USUAL_SIZE }: { emoji: string; size?: number }) {

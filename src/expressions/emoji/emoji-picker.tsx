@@ -1,8 +1,11 @@
 /** All emoji, and in a community its own: by category, by what was used last, and by name. */
+
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
-import { type ExpressionList, ofKind } from "../../../contract/communities/expression-records";
+import type { ExpressionList } from "../../../contract/communities/expression-records";
+import { cutText } from "../../../contract/text/cutting";
 import { SearchField } from "../../application/ui/forms/search-field";
 import { PHONE_LAYOUT_QUERY } from "../../application/ui/viewport";
+import { expressionsOfKind } from "../library/expression-lists";
 import { SectionGrid, type SectionGridHandle } from "../section-grid";
 import { useSearchFocus } from "../use-search-focus";
 import { CategoryTabs } from "./category-tabs";
@@ -38,7 +41,7 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
   const sections = useMemo(() => {
     const choice = {
       groups: groups ?? [],
-      own: community ? ofKind(community, "emoji") : [],
+      own: community ? expressionsOfKind(community, "emoji") : [],
       recent,
       tone,
       cell,
@@ -71,7 +74,7 @@ export default function EmojiPicker({ onPick, community = null }: EmojiPickerPro
           maxLength={LONGEST_QUERY}
           value={query}
           onValue={(value) => {
-            setQuery(value.slice(0, LONGEST_QUERY));
+            setQuery(cutText(value, LONGEST_QUERY));
             setCurrent(null);
           }}
           onKeyDown={pressKey}

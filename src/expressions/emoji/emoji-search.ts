@@ -1,4 +1,5 @@
 /** Finds emoji by the words that people type for them. */
+import { foldText } from "../../../contract/text/searching";
 import type { EmojiGroup, EmojiItem } from "./emoji-catalog";
 
 const MOST_RESULTS = 120;
@@ -9,7 +10,7 @@ export function searchEmoji(
   query: string,
   limit = MOST_RESULTS,
 ): readonly EmojiItem[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldText(query.trim());
   if (wanted === "") return [];
   const terms = wanted.split(/\s+/);
   const ranks: EmojiItem[][] = [[], [], [], []];
@@ -20,7 +21,8 @@ export function searchEmoji(
 }
 
 /** -1 for what doesn't match. */
-function rankOf({ name, keywords }: EmojiItem, wanted: string, terms: readonly string[]): number {
+function rankOf(item: EmojiItem, wanted: string, terms: readonly string[]): number {
+  const [name, keywords] = [foldText(item.name), foldText(item.keywords)];
   const isIn = (words: readonly string[]) => (term: string) => words.some((word) => word.startsWith(term));
   const nameWords = name.split(/[\s:,]+/);
   if (!terms.every(isIn([...nameWords, ...keywords.split(" ")]))) return -1;

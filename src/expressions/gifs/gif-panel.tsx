@@ -1,5 +1,7 @@
 /** Finds GIFs to send. */
+
 import { type UIEvent, useEffect, useRef, useState } from "react";
+import { cutText } from "../../../contract/text/cutting";
 import { ApiError } from "../../application/api/api";
 import type { Engine } from "../../application/engine/engine";
 import { errorMessageOr } from "../../application/readable-error";
@@ -89,7 +91,7 @@ function GifSearch({ attribution, onPick }: GifSearchProps) {
           label="Search GIFs"
           maxLength={LONGEST_QUERY}
           value={text}
-          onValue={(value) => setText(value.slice(0, LONGEST_QUERY))}
+          onValue={(value) => setText(cutText(value, LONGEST_QUERY))}
         />
       </div>
       <GifResults key={query} query={query} onPick={onPick} />

@@ -1,8 +1,8 @@
 /** A community's own emoji or sticker. Until its picture is there, and where there is none, its name stands in. */
 import type { ExpressionList } from "../../../contract/communities/expression-records";
-import { ofKind } from "../../../contract/communities/expression-records";
 import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
 import { MotionAwareImage } from "../motion-aware-image";
+import { expressionsOfKind } from "./expression-lists";
 import { useExpressionPicture } from "./expression-pictures";
 import "./expression-image.css";
 
@@ -51,7 +51,7 @@ interface CustomEmojiByNameProps {
 }
 
 export function CustomEmojiByName({ name, list }: CustomEmojiByNameProps) {
-  const emoji = list && ofKind(list, "emoji").find((expression) => expression.name === name);
+  const emoji = list && expressionsOfKind(list, "emoji").find((expression) => expression.name === name);
   if (!emoji) return `:${name}:`;
   return <CustomExpressionImage id={emoji.id} name={name} sha256="" size={NAMED_EMOJI_SIZE} />;
 }

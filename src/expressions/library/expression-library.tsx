@@ -1,4 +1,5 @@
 /** The emoji or stickers of all communities that may be used here, with the user's favourites and recent ones. */
+import { cutText } from "../../../contract/text/cutting";
 import "./expression-library.css";
 import { Clock, Star, Upload } from "lucide-react";
 import { type ReactNode, useMemo, useRef, useState } from "react";
@@ -114,7 +115,7 @@ export function ExpressionLibrary(props: ExpressionLibraryProps) {
           label="Search community expressions"
           maxLength={LONGEST_QUERY}
           value={query}
-          onValue={(value) => setQuery(value.slice(0, LONGEST_QUERY))}
+          onValue={(value) => setQuery(cutText(value, LONGEST_QUERY))}
         />
       </div>
       {currentOrgId !== null && !externalAllowed && (
@@ -179,8 +180,7 @@ function inMode(
 function ModeButtons({ mode, onMode }: { mode: Mode; onMode: (mode: Mode) => void }) {
   const modes = Object.entries(MODES) as [Mode, ModeEntry][];
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a row of its own
-    <div className="tabs" role="group" aria-label="Expression library filter">
+    <fieldset className="tabs" aria-label="Expression library filter">
       {modes.map(([id, { label, face }]) => (
         <button
           key={id}
@@ -193,7 +193,7 @@ function ModeButtons({ mode, onMode }: { mode: Mode; onMode: (mode: Mode) => voi
           {face}
         </button>
       ))}
-    </div>
+    </fieldset>
   );
 }
 

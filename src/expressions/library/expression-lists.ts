@@ -70,3 +70,7 @@ export function useCommunityExpressions(orgId: string | null, hideLocked = false
 function usable(list: ExpressionList): ExpressionList {
   return { ...list, expressions: list.expressions.filter(({ locked }) => !locked) };
 }
+
+export function expressionsOfKind({ expressions }: ExpressionList, kind: ExpressionKind): CustomExpression[] {
+  return expressions.filter((expression) => expression.kind === kind);
+}

@@ -4,7 +4,6 @@ import { type ReactNode, useEffect, useState } from "react";
 import {
   type CustomExpression,
   type ExpressionKind,
-  ofKind,
   USUAL_LIMITS,
 } from "../../../contract/communities/expression-records";
 import { ensureUser } from "../../application/engine/connection/people";
@@ -22,7 +21,12 @@ import { holdsPermission } from "../../community/permissions/access";
 import { getDateFormatters } from "../../i18n/dates";
 import { RenameExpressionDialog, UploadExpressionDialog } from "./expression-dialogs";
 import { CustomExpressionImage } from "./expression-image";
-import { deleteExpression, fetchCommunityExpressions, useCommunityExpressions } from "./expression-lists";
+import {
+  deleteExpression,
+  expressionsOfKind,
+  fetchCommunityExpressions,
+  useCommunityExpressions,
+} from "./expression-lists";
 import "./expressions-page.css";
 
 const EMOJI_SIZE = 28;
@@ -49,7 +53,7 @@ export default function ExpressionsPage({ title, detail }: { title: string; deta
     <PageFrame title={title}>
       <ErrorBanner text={action.error ?? (list && newest.error)} />
       {SECTIONS.map(({ kind, name, sub }) => {
-        const expressions = list ? ofKind(list, kind) : [];
+        const expressions = list ? expressionsOfKind(list, kind) : [];
         return (
           <Card
             key={kind}

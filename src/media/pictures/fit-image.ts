@@ -1,7 +1,7 @@
 import { ReadableError } from "../../application/readable-error";
 
 /** The encoder's qualities, tried in turn until the picture is small enough. */
-export const JPEG_QUALITY_STEPS = [0.86, 0.76, 0.66, 0.56] as const;
+const JPEG_QUALITY_STEPS = [0.86, 0.76, 0.66, 0.56] as const;
 
 /** Crops a chosen picture around its centre to exactly this size; every failure has a message for the user. */
 export async function fitImageToJpeg(

@@ -4,6 +4,7 @@
  */
 import { beginBusy } from "../../application/busy";
 import { type Engine, type EngineArea, engineMemory } from "../../application/engine/engine";
+import { restoreUnsentTexts } from "../../application/engine/unsent-texts";
 import { Listeners } from "../../application/state/listeners";
 import { discardLeftCiphertexts } from "./ciphertext-store";
 import { checkFiles, maxAttachmentBytes, type OutgoingFile } from "./outgoing-file";
@@ -13,7 +14,6 @@ import type { TransferJob } from "./transfer-job";
 import { TransferKeys } from "./transfer-keys";
 import { findSource, type MessagePlace, type StoredTransfer, transferId } from "./transfer-record";
 import { AttachmentError, throwIfUploadCancelled } from "./transfer-rules";
-import { restoreUnsentTexts } from "./unsent-texts";
 import { discardUpload } from "./upload-api";
 
 const JOBS_AT_ONCE = 2;

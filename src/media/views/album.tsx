@@ -10,8 +10,7 @@ export function Album({ items }: { items: readonly AttachmentRef[] }) {
   const rows = albumRows(items.length);
   const last = rows.flat().length - 1;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than what it holds
-    <div className="album" role="group" aria-label={`${items.length} photos`}>
+    <fieldset className="album" aria-label={`${items.length} photos`}>
       {rows.map((row) => (
         <div key={row[0]} className="album-row">
           {row.map((place) => {
@@ -21,7 +20,7 @@ export function Album({ items }: { items: readonly AttachmentRef[] }) {
           })}
         </div>
       ))}
-    </div>
+    </fieldset>
   );
 }
 

@@ -12,11 +12,10 @@ interface AttachmentRowProps {
 
 export function AttachmentRow({ label, children, note }: AttachmentRowProps) {
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than what it holds
-    <div className="attachment-row" role="group" aria-label={label}>
+    <fieldset className="attachment-row" aria-label={label}>
       <div className="attachment-row-line">{children}</div>
       {note}
-    </div>
+    </fieldset>
   );
 }
 

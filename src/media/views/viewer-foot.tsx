@@ -24,8 +24,7 @@ export function ViewerFoot({ items, at, name, onMove }: ViewerFootProps) {
     <footer className="media-viewer-foot">
       <Caption />
       {items.length > 1 && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than what it holds
-        <div className="media-viewer-strip" role="group" aria-label={`${items.length} photos and videos`}>
+        <fieldset className="media-viewer-strip" aria-label={`${items.length} photos and videos`}>
           {neighbours.map((file, index) => (
             <ViewerThumb
               key={file.id}
@@ -34,7 +33,7 @@ export function ViewerFoot({ items, at, name, onMove }: ViewerFootProps) {
               onOpen={() => onMove(first + index)}
             />
           ))}
-        </div>
+        </fieldset>
       )}
       <p className="media-viewer-place">
         <bdi>
@@ -58,8 +57,7 @@ function Caption() {
         </p>
       )}
       {onReact && quick.length > 0 && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset is never narrower than what it holds
-        <div className="media-viewer-reactions" role="group" aria-label="React">
+        <fieldset className="media-viewer-reactions" aria-label="React">
           {quick.map((emoji) => (
             <button
               key={emoji}
@@ -72,7 +70,7 @@ function Caption() {
               {emoji}
             </button>
           ))}
-        </div>
+        </fieldset>
       )}
     </>
   );

@@ -13,7 +13,7 @@ import {
 const BIT_RATE = 48_000;
 const SLICE_MS = 1000;
 
-export class VoiceRecorderError extends ReadableError {
+class VoiceRecorderError extends ReadableError {
   override readonly name = "VoiceRecorderError";
 }
 

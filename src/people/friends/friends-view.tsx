@@ -1,7 +1,9 @@
 /** The user's friends: who is there, who wants to be one, who is kept away, and who might be one. */
+
 import { UserPlus, Users } from "lucide-react";
 import { useState } from "react";
 import type { UserSummary } from "../../../contract/people/people-records";
+import { textFinder } from "../../../contract/text/searching";
 import { openDirectConversation } from "../../application/engine/conversations";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -32,11 +34,11 @@ export default function FriendsView() {
   const suggests = useServerFeature("suggested-people");
   const action = useAction();
 
-  const words = typed.trim().toLowerCase();
+  const isFound = textFinder(typed);
   const place: FriendsPlace = {
     revision,
     busy: action.busy,
-    matches: ({ displayName, username }) => `${displayName} ${username}`.toLowerCase().includes(words),
+    matches: ({ displayName, username }) => isFound(`${displayName} ${username}`),
     run: (step, success) => {
       setDone(null);
       void action.run(async () => {

@@ -1,6 +1,6 @@
 /** The frames that the app draws itself around an avatar. */
 import { type ReactNode, useId } from "react";
-import type { AvatarFrame } from "../../../contract/people/people-records";
+import type { AvatarFrame } from "../../../contract/people/collectible-records";
 import { BUILT_IN_FRAMES } from "./look-tables";
 
 const CENTRE = 60;

@@ -1,5 +1,6 @@
 /** How worn collectibles colour a card: its ground, its banner, its edge, and a chip that names one. */
-import type { Collectible, CollectibleCategory, ProfileStyle } from "../../../contract/people/people-records";
+import type { Collectible, CollectibleCategory } from "../../../contract/people/collectible-records";
+import type { ProfileStyle } from "../../../contract/people/people-records";
 import { useReducedMotion } from "./motion";
 import { themeColorsOf, themeCssVariables } from "./profile-theme";
 import { collectibleAssetUrl } from "./user-avatar";

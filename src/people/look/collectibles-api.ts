@@ -4,8 +4,8 @@ import {
   CollectibleCatalogPage,
   type CollectibleCategory,
   CollectibleInventory,
-  ProfileStyle,
-} from "../../../contract/people/people-records";
+} from "../../../contract/people/collectible-records";
+import { ProfileStyle } from "../../../contract/people/people-records";
 import { nullIfInvalid, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { getApiBase } from "../../application/api/config";

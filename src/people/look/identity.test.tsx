@@ -1,7 +1,8 @@
 import { act, fireEvent, screen } from "@testing-library/react";
 import { Profiler } from "react";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { Collectible, ProfileStyle } from "../../../contract/people/people-records";
+import type { Collectible } from "../../../contract/people/collectible-records";
+import type { ProfileStyle } from "../../../contract/people/people-records";
 import { DEFAULT_PROFILE_STYLE } from "../../../contract/people/profile-style";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { applyPresence } from "../../application/state/state-changes";

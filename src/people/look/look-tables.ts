@@ -1,10 +1,6 @@
 /** What a person can choose for their look, with the words and colours that go with each choice. */
-import type {
-  AvatarEffect,
-  AvatarFrame,
-  NameEffect,
-  NameFont,
-} from "../../../contract/people/people-records";
+import type { AvatarEffect, AvatarFrame, NameEffect } from "../../../contract/people/collectible-records";
+import type { NameFont } from "../../../contract/people/people-records";
 
 interface FrameLook {
   label: string;

@@ -1,4 +1,4 @@
-import type { AvatarEffect } from "../../../contract/people/people-records";
+import type { AvatarEffect } from "../../../contract/people/collectible-records";
 import { useReducedMotion } from "./motion";
 import "./particle-effect.css";
 

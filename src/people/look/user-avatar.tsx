@@ -1,6 +1,7 @@
 /** Avatars as people dress them: moving pictures, frames, an aura, and the dot that says whether they are there. */
 import { type CSSProperties, useEffect, useRef, useState } from "react";
-import { type AvatarMedia, type Collectible, isAvatarFrame } from "../../../contract/people/people-records";
+import { type Collectible, isAvatarFrame } from "../../../contract/people/collectible-records";
+import type { AvatarMedia } from "../../../contract/people/people-records";
 import { getApiBase } from "../../application/api/config";
 import { path } from "../../application/api/path";
 import { PresenceDot } from "../../application/ui/pictures/avatar";

@@ -1,7 +1,8 @@
 /** The requests that connect accounts elsewhere with the user's profile. */
 import * as v from "valibot";
 import type { LinkedAccountProvider } from "../../../contract/people/linked-account-providers";
-import { LINKED_ACCOUNT_PROVIDERS, LinkedAccount } from "../../../contract/people/people-records";
+import { LINKED_ACCOUNT_PROVIDERS } from "../../../contract/people/linked-account-providers";
+import { LinkedAccount } from "../../../contract/people/people-records";
 import { enumOrUnknown, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";

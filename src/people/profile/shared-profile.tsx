@@ -1,7 +1,9 @@
 /** Sending somebody's profile as a card in a message, and that card. */
+
 import { UserRound } from "lucide-react";
 import { useState } from "react";
 import type { ContactCard } from "../../../contract/messages/message-payload";
+import { textFinder } from "../../../contract/text/searching";
 import { contactFromUser } from "../../application/messages/rich/people-places";
 import type { AppState } from "../../application/state/app-state";
 import { useAppState } from "../../application/state/engine-context";
@@ -29,11 +31,11 @@ export function ShareProfileDialog({ onSend, onClose }: ShareProfileDialogProps)
   const [query, setQuery] = useState("");
   const ownId = useAppState((state) => state.me?.userId);
   const people = useAppState(peopleByName);
-  const words = query.trim().toLowerCase();
-  const isMeant = ({ displayName, username }: Person) =>
-    displayName.toLowerCase().includes(words) || username.toLowerCase().includes(words);
-  const found = people.filter((person) => person.id !== ownId && isMeant(person)).slice(0, MOST_SHOWN);
-  const own = words ? undefined : people.find(({ id }) => id === ownId);
+  const isFound = textFinder(query);
+  const found = people
+    .filter(({ id, displayName, username }) => id !== ownId && isFound(displayName, username))
+    .slice(0, MOST_SHOWN);
+  const own = query.trim() ? undefined : people.find(({ id }) => id === ownId);
   const send = ({ id, displayName, username }: Person) => {
     const card = contactFromUser(id, displayName, username);
     if (card) onSend(card);
@@ -48,7 +50,7 @@ export function ShareProfileDialog({ onSend, onClose }: ShareProfileDialogProps)
           <PersonRow key={person.id} person={person} name={person.displayName} onPick={() => send(person)} />
         ))}
       </div>
-      {words && found.length === 0 && (
+      {query.trim() && found.length === 0 && (
         <p>No one matches. You can share people you already talk to on Vantro.</p>
       )}
     </ModalDialog>

@@ -98,7 +98,7 @@ function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }
   );
 }
 
-export function deleteConfirmationMatches(typed: string, accountEmail: string, password: string): boolean {
+function deleteConfirmationMatches(typed: string, accountEmail: string, password: string): boolean {
   const email = normalizeEmail(accountEmail);
   return email !== "" && password !== "" && normalizeEmail(typed) === email;
 }

@@ -139,7 +139,7 @@ function PasskeyRow({ passkey, busy, isAsked, onAsk, onRemove }: PasskeyRowProps
   );
 }
 
-export function passkeyMetaLine({ createdAt, lastUsedAt, synced }: Passkey): string {
+function passkeyMetaLine({ createdAt, lastUsedAt, synced }: Passkey): string {
   const parts = [
     `Added ${formatDayLabel(createdAt)}`,
     lastUsedAt === null ? "never used" : `used ${formatTimeAgo(lastUsedAt)}`,

@@ -1,4 +1,5 @@
 /** Where notifications stand for the whole account, for each community and for each conversation. */
+import { textFinder } from "../../../contract/text/searching";
 import "./notification-overview.css";
 import { useMemo, useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
@@ -122,10 +123,10 @@ function RuleFinder({ isPaused }: { isPaused: boolean }) {
         .sort((one, other) => (one.conversation.id < other.conversation.id ? -1 : 1)),
     [conversations, users, device],
   );
-  const found = useMemo(
-    () => titled.filter(({ title }) => title.toLowerCase().includes(query.toLowerCase())),
-    [titled, query],
-  );
+  const found = useMemo(() => {
+    const isFound = textFinder(query);
+    return titled.filter(({ title }) => isFound(title));
+  }, [titled, query]);
   return (
     <Card>
       <div className="notification-overview-finder">

@@ -1,12 +1,13 @@
 /** How the service is doing, for those who look after it. */
 import { CircleCheck, RefreshCw } from "lucide-react";
+import type { ServiceHealth } from "../../../contract/service-health";
 import { useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Card } from "../../application/ui/settings/settings-card";
-import { fetchServiceHealth, type ServiceHealth } from "./health-api";
+import { fetchServiceHealth } from "./health-api";
 import { formatUptime, healthSections } from "./health-texts";
 import { Measures } from "./measures";
 import "./health-page.css";

@@ -1,6 +1,6 @@
 /** The service's health in words. */
+import type { Measured, ServiceHealth } from "../../../contract/service-health";
 import { formatByteSize } from "../../i18n/numbers";
-import type { Measured, ServiceHealth } from "./health-api";
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;

@@ -1,7 +1,7 @@
 /** Limits as they are typed: bytes as megabytes, and nothing where a community has no limit of its own. */
 import { USAGE_METRIC_LABELS } from "../../../contract/communities/usage-labels";
-import type { PlatformUsage } from "../../community/audit/usage-api";
-import { isByteMetric } from "../../community/audit/usage-values";
+import type { PlatformUsage } from "../../community/usage/usage-api";
+import { isByteMetric } from "../../community/usage/usage-values";
 
 const MIB = 1024 * 1024;
 

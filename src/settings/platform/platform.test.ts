@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { ServiceHealth } from "./health-api";
+import type { ServiceHealth } from "../../../contract/service-health";
 import { formatUptime, measuredOr, slowOrFailingRoutes } from "./health-texts";
 import { limitChanges, limitTexts } from "./limit-changes";
 

@@ -174,8 +174,7 @@ function Links({ links, onChange }: LinksProps) {
   const change = (index: number, patch: Partial<ProfileLink>) =>
     onChange(links.map((link, at) => (at === index ? { ...link, ...patch } : link)));
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in lines
-    <div className="field" role="group" aria-label="Links">
+    <fieldset className="field" aria-label="Links">
       <span className="field-label">Links</span>
       {links.map(({ label, url }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a link is only its place in the list
@@ -214,6 +213,6 @@ function Links({ links, onChange }: LinksProps) {
           + Add link
         </button>
       )}
-    </div>
+    </fieldset>
   );
 }

@@ -4,7 +4,6 @@ import {
   LINKED_ACCOUNT_PROVIDER_NAMES,
   type LinkedAccountProvider,
   linkedAccountReturnText,
-  parseLinkedAccountReturn,
 } from "../../../contract/people/linked-account-providers";
 import { ReadableError } from "../../application/readable-error";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -23,6 +22,7 @@ import {
   setLinkedAccountVisible,
   startLinkedAccount,
 } from "../../people/profile/linked-accounts-api";
+import { parseLinkedAccountReturn } from "./linked-account-return";
 import "./linked-accounts-section.css";
 
 const HINTS: Readonly<Record<LinkedAccountProvider, string>> = {

@@ -1,11 +1,11 @@
 import { act, screen, waitFor, within } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it } from "vitest";
-import { parseLinkedAccountReturn } from "../../../contract/people/linked-account-providers";
 import { ApiError } from "../../application/api/api";
 import { ME } from "../../testing/engine";
 import { knownUsers, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
+import { parseLinkedAccountReturn } from "./linked-account-return";
 import ProfilePage from "./profile-page";
 
 const USER = {

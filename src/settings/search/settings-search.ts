@@ -1,4 +1,5 @@
 /** Finds the page of the settings, and the line on it, that somebody looks for in their own words. */
+import { foldText } from "../../../contract/text/searching";
 import { currentTexts } from "../../i18n/text";
 import { pageText } from "../settings-pages";
 import { type ListedSettings, SETTINGS_SEARCH_INDEX } from "./settings-index";
@@ -8,24 +9,16 @@ const SAID_OF_ANY =
   "a an and as can change do does doesn't don't for get how i in is it make my of off on set somebody someone stop the to turn want where with you your";
 const WORDS_OF_ANY = new Set(SAID_OF_ANY.split(" "));
 
-/** "É" is found by "e", whoever wrote it. */
-export function normalizeSearchText(text: string): string {
-  return text
-    .normalize("NFKD")
-    .replace(/[\u0300-\u036f]/g, "")
-    .toLowerCase();
-}
-
 /** The words of a search, each of which has to be found. */
 function searchWords(query: string): string[] {
-  return normalizeSearchText(query).split(/\s+/).filter(Boolean);
+  return foldText(query).split(/\s+/).filter(Boolean);
 }
 
 function linesOf(key: ListedSettings) {
   const lines = SETTINGS_SEARCH_INDEX[key]?.lines ?? [];
   return lines.map(([label, words = ""]) => {
     const title = pageText(currentTexts(), label);
-    return { title, searched: normalizeSearchText(`${title} ${words}`) };
+    return { title, searched: foldText(`${title} ${words}`) };
   });
 }
 
@@ -33,7 +26,7 @@ function linesOf(key: ListedSettings) {
 export function matchesSettingsSearch(key: ListedSettings, label: string, query: string): boolean {
   const { scope = "", description = "", keywords = "" } = SETTINGS_SEARCH_INDEX[key] ?? {};
   const page = [label, scope, description, keywords, SAID_OF_ANY].join(" ");
-  const searched = [normalizeSearchText(page), ...linesOf(key).map((line) => line.searched)].join(" ");
+  const searched = [foldText(page), ...linesOf(key).map((line) => line.searched)].join(" ");
   return searchWords(query).every((word) => searched.includes(word));
 }
 

@@ -1,7 +1,8 @@
 /** Leads from a search to the line of the opened page that it was for. */
+
 import { type RefObject, useEffect, useEffectEvent } from "react";
+import { foldText } from "../../../contract/text/searching";
 import { useReducedMotion } from "../../people/look/motion";
-import { normalizeSearchText } from "./settings-search";
 
 /** Pages load their code and their content first. */
 const PATIENCE_MS = 3000;
@@ -25,7 +26,7 @@ export function useSoughtLine(page: RefObject<HTMLElement | null>, sought: Sough
     const title = sought?.title;
     if (!place || !title) return;
     const look = () => {
-      const line = findLine(place, normalizeSearchText(title));
+      const line = findLine(place, foldText(title));
       if (!line) return;
       stop();
       show(line);
@@ -45,6 +46,6 @@ export function useSoughtLine(page: RefObject<HTMLElement | null>, sought: Sough
 /** Some titles go on to say how it stands: "Two-step sign-in · Off". */
 function findLine(place: HTMLElement, title: string): HTMLElement | null {
   const titles = [...place.querySelectorAll<HTMLElement>(TITLES)];
-  const found = titles.find(({ textContent }) => normalizeSearchText(textContent).startsWith(title));
+  const found = titles.find(({ textContent }) => foldText(textContent).startsWith(title));
   return found?.closest<HTMLElement>(LINE) ?? found?.parentElement ?? null;
 }

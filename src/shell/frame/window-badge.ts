@@ -34,7 +34,7 @@ function iconLinks(): NodeListOf<HTMLLinkElement> {
 }
 
 /** A null text restores the plain icon, an empty one draws a dot. */
-export async function paintFaviconBadge(link: HTMLLinkElement, text: string | null): Promise<void> {
+async function paintFaviconBadge(link: HTMLLinkElement, text: string | null): Promise<void> {
   const plain = plainIcons.get(link) ?? link.href;
   plainIcons.set(link, plain);
   if (link.dataset.badge === (text ?? "none")) return;

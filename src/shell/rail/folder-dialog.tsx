@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { RailFolder } from "../../../contract/conversations/workspace-prefs";
+import { cutText } from "../../../contract/text/cutting";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
 
@@ -20,7 +21,7 @@ export function FolderDialog({ folder, onSave, onClose }: FolderDialogProps) {
   const [name, setName] = useState(folder.name);
   const [color, setColor] = useState(folder.color);
   const save = () => {
-    onSave({ name: name.trim().slice(0, LONGEST_NAME), color });
+    onSave({ name: cutText(name.trim(), LONGEST_NAME), color });
     onClose();
   };
   return (

@@ -18,7 +18,7 @@ interface RailItem {
 /** Long enough that the device can remember which ones are open. */
 const FOLDER_ID_LENGTH = 8;
 
-export function newRailFolderId(): string {
+function newRailFolderId(): string {
   const letters = crypto.getRandomValues(new Uint8Array(FOLDER_ID_LENGTH));
   return `f_${[...letters].map((value) => (value % 36).toString(36)).join("")}`;
 }
@@ -44,7 +44,7 @@ export function railEntries({ order, folders }: RailLayout): RailEntry[] {
   });
 }
 
-export function flattenRailEntries(entries: readonly RailEntry[]): string[] {
+function flattenRailEntries(entries: readonly RailEntry[]): string[] {
   return entries.flatMap((entry) => (entry.kind === "org" ? [entry.id] : entry.folder.orgIds));
 }
 

@@ -5,6 +5,7 @@ import { UserSummary } from "../../../contract/people/people-records";
 import { orNull, record } from "../../../contract/reading/record";
 import { withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
+import { countBucket } from "../../application/signals";
 
 const page = <Item extends v.GenericSchema>(item: Item) =>
   v.optional(record({ items: v.array(item), next: orNull(v.string()) }));
@@ -48,11 +49,5 @@ function countSearch(engine: Engine, types: readonly DirectoryType[], results: D
   const [only] = types;
   const scope = types.length === 1 && (only === "people" || only === "channels") ? only : "all";
   const found = Object.values(results).reduce((sum, type) => sum + (type?.items.length ?? 0), 0);
-  const buckets: [number, string][] = [
-    [5, "6+"],
-    [1, "2-5"],
-    [0, "1"],
-  ];
-  const bucket = buckets.find(([below]) => found > below)?.[1] ?? "0";
-  engine.signals.track("search.performed", { scope, results: bucket });
+  engine.signals.track("search.performed", { scope, results: countBucket(found) });
 }

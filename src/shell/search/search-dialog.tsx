@@ -1,6 +1,9 @@
 /** Finds everything that the user may see, from one field. */
+
 import { Clock, Search, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
+import { cutText } from "../../../contract/text/cutting";
+import { findWords } from "../../../contract/text/searching";
 import { recentSearches, rememberSearch } from "../../application/lists/recent-searches";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -34,7 +37,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   const [tab, setTab] = useState<SearchTab>("all");
   const [shown, setShown] = useState(PAGE_SIZE);
   const [active, setActive] = useState(0);
-  const query = [...typed.trim()].slice(0, LONGEST_QUERY).join("");
+  const query = cutText(typed.trim(), LONGEST_QUERY);
   const { found, isSearching, loadMore } = useSearch(query, tab, withDirectory);
   const more = useAction();
   const list = useRef<HTMLDivElement>(null);
@@ -245,13 +248,13 @@ function ResultRow({ row, query, isActive, onOpen }: ResultRowProps) {
 
 /** Shows why a row was found. */
 function Highlighted({ text, words }: { text: string; words: string }) {
-  const at = words ? text.toLowerCase().indexOf(words.toLowerCase()) : -1;
-  if (at < 0) return text;
-  const end = at + words.length;
+  const found = findWords(text, words);
+  if (!found) return text;
+  const { start, end } = found;
   return (
     <>
-      {text.slice(0, at)}
-      <mark>{text.slice(at, end)}</mark>
+      {text.slice(0, start)}
+      <mark>{text.slice(start, end)}</mark>
       {text.slice(end)}
     </>
   );

@@ -1,8 +1,11 @@
 /** What was found, as rows that can be opened. */
+
 import { Building2, Compass, File as FileIcon, Pin } from "lucide-react";
 import type { ReactNode } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { UserSummary } from "../../../contract/people/people-records";
+import { shortened } from "../../../contract/text/cutting";
+import { textFinder } from "../../../contract/text/searching";
 import { openDirectConversation } from "../../application/engine/conversations";
 import type { Engine } from "../../application/engine/engine";
 import { byRecentActivity } from "../../application/lists/conversation-lists";
@@ -82,9 +85,9 @@ export function searchSections(
 }
 
 function findConversations(engine: Engine, state: AppState, query: string): Conversation[] {
-  const words = query.toLowerCase();
+  const isFound = textFinder(query);
   return Object.values(state.conversations)
-    .filter((conversation) => titleOf(engine, state, conversation).toLowerCase().includes(words))
+    .filter((conversation) => isFound(titleOf(engine, state, conversation)))
     .sort(byRecentActivity(state))
     .slice(0, MOST_CONVERSATIONS);
 }
@@ -134,7 +137,7 @@ function workspaceRow({ id, name, myRole }: FoundWorkspace): SearchRow {
 function discoverRows(query: string): SearchRow[] {
   const text = currentTexts();
   const title = text("rail_discover");
-  if (!title.toLowerCase().includes(query.toLowerCase())) return [];
+  if (!textFinder(query)(title)) return [];
   const open = () => navigateTo({ section: "discover" });
   const icon = <Compass size={18} aria-hidden />;
   return [{ key: "discover", icon, title, subtitle: text("discover_heading"), open }];
@@ -185,7 +188,7 @@ function messageRows(
           size={28}
         />
       ),
-      title: text.length > LONGEST_TEXT ? `${text.slice(0, LONGEST_TEXT)}…` : text,
+      title: shortened(text, LONGEST_TEXT),
       subtitle: isPinned ? `Pinned in ${place}` : `${senderName(message, state)} in ${place}`,
       open: () => goToMessage(engine, conversationId, id),
     };

@@ -1,5 +1,7 @@
 /** Runs a search as its words are typed: by name with the service, and through the messages. */
+
 import { useEffect, useState } from "react";
+import { textFinder } from "../../../contract/text/searching";
 import { searchUsers } from "../../application/api/people-api";
 import type { Engine } from "../../application/engine/engine";
 import { findMessages } from "../../application/history/backup-copies";
@@ -86,18 +88,14 @@ async function runSearch(
   const isAll = tab === "all";
   const among = (matches: (message: LocalMessage) => boolean) =>
     findMessages(engine, (message) => !message.deleted && matches(message), MOST_LOCAL);
-  const words = text.toLowerCase();
+  const isFound = textFinder(text);
   const [directory, said, files, pinned] = await Promise.all([
     text ? findByName(engine, text, tab, withDirectory) : {},
     query && (isAll || tab === "messages") ? searchMessages(engine, query) : NOTHING_FOUND,
     tab === "files" || (isAll && text)
-      ? among(({ attachments }) =>
-          attachments.some(({ voice, name }) => !voice && name.toLowerCase().includes(words)),
-        )
+      ? among(({ attachments }) => attachments.some(({ voice, name }) => !voice && isFound(name)))
       : [],
-    tab === "pinned" || (isAll && text)
-      ? among((message) => message.pinned && message.text.toLowerCase().includes(words))
-      : [],
+    tab === "pinned" || (isAll && text) ? among((message) => message.pinned && isFound(message.text)) : [],
   ]);
   return { ...said, directory, files, pinned };
 }
@@ -116,9 +114,8 @@ async function findByName(
       return await searchDirectory(engine, text, { types, limit: tab === "all" ? FIRST_RESULTS : PAGE_SIZE });
     }
     const people = types.includes("people") ? await searchUsers(engine, text) : [];
-    const workspaces = engine.state
-      .get()
-      .orgs.filter(({ name }) => name.toLowerCase().includes(text.toLowerCase()));
+    const isFound = textFinder(text);
+    const workspaces = engine.state.get().orgs.filter(({ name }) => isFound(name));
     return { people: { items: people, next: null }, workspaces: { items: workspaces, next: null } };
   } catch {
     return {};

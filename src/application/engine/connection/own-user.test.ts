@@ -1,10 +1,11 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { UserProfile } from "../../../../contract/people/people-records";
 import { makeEngine } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";
 import { ApiError } from "../../api/api";
 import { changeOwnPresence, changeOwnUser, fetchOwnRecord, refreshOwnUser } from "./own-user";
 import { PEOPLE } from "./people";
+import { TOLD_TOGETHER_MS } from "./shared-load";
 
 const profile = (statusText: string, more = {}) =>
   ({
@@ -40,6 +41,8 @@ test("a presence that another device has chosen is asked for, the own one isn't"
     areas: [PEOPLE],
     answers: { "GET /v1/users/me": { user }, "PUT /v1/users/me/presence": {} },
   });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   const hear = (presence: string) =>
     engine.receive({ t: "presence", userId: "me", online: presence !== "offline", presence });
   const asked = () => engine.requests.filter(({ route }) => route === "GET /v1/users/me").length;
@@ -47,7 +50,7 @@ test("a presence that another device has chosen is asked for, the own one isn't"
   const changing = changeOwnPresence(engine, "invisible", null);
   await hear("offline");
   await changing;
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  await vi.advanceTimersByTimeAsync(2 * TOLD_TOGETHER_MS);
   expect([engine.state.get().me?.presenceMode, asked()]).toEqual(["invisible", 0]);
   await hear("idle");
   await vi.waitFor(() =>
@@ -58,10 +61,11 @@ test("a presence that another device has chosen is asked for, the own one isn't"
 
 test("whoever waits for the answer hears at once that there is none", async () => {
   const busy = new ApiError(503, "busy", "Busy");
+  // Another try would be answered.
+  const answers = [busy, { user: profile("Late") }];
   const engine = await makeEngine({
     state: { connection: "online" },
-    answers: { "GET /v1/users/me": busy },
+    answers: { "GET /v1/users/me": () => answers.shift() },
   });
-  const soon = new Promise((resolve) => setTimeout(resolve, 1000, "nothing yet"));
-  expect(await Promise.race([fetchOwnRecord(engine).catch((error) => error), soon])).toBe(busy);
+  await expect(fetchOwnRecord(engine)).rejects.toBe(busy);
 });

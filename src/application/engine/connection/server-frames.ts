@@ -2,11 +2,13 @@
  * What the service and the app tell each other over the socket: JSON texts with their kind in `t`. A frame of an
  * unknown kind or a wrong form is dropped, so that a newer service can't confuse this app.
  */
+
 import * as v from "valibot";
 import { CallRecord } from "../../../../contract/conversations/call-records";
 import { isJsonWithinLimits } from "../../../../contract/reading/json-limits";
 import { parseOutsideJson } from "../../../../contract/reading/outside-json";
 import { isJsonObject, lenient, record } from "../../../../contract/reading/record";
+import { cutText } from "../../../../contract/text/cutting";
 
 const LONGEST_FRAME = 4 * 1024 * 1024;
 const LONGEST_REPLY = 4000;
@@ -55,7 +57,7 @@ const SERVER_FRAMES = {
     command: identifier,
     content: v.pipe(
       v.string(),
-      v.transform((content) => content.slice(0, LONGEST_REPLY)),
+      v.transform((content) => cutText(content, LONGEST_REPLY)),
     ),
     at: lenient(v.number(), () => Date.now()),
   }),
@@ -78,7 +80,7 @@ export function decodeFrame(data: unknown): ServerFrame | null {
   }
 }
 
-export function parseServerFrame(value: unknown): ServerFrame | null {
+function parseServerFrame(value: unknown): ServerFrame | null {
   if (!isJsonObject(value) || typeof value.t !== "string" || !isJsonWithinLimits(value, true)) return null;
   if (!Object.hasOwn(SERVER_FRAMES, value.t)) return null;
   const kind = value.t as Kind;

@@ -195,11 +195,7 @@ async function changeTarget(
   if (changed?.deleted && !wasDeleted && !history) await uncount(engine, changed);
 }
 
-export async function replayPending(
-  engine: Engine,
-  conversationId: string,
-  messageId: string,
-): Promise<void> {
+async function replayPending(engine: Engine, conversationId: string, messageId: string): Promise<void> {
   for (const control of await engine.store.takeControls(conversationId, messageId)) {
     const payload = parseMessagePayload(control.payloadJson);
     if (!payload) continue;

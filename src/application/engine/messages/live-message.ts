@@ -7,10 +7,10 @@ import { errorMessageOr, ReadableError } from "../../readable-error";
 import type { Engine } from "../engine";
 import { firstPage, isPreview } from "./first-page";
 
-export const LIVE_WAIT_MS = 5000;
-export const WAITING_MARK_MS = 300;
-export const UNREACHABLE_TEXT = "Couldn't reach Vantro. Try again in a moment.";
-export const MESSAGE_CHANGED_TEXT = "That message changed, try again.";
+const LIVE_WAIT_MS = 5000;
+const WAITING_MARK_MS = 300;
+const UNREACHABLE_TEXT = "Couldn't reach Vantro. Try again in a moment.";
+const MESSAGE_CHANGED_TEXT = "That message changed, try again.";
 
 /** Null when the message can't be had; the user is told. */
 export async function whenLive(engine: Engine, message: LocalMessage): Promise<LocalMessage | null> {

@@ -3,6 +3,7 @@
  * device while this one's own change is still under way. The service's order decides what holds in the end, so a change
  * that a newer one has overtaken is left out.
  */
+import { bareEmoji } from "../../../../contract/text/emoji";
 import { type MessagePayload, parseMessagePayload } from "../../../../contract/messages/message-payload";
 import { type Engine, engineMemory } from "../engine";
 import type { OutboxRecord } from "./outbox-record";
@@ -19,11 +20,11 @@ interface Changed {
 const memory = engineMemory(() => new Map<string, Changed>());
 
 /** What a change replaces. Null for what is never taken back: a message stays deleted, and a poll closed. */
-function placeOf({ type, target, emoji }: MessagePayload, senderUserId: string): string | null {
+function placeOf({ type, target, emoji = "" }: MessagePayload, senderUserId: string): string | null {
   if (!target) return null;
   if (type === "pin") return `${target} pin`;
   if (type === "edit" || type === "vote") return `${target} ${type} ${senderUserId}`;
-  return type === "reaction" ? `${target} ${emoji} ${senderUserId}` : null;
+  return type === "reaction" ? `${target} ${bareEmoji(emoji)} ${senderUserId}` : null;
 }
 
 export function isOvertaken(

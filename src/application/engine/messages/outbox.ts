@@ -20,7 +20,7 @@ import type { OutboxRecord } from "./outbox-record";
 import { postOutgoingMessage } from "./post-message";
 
 /** The waits after each failure that a later attempt may mend. After the last one, the next failure is final. */
-export const OUTBOX_RETRY_DELAYS = [2000, 5000, 15_000, 30_000, 60_000];
+const OUTBOX_RETRY_DELAYS = [2000, 5000, 15_000, 30_000, 60_000];
 const OFFLINE_RETRY_MS = 5000;
 const SHORTEST_TIMER = 300;
 const LONGEST_TIMER = 60_000;

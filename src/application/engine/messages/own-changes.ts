@@ -6,7 +6,7 @@ import { isValidReactionEmoji } from "../../../../contract/messages/expression-r
 import { withoutPiles } from "../../../../contract/reading/outside-json";
 import type { LocalMessage } from "../../messages/local-message";
 import { parseMentions } from "../../messages/mentions";
-import { applyDelete, withPinned, withReaction } from "../../messages/message-changes";
+import { applyDelete, hasReacted, withPinned, withReaction } from "../../messages/message-changes";
 import { isCommunityChannel } from "../../messages/posting-rules";
 import { applyVote, isPollClosed } from "../../messages/rich/polls";
 import { membersOf } from "../conversation-members";
@@ -30,10 +30,6 @@ export async function react(engine: Engine, given: LocalMessage, emoji: string):
   if (!changed) return;
   const add = hasReacted(changed, userId, emoji);
   await enqueueControl(engine, message.conversationId, { type: "reaction", target: message.id, emoji, add });
-}
-
-function hasReacted({ reactions }: LocalMessage, userId: string, emoji: string): boolean {
-  return reactions[emoji]?.includes(userId) ?? false;
 }
 
 /** No option takes the vote back. */

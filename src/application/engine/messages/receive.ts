@@ -30,7 +30,7 @@ import { changeMessage, markSent } from "./message-status";
 import { recordUndecryptable, recordUnsupported } from "./placeholders";
 
 /** An item that fails so often, and not because of the network, will never succeed. */
-export const RECEIVE_FAILURE_LIMIT = 3;
+const RECEIVE_FAILURE_LIMIT = 3;
 
 const TRY_HELD_AFTER = 15_000;
 const TRY_AGAIN_AFTER = 2000;
@@ -38,7 +38,7 @@ const TRY_AGAIN_AFTER = 2000;
 const failures = engineMemory(() => new Map<number, number>());
 
 /** Answers the ids to acknowledge. */
-export async function receiveQueue(engine: Engine, items: readonly unknown[]): Promise<number[]> {
+async function receiveQueue(engine: Engine, items: readonly unknown[]): Promise<number[]> {
   const done: number[] = [];
   for (const raw of items) {
     const item = v.safeParse(QueueItem, raw);

@@ -55,7 +55,7 @@ test("a vote after the end doesn't stay on its voter's screen", async () => {
   await vote(one.engine, shown(), ["o1"]);
   await outboxSettled(one.engine);
   // This machine's clock is slow.
-  page.service.pass(120_000);
+  await page.service.pass(120_000);
   await vote(one.engine, shown(), ["o2"]);
   await outboxSettled(one.engine);
   expect(notices()).toEqual(["Your vote didn't count. This poll is closed."]);

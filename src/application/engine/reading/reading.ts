@@ -87,7 +87,7 @@ function audienceOf({ state }: Engine, conversationId: string): "everybody" | "s
   return hasServerFeature({ server }, "self-controls") ? "self" : null;
 }
 
-export function shouldSendReadReceipts(
+function shouldSendReadReceipts(
   { type, memberCount, canPost }: Pick<Conversation, "type" | "memberCount" | "canPost">,
   isWanted: boolean,
 ): boolean {

@@ -129,8 +129,10 @@ test("a message that comes while the counts are on their way counts once, also w
   await soon(() => expect(other.engine.state.get().messages[id]?.items).toHaveLength(1));
   await openConversation(other.engine, null);
   await synced;
-  await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(summary()?.unread).toBe(1);
+  // Messages are counted in their order: with this one, the first has been.
+  await say("Too late");
+  await soon(() => expect(summary()?.lastPreview).toBe("Too late"));
+  expect(summary()?.unread).toBe(2);
 });
 
 test("what was read stays so while the service has heard only of the answer", async () => {

@@ -84,7 +84,7 @@ export function buttonDisplayLabel(button: MessageButton): string {
   return button.action === "open_ticket" ? "Open a ticket" : "Close ticket";
 }
 
-export function sanitizeWebhook(value: unknown): WebhookIdentity | null {
+function sanitizeWebhook(value: unknown): WebhookIdentity | null {
   if (!isJsonObject(value) || !isReferenceId(value.id)) return null;
   const name = cleanEmbedText(value.name, EMBED_LIMITS.webhookName);
   return name

@@ -1,8 +1,10 @@
 /** Rich content out of a payload, and its plain text for those who can't show it. */
-import { cleanLine } from "../../../../contract/messages/clean-text";
+
+import { isEmoji } from "../../../../contract/text/emoji";
 import { extractCustomEmoji, validExpressionRef } from "../../../../contract/messages/expression-rules";
 import type { MessagePayload } from "../../../../contract/messages/message-payload";
 import { isAllowedGifUrl, isReferenceId } from "../../../../contract/messages/references";
+import { cleanLine } from "../../../../contract/text/cutting";
 import { findSticker, stickerFallbackText, validStickerRef } from "../../../media/sticker-catalogue";
 import type { RichContent } from "../rich-content";
 import { botRichFields } from "./bot-fields";
@@ -26,7 +28,7 @@ export function buildRichContent(payload: MessagePayload): RichContent | null {
   const rich: RichContent = {
     ...(contact && { contact }),
     ...(location && { location }),
-    ...(animoji && { animoji }),
+    ...(animoji && isEmoji(animoji) && { animoji }),
     ...(link && { link }),
     ...(poll && { poll }),
     ...(sticker && { sticker }),
@@ -45,7 +47,7 @@ export function cleanPostTitle(title = ""): string | null {
   return cleanLine(title, LONGEST_TITLE) || null;
 }
 
-export function cleanPostTags(tags: readonly string[] = []): string[] {
+function cleanPostTags(tags: readonly string[] = []): string[] {
   return [...new Set(tags.filter(isReferenceId))].slice(0, MOST_TAGS);
 }
 

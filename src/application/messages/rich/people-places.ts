@@ -1,12 +1,12 @@
 /** Contact cards, shared locations, and the place that a forwarded message comes from. */
 import type { InferInput } from "valibot";
-import { cleanLine, cutText } from "../../../../contract/messages/clean-text";
 import type {
   ClaimedOrigin,
   ContactCard,
   SharedLocation,
 } from "../../../../contract/messages/message-payload";
 import { isReferenceId } from "../../../../contract/messages/references";
+import { cleanLine, cutText } from "../../../../contract/text/cutting";
 import type { ForwardOrigin } from "../rich-content";
 
 const LONGEST_NAME = 100;

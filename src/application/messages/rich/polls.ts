@@ -1,6 +1,7 @@
 /** Polls: making and reading one, voting, and counting. Who voted for what stands in the message's rich content. */
-import { cleanLine } from "../../../../contract/messages/clean-text";
+
 import type { PollDefinition } from "../../../../contract/messages/message-payload";
+import { cleanLine } from "../../../../contract/text/cutting";
 import type { RichContent } from "../rich-content";
 
 export const POLL_LIMITS = { question: 300, option: 100, fewestOptions: 2, mostOptions: 10 } as const;

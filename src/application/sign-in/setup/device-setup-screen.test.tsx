@@ -185,7 +185,7 @@ test("a phone approves this browser, after a code that ran out and a moment with
   const phone = await newPerson(page.service, "Fenja");
   await linkByPhone(phone);
   const first = [await linkCode(), deviceKey()];
-  page.service.pass(30 * MINUTE);
+  await page.service.pass(30 * MINUTE);
   poll();
   expect(await alertText()).toContain("That code expired.");
   fireEvent.click(await button("New code"));

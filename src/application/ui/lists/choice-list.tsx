@@ -2,7 +2,9 @@
  * A list to choose from, with the field that searches it: in what is known already, or by asking the service once the
  * writer pauses.
  */
+
 import { useMemo, useState } from "react";
+import { textFinder } from "../../../../contract/text/searching";
 import type { ChoiceGroup, ChoiceSource } from "./choice-kinds";
 import { Choices, type ChoicesProps } from "./choices";
 import { useSearch } from "./list-data";
@@ -27,11 +29,11 @@ interface KnownChoicesProps<Item> extends OwnProps<Item> {
 function KnownChoices<Item>({ groups, ...list }: KnownChoicesProps<Item>) {
   const { nameOf } = list;
   const [typed, setTyped] = useState("");
-  const words = typed.trim().toLowerCase();
+  const words = typed.trim();
   const found = useMemo(() => {
     if (!words) return groups;
-    const isFound = (item: Item) => nameOf(item).toLowerCase().includes(words);
-    return groups.map((group) => ({ ...group, items: group.items.filter(isFound) }));
+    const isFound = textFinder(words);
+    return groups.map((group) => ({ ...group, items: group.items.filter((item) => isFound(nameOf(item))) }));
   }, [groups, nameOf, words]);
   return <Choices {...list} search={{ typed, setTyped, isCurrent: true }} groups={found} />;
 }

@@ -1,5 +1,7 @@
 /** Which row of a long list a key leads to. */
+
 import { entryOf } from "../../../../contract/reading/entry-of";
+import { foldText } from "../../../../contract/text/searching";
 
 const STEPS: Readonly<Record<string, (at: number, last: number) => number>> = {
   ArrowDown: (at, last) => Math.min(at + 1, last),
@@ -18,11 +20,11 @@ export function rowAfterKey(key: string, at: number, count: number): number | nu
 export function rowSpelled(names: readonly string[], at: number, letters: string): number | null {
   const [first = ""] = letters;
   const isRepeated = [...letters].every((letter) => letter === first);
-  const words = (isRepeated ? first : letters).toLowerCase();
+  const words = foldText(isRepeated ? first : letters);
   const from = isRepeated ? at + 1 : at;
   for (let step = 0; step < names.length; step++) {
     const place = (from + step) % names.length;
-    if (names[place]?.toLowerCase().startsWith(words)) return place;
+    if (foldText(names[place] ?? "").startsWith(words)) return place;
   }
   return null;
 }

@@ -15,12 +15,11 @@ interface SettingProps {
 export function Setting({ icon, title, hint, children }: SettingProps) {
   const id = useId();
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a line
-    <div className="setting" role="group" aria-labelledby={id}>
+    <fieldset className="setting" aria-labelledby={id}>
       {icon}
       <SettingText id={id} title={title} hint={hint} />
       {children && <span className="setting-controls">{children}</span>}
-    </div>
+    </fieldset>
   );
 }
 

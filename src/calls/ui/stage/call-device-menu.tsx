@@ -7,7 +7,7 @@ import { AnchoredMenu, type MenuGroup, menuChoices, useMenuAnchor } from "../../
 import { listCallDevices } from "../../devices";
 import { activeCallDevice, switchCallDevice } from "../../own-media";
 
-export const MEDIA_DEVICE_KINDS: readonly { kind: MediaDeviceKind; heading: string }[] = [
+const MEDIA_DEVICE_KINDS: readonly { kind: MediaDeviceKind; heading: string }[] = [
   { kind: "audioinput", heading: "Microphone" },
   { kind: "videoinput", heading: "Camera" },
   { kind: "audiooutput", heading: "Speaker" },

@@ -1,6 +1,6 @@
 /** The files that wait to be sent with the text, and whether they go out as they are. */
 import { useId } from "react";
-import { AttachmentDraftList } from "../../../media/drafts/attachment-drafts";
+import { AttachmentDraftList } from "./attachment-drafts";
 import type { PickedFiles } from "./picked-files";
 
 interface FilesToSendProps {

@@ -1,9 +1,9 @@
 import { act, cleanup, createEvent, fireEvent, render, screen } from "@testing-library/react";
 import { expect, it, vi } from "vitest";
 import { ApiError } from "../../../application/api/api";
+import { restoreUnsentTexts } from "../../../application/engine/unsent-texts";
 import type { ExpressionPickerProps } from "../../../expressions/expression-picker";
 import { getTransferManager } from "../../../media/transfers/transfer-manager";
-import { restoreUnsentTexts } from "../../../media/transfers/unsent-texts";
 import { makeEngine } from "../../../testing/engine";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "../testing/composer-page";
 import { DropHint, useFileDrop } from "./file-drop";
@@ -162,7 +162,7 @@ it("sends the community's emoji that the text names with it, also beside files",
 });
 
 /** Needs a browser that can play and record videos. */
-vi.mock("../../../media/drafts/optimize-video", () => ({
+vi.mock("../../../media/transfers/optimize-video", () => ({
   optimizeVideo: (_file: File, signal: AbortSignal, onProgress: (percent: number) => void) => {
     onProgress(40);
     return new Promise((_, reject) => {

@@ -50,6 +50,6 @@ async function makeSmaller(file: File, signal: AbortSignal, tell: (status: strin
     return preparePhoto(file, getPreferences().uploadQuality === "hd" ? "hd" : "auto");
   }
   // Most messages have no video.
-  const { optimizeVideo } = await import("../../../media/drafts/optimize-video");
+  const { optimizeVideo } = await import("../../../media/transfers/optimize-video");
   return optimizeVideo(file, signal, (percent) => tell(`Optimizing video… ${percent}%`));
 }

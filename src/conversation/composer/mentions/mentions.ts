@@ -1,5 +1,7 @@
 /** Whom a message can name with an "@": what is suggested while it is typed, and which roles it names in the end. */
+
 import type { UserSummary } from "../../../../contract/people/people-records";
+import { foldText, textFinder } from "../../../../contract/text/searching";
 import type { RoleChoice } from "../../../community/roles/roles-api";
 
 const MOST_SUGGESTIONS = 8;
@@ -40,16 +42,15 @@ export function mentionCandidates(query: string, mentionable: Mentionable): Ment
   const { all, roles, members, selfId } = mentionable;
   const found = all && EVERYONE.username.startsWith(query) ? [EVERYONE] : [];
   found.push(...matchRolesByQuery(roles, query).slice(0, MOST_SUGGESTED_ROLES).map(roleCandidate));
+  const isInName = textFinder(query);
+  const isMeant = ({ username, displayName }: UserSummary) =>
+    username.toLowerCase().startsWith(query) || isInName(displayName);
   // A community can have many thousand members: the search ends with the last one that there is room for.
   for (const member of members) {
     if (found.length >= MOST_SUGGESTIONS) break;
-    if (member.id !== selfId && isMeant(member, query)) found.push(personCandidate(member));
+    if (member.id !== selfId && isMeant(member)) found.push(personCandidate(member));
   }
   return found;
-}
-
-function isMeant({ username, displayName }: UserSummary, query: string): boolean {
-  return username.toLowerCase().startsWith(query) || displayName.toLowerCase().includes(query);
 }
 
 function personCandidate(person: UserSummary): MentionCandidate {
@@ -65,8 +66,8 @@ function roleCandidate(role: MentionableRole): MentionCandidate {
 /** Those of which any word begins like this. */
 function matchRolesByQuery(roles: readonly MentionableRole[], query: string): MentionableRole[] {
   return roles.filter(({ name }) => {
-    const lowerCase = name.toLowerCase();
-    return [lowerCase, ...lowerCase.split(/\s+/)].some((words) => words.startsWith(query));
+    const folded = foldText(name);
+    return [folded, ...folded.split(/\s+/)].some((words) => words.startsWith(query));
   });
 }
 

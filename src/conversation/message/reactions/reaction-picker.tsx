@@ -2,8 +2,8 @@
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useEngine } from "../../../application/state/engine-context";
+import { EmojiMenu } from "../../../expressions/emoji/emoji-menu";
 import { useMessagePlace } from "../message-place";
-import { EmojiMenu } from "./emoji-menu";
 
 interface ReactionPickerProps {
   message: LocalMessage;

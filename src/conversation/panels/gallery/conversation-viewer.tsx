@@ -1,4 +1,5 @@
 /** The viewer over all pictures and videos of a conversation that are loaded, with what was said about each. */
+import { hasReacted } from "../../../application/messages/message-changes";
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
@@ -44,7 +45,7 @@ export function ConversationViewer(props: ConversationViewerProps) {
 
 function useAbout(message: LocalMessage, name: string | null, quick: readonly string[]): AttachmentMessage {
   const engine = useEngine();
-  const { senderUserId, outgoing, sortTs, text, reactions } = message;
+  const { senderUserId, outgoing, sortTs, text } = message;
   const sender = useAppState(({ users, me }) => (outgoing ? me : users[senderUserId])?.displayName);
   const { userId } = engine.device;
   return {
@@ -52,7 +53,7 @@ function useAbout(message: LocalMessage, name: string | null, quick: readonly st
     at: sortTs,
     text,
     quick,
-    reacted: Object.keys(reactions).filter((emoji) => reactions[emoji]?.includes(userId)),
+    reacted: quick.filter((emoji) => hasReacted(message, userId, emoji)),
     onReact: quick.length > 0 ? (emoji) => void react(engine, message, emoji) : null,
   };
 }

@@ -1,5 +1,7 @@
 /** What a stretch of a conversation holds besides words: pictures and films, other files, and addresses. */
+
 import type { AttachmentRef } from "../../../../contract/messages/attachment-ref";
+import { textFinder } from "../../../../contract/text/searching";
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { displayHostname } from "../../../application/ui/links/link-warning";
 import { isGalleryMedia, isVoiceMessageAttachment } from "../../../media/views/attachment-kinds";
@@ -70,6 +72,6 @@ export function filterAttachmentsByName(
   items: readonly GalleryFile[],
   typed: string,
 ): readonly GalleryFile[] {
-  const words = typed.trim().toLowerCase();
-  return items.filter(({ ref }) => ref.name.toLowerCase().includes(words));
+  const isFound = textFinder(typed);
+  return items.filter(({ ref }) => isFound(ref.name));
 }

@@ -1,5 +1,7 @@
 /** The stretch of a long text around the words that were searched. */
-import { cutText } from "../../../../contract/messages/clean-text";
+
+import { cutText } from "../../../../contract/text/cutting";
+import { findWords } from "../../../../contract/text/searching";
 import { firstWords } from "../../../application/messages/message-preview";
 
 const LEAD = 32;
@@ -13,9 +15,9 @@ export interface Excerpt {
 
 /** Without the words in it, the text's beginning is the lead. */
 export function excerptAround(text: string, words: string): Excerpt {
-  const at = words ? text.toLowerCase().indexOf(words.toLowerCase()) : -1;
-  if (at < 0) return { lead: firstWords(text), match: "", rest: "" };
-  const end = at + words.length;
+  const found = findWords(text, words);
+  if (!found) return { lead: firstWords(text), match: "", rest: "" };
+  const { start: at, end } = found;
   const start = leadStart(text, at);
   return {
     lead: (start > 0 ? "…" : "") + text.slice(start, at),

@@ -2,12 +2,12 @@
 import { Check } from "lucide-react";
 import { useState } from "react";
 import type { LobbyView } from "../../../../contract/communities/lobby-records";
-import { toggleOnboardingOption } from "../../../../contract/communities/onboarding-settings";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { fetchOnboarding, submitOnboardingAnswers } from "../../onboarding/onboarding-api";
+import { toggleOnboardingOption } from "../../onboarding/toggle-onboarding-option";
 import { useLobby } from "../lobby-context";
 import "./role-picker.css";
 

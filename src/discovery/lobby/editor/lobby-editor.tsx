@@ -65,8 +65,7 @@ function EditorHead({ editor, onClose }: LobbyEditorProps) {
   return (
     <header className="lobby-editor-head">
       <h2>Customize lobby</h2>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a line */}
-      <div className="lobby-editor-widths" role="group" aria-label="Preview width">
+      <fieldset className="lobby-editor-widths" aria-label="Preview width">
         <button
           type="button"
           className="icon-button"
@@ -85,7 +84,7 @@ function EditorHead({ editor, onClose }: LobbyEditorProps) {
         >
           <Smartphone size={18} aria-hidden />
         </button>
-      </div>
+      </fieldset>
       <button
         type="button"
         className="icon-button"

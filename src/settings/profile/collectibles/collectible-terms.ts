@@ -1,5 +1,5 @@
 /** How somebody comes to own a collectible, in words. */
-import type { CollectibleCatalogItem } from "../../../../contract/people/people-records";
+import type { CollectibleCatalogItem } from "../../../../contract/people/collectible-records";
 import { entryOf } from "../../../../contract/reading/entry-of";
 
 type Terms = Pick<CollectibleCatalogItem, "acquisitionType" | "currency" | "price">;

@@ -1,5 +1,8 @@
 import { Ban, Check, Lock, Star } from "lucide-react";
-import type { CollectibleCatalogItem, CollectibleCategory } from "../../../../contract/people/people-records";
+import type {
+  CollectibleCatalogItem,
+  CollectibleCategory,
+} from "../../../../contract/people/collectible-records";
 import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../../contract/people/profile-style";
 import { collectibleBackground } from "../../../people/look/collectible-look";
 import { collectibleAssetUrl, StyledAvatar } from "../../../people/look/user-avatar";

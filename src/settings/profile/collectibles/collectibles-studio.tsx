@@ -2,9 +2,8 @@
 import { useEffect, useState } from "react";
 import {
   COLLECTIBLE_CATEGORIES,
-  COLLECTIBLE_CATEGORY_LABELS,
   type CollectibleCategory,
-} from "../../../../contract/people/people-records";
+} from "../../../../contract/people/collectible-records";
 import { useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
@@ -14,6 +13,7 @@ import { fetchCollectibleCatalog } from "../../../people/look/collectibles-api";
 import type { OwnUser } from "../../../people/own-user";
 import { LookCard } from "../look/look-card";
 import { SegmentedChips } from "../look/look-choices";
+import { COLLECTIBLE_CATEGORY_LABELS } from "./category-labels";
 import { platformsText, wayToOwn } from "./collectible-terms";
 import { CollectibleTile, DefaultTile } from "./collectible-tile";
 import { type CollectiblesStudioState, useCollectiblesStudio } from "./use-collectibles-studio";

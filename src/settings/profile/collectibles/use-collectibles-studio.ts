@@ -4,7 +4,7 @@ import {
   COLLECTIBLE_CATEGORIES,
   type CollectibleCatalogItem,
   type CollectibleCategory,
-} from "../../../../contract/people/people-records";
+} from "../../../../contract/people/collectible-records";
 import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../../contract/people/profile-style";
 import { describeWith } from "../../../application/readable-error";
 import { useAppState, useEngine } from "../../../application/state/engine-context";

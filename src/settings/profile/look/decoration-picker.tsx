@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
 import { useState } from "react";
-import { AVATAR_FRAMES } from "../../../../contract/people/people-records";
+import { AVATAR_FRAMES } from "../../../../contract/people/collectible-records";
+import { textFinder } from "../../../../contract/text/searching";
 import { useEngine } from "../../../application/state/engine-context";
 import type { AsyncData } from "../../../application/ui/data/async-data";
 import { useOnlineData } from "../../../application/ui/data/online-data";
@@ -109,8 +110,7 @@ function VantroDecorations({ catalog, tiles }: DecorationsProps) {
         value={filter}
         onChange={setFilter}
       />
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a grid */}
-      <div className="decoration-grid" role="group" aria-label="Vantro's decorations">
+      <fieldset className="decoration-grid" aria-label="Vantro's decorations">
         {filter !== "favorites" && <DecorationTile id={null} label="None" context={tiles} />}
         {frames.map((id) => (
           <DecorationTile key={id} id={id} label={BUILT_IN_FRAMES[id].label} context={tiles} />
@@ -119,7 +119,7 @@ function VantroDecorations({ catalog, tiles }: DecorationsProps) {
           <DecorationTile key={id} id={id} label={name} context={tiles} />
         ))}
         {isWaiting && <span className="skeleton decoration-waiting" />}
-      </div>
+      </fieldset>
       {filter === "favorites" && !isWaiting && frames.length + pictures.length === 0 && <p>{NO_FAVORITES}</p>}
     </>
   );
@@ -130,14 +130,14 @@ function CommunityDecorations({ catalog, tiles }: DecorationsProps) {
   const [search, setSearch] = useState("");
   const [motion, setMotion] = useState<"all" | "moving" | "still">("all");
   const [show, setShow] = useState<"all" | "favorites">("all");
-  const words = search.trim().toLowerCase();
+  const isFound = textFinder(search);
   const isShown = ({ id, name, animated, creator }: Decoration) =>
     (show === "all" || ids?.has(id) === true) &&
     (motion === "all" || animated === (motion === "moving")) &&
-    [name, creator?.username ?? ""].some((text) => text.toLowerCase().includes(words));
+    isFound(name, creator?.username);
   const made = (catalog.data?.decorations ?? []).filter(({ kind }) => kind === "community");
   const shown = made.filter(isShown);
-  const isNarrowed = words !== "" || motion !== "all";
+  const isNarrowed = search.trim() !== "" || motion !== "all";
   const whyNone = () => {
     if (isNarrowed) return "No decoration matches that.";
     return show === "favorites" ? NO_FAVORITES : "No community decorations yet. Make the first one!";
@@ -154,13 +154,12 @@ function CommunityDecorations({ catalog, tiles }: DecorationsProps) {
         <SegmentedChips label="Motion" options={MOTIONS} value={motion} onChange={setMotion} />
         {ids && <SegmentedChips label="Show" options={[ALL, FAVORITES]} value={show} onChange={setShow} />}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be a grid */}
-      <div className="decoration-grid" role="group" aria-label="Community decorations">
+      <fieldset className="decoration-grid" aria-label="Community decorations">
         {shown.map(({ id, name, creator }) => (
           <DecorationTile key={id} id={id} label={name} maker={creator?.username} context={tiles} />
         ))}
         {!catalog.data && catalog.loading && <span className="skeleton decoration-waiting" />}
-      </div>
+      </fieldset>
       {catalog.data && shown.length === 0 && <p>{whyNone()}</p>}
     </>
   );

@@ -2,13 +2,13 @@
 import { screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, it, vi } from "vitest";
-import { COLLECTIBLE_CATEGORY_LABELS } from "../../../../contract/people/people-records";
 import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { ApiError } from "../../../application/api/api";
 import type { OwnUser } from "../../../people/own-user";
 import { ME } from "../../../testing/engine";
 import { makeUser } from "../../../testing/records";
 import { renderSignedIn } from "../../../testing/signed-in";
+import { COLLECTIBLE_CATEGORY_LABELS } from "../collectibles/category-labels";
 import CollectiblesStudio from "../collectibles/collectibles-studio";
 import DecorationDialog from "./decoration-dialog";
 

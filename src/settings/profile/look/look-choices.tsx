@@ -11,12 +11,11 @@ interface LookChoicesProps {
 export function LookChoices({ label, note, children }: LookChoicesProps) {
   const id = useId();
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
-    <div className="look-choices" role="group" aria-labelledby={id}>
+    <fieldset className="look-choices" aria-labelledby={id}>
       <strong id={id}>{label}</strong>
       {children && <div className="look-choices-row">{children}</div>}
       {note && <small>{note}</small>}
-    </div>
+    </fieldset>
   );
 }
 
@@ -45,8 +44,7 @@ interface SegmentedChipsProps<Key extends string> {
 export function SegmentedChips<Key extends string>(props: SegmentedChipsProps<Key>) {
   const { label, options, value, onChange } = props;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
-    <div className="look-chips" role="group" aria-label={label}>
+    <fieldset className="look-chips" aria-label={label}>
       {options.map(([key, text]) => (
         <button
           key={key}
@@ -58,6 +56,6 @@ export function SegmentedChips<Key extends string>(props: SegmentedChipsProps<Ke
           {text}
         </button>
       ))}
-    </div>
+    </fieldset>
   );
 }

@@ -1,6 +1,6 @@
 /** How the user looks to others. Pictures are saved at once; everything else is tried on first, and applied together. */
 import { type ReactNode, useEffect, useState } from "react";
-import { AVATAR_EFFECTS } from "../../../../contract/people/people-records";
+import { AVATAR_EFFECTS } from "../../../../contract/people/collectible-records";
 import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { refreshOwnUser } from "../../../application/engine/connection/own-user";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";

@@ -1,5 +1,7 @@
 /** Sending in a decoration of one's own. */
+
 import { useEffect, useState } from "react";
+import { cutText } from "../../../../contract/text/cutting";
 import { getApiBase } from "../../../application/api/config";
 import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
@@ -22,7 +24,7 @@ const describeFailure = describeWith("It couldn't be sent. Try again.");
 /** A name for people, from that of a file. */
 export function decorationNameOf(fileName: string): string {
   const words = fileName.replace(/\.[^.]*$/, "").replace(/[-_]+/g, " ");
-  return [...words.trim()].slice(0, LONGEST_NAME).join("");
+  return cutText(words.trim(), LONGEST_NAME);
 }
 
 interface MakeDecorationDialogProps {

@@ -1,6 +1,7 @@
 import { Sparkles } from "lucide-react";
 import { useState } from "react";
-import { NAME_EFFECTS, type ProfileStyle } from "../../../../contract/people/people-records";
+import { NAME_EFFECTS } from "../../../../contract/people/collectible-records";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { NAME_EFFECT_LABELS, NAME_FONT_LABELS, NAME_PAINT_PRESETS } from "../../../people/look/look-tables";
 import { StyledName } from "../../../people/look/user-name";
@@ -142,8 +143,7 @@ function NameColors({ edited: { nameColors }, change }: NameColorsProps) {
         onChange={(next) => change({ nameColors: colorsForMode(nameColors, next) })}
       />
       {mode === "solid" && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
-        <div className="look-choices-row" role="group" aria-label="Colours">
+        <fieldset className="look-choices-row" aria-label="Colours">
           {NAME_COLOR_SWATCHES.map(([name, color]) => (
             <LookTile
               key={color}
@@ -154,11 +154,10 @@ function NameColors({ edited: { nameColors }, change }: NameColorsProps) {
               <span className="look-swatch round" style={{ background: color }} />
             </LookTile>
           ))}
-        </div>
+        </fieldset>
       )}
       {mode === "gradient" && (
-        // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out in a row
-        <div className="look-choices-row" role="group" aria-label="Gradients">
+        <fieldset className="look-choices-row" aria-label="Gradients">
           {GRADIENTS.map((paint) => (
             <LookTile
               key={paint.id}
@@ -172,7 +171,7 @@ function NameColors({ edited: { nameColors }, change }: NameColorsProps) {
               {paint.label}
             </LookTile>
           ))}
-        </div>
+        </fieldset>
       )}
       {mode !== "none" && (
         <div className="look-choices-row">

@@ -1,4 +1,4 @@
-import { isAvatarFrame } from "../../../../contract/people/people-records";
+import { isAvatarFrame } from "../../../../contract/people/collectible-records";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAsyncData } from "../../../application/ui/data/async-data";
 import { fetchDecorations } from "../../../people/look/collectibles-api";

@@ -1,10 +1,10 @@
 /** The files that wait to be sent, as they look. */
 import { FileText, X } from "lucide-react";
 import { useEffect, useState } from "react";
-import { formatByteSize } from "../../i18n/numbers";
-import { isRiskyFileName } from "../file-names";
-import { isImageAttachment } from "../file-types";
-import { formatMinutesSeconds, isVideoAttachment } from "../views/attachment-kinds";
+import { formatByteSize } from "../../../i18n/numbers";
+import { isRiskyFileName } from "../../../media/file-names";
+import { isImageAttachment } from "../../../media/file-types";
+import { formatMinutesSeconds, isVideoAttachment } from "../../../media/views/attachment-kinds";
 import "./attachment-drafts.css";
 
 interface AttachmentDraftListProps {

@@ -4,8 +4,8 @@
  */
 import { ReadableError } from "../../application/readable-error";
 import { withoutMetadata } from "../metadata/without-metadata";
-import { fitWithin } from "../transfers/preview-thumbnail";
 import { baseMimeType } from "../voice/voice-rules";
+import { fitWithin } from "./preview-thumbnail";
 
 const LONGEST_SIDE = 1280;
 const VIDEO_BIT_RATE = 1_800_000;

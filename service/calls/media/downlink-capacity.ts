@@ -11,7 +11,7 @@ const SETTLING_MS = 3000;
 const FIRST_WAIT_MS = 20_000;
 const LONGEST_WAIT_MS = 160_000;
 
-export class Line {
+export class DownlinkCapacity {
   smaller = 0;
   private sent = 0;
   private lost = 0;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { TransferFile, TransferJob } from "../transfers/transfer-job";
+import type { TransferFile, TransferJob } from "../../../media/transfers/transfer-job";
 import { overallPercent, transferStatus } from "./transfer-texts";
 
 const MIB = 1_048_576;

@@ -26,15 +26,15 @@ export interface Interaction {
   answer: string | null;
 }
 
-const desks = new WeakMap<Service, Desk>();
+const pendingByService = new WeakMap<Service, PendingInteractions>();
 
-export function deskOf(service: Service): Desk {
-  const desk = desks.get(service) ?? new Desk(() => service.now());
-  desks.set(service, desk);
-  return desk;
+export function pendingInteractionsOf(service: Service): PendingInteractions {
+  const pending = pendingByService.get(service) ?? new PendingInteractions(() => service.now());
+  pendingByService.set(service, pending);
+  return pending;
 }
 
-class Desk {
+class PendingInteractions {
   private readonly interactions = new Map<string, Interaction>();
   /** The programs that wait for something to do, by their bot. */
   private readonly waiting = new Map<string, Set<() => void>>();

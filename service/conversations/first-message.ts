@@ -38,7 +38,7 @@ export function checkMayAsk(service: Service, userId: string, otherId: string): 
  * The access as it is once this person has said that: whatever reaches the other begins the conversation, and a message
  * accepts the other's wish to write.
  */
-export function withWord(service: Service, access: Access, { type }: MessagePayload): Access {
+export function accessAfterMessage(service: Service, access: Access, { type }: MessagePayload): Access {
   const { conversation, member } = access;
   const { id, request, openedBy } = conversation;
   if (openedBy && type !== "read") {

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from "react";
 import { engineMemory } from "../../application/engine/engine";
 import { useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
-import type { VoiceRecording } from "./voice-recorder";
+import type { VoiceRecording } from "../../media/voice/voice-recorder";
 
 interface VoiceDraft {
   recording: VoiceRecording;

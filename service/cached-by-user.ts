@@ -1,5 +1,5 @@
 /** Looks once at each person, however often somebody asks about them. */
-export function remembered(find: (userId: string) => boolean): (userId: string) => boolean {
+export function cachedByUser(find: (userId: string) => boolean): (userId: string) => boolean {
   const known = new Map<string, boolean>();
   return (userId) => {
     const answer = known.get(userId) ?? find(userId);

@@ -1,9 +1,9 @@
 /** All emoji there are to choose from, beside the button that asked for them. */
 import type { KeyboardEvent } from "react";
-import { FOCUSABLE_SELECTOR } from "../../../application/ui/focus";
-import { PopupMenu } from "../../../application/ui/menus/menu";
-import { useCommunityExpressions } from "../../../expressions/library/expression-lists";
-import { EmojiPicker } from "../../../expressions/picker";
+import { FOCUSABLE_SELECTOR } from "../../application/ui/focus";
+import { PopupMenu } from "../../application/ui/menus/menu";
+import { useCommunityExpressions } from "../library/expression-lists";
+import { EmojiPicker } from "../picker";
 import "./emoji-menu.css";
 
 interface EmojiMenuProps {

@@ -1,23 +1,8 @@
-/** The rules of a community, as members read them and as they are written. */
-import * as v from "valibot";
-import { orNull, record } from "../reading/record";
-
-export const COMMUNITY_RULES_LIMITS = { rules: 25, title: 100, description: 1000 } as const;
-
-const CommunityRule = record({ id: v.string(), title: v.string(), description: orNull(v.string()) });
-export type CommunityRule = v.InferOutput<typeof CommunityRule>;
-
-export const CommunityRules = record({
-  /** Where they stand. */
-  channelId: orNull(v.string()),
-  required: v.optional(v.boolean(), false),
-  rules: v.optional(v.array(CommunityRule), []),
-  updatedAt: orNull(v.number()),
-  /** When the user agreed. */
-  agreedAt: orNull(v.number()),
-  mustAgree: v.optional(v.boolean(), false),
-});
-export type CommunityRules = v.InferOutput<typeof CommunityRules>;
+/** The rules of a community while they are being written. */
+import {
+  COMMUNITY_RULES_LIMITS,
+  type CommunityRule,
+} from "../../../contract/communities/community-rule-records";
 
 /** A rule that is being written. One that was never saved has no id. */
 export interface RuleRow {

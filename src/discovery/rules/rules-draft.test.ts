@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { titledRules, validateCommunityRules } from "./community-rules";
+import { titledRules, validateCommunityRules } from "./rules-draft";
 
 const row = (title: string, description = "") => ({ title, description });
 const many = (count: number) => Array.from({ length: count }, (_, place) => row(`Rule ${place}`));

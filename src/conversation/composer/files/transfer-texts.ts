@@ -1,5 +1,5 @@
 /** How far a message's files are, in words and percent. */
-import type { TransferFile, TransferJob } from "../transfers/transfer-job";
+import type { TransferFile, TransferJob } from "../../../media/transfers/transfer-job";
 
 const KIB = 1024;
 const MIB = 1024 * KIB;

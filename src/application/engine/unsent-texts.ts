@@ -4,11 +4,11 @@
  */
 import { utf8 } from "../../../contract/crypto/bytes";
 import { isJsonObject } from "../../../contract/reading/record";
-import { SharedLoad } from "../../application/engine/connection/shared-load";
-import { saveDraft } from "../../application/engine/drafts";
-import { type Engine, engineMemory } from "../../application/engine/engine";
-import { setComposerNotice } from "../../application/engine/messages/composer-notice";
-import { SealedValues } from "../../application/storage/sealed-values";
+import { SealedValues } from "../storage/sealed-values";
+import { SharedLoad } from "./connection/shared-load";
+import { saveDraft } from "./drafts";
+import { type Engine, engineMemory } from "./engine";
+import { setComposerNotice } from "./messages/composer-notice";
 
 export interface UnsentText {
   conversationId: string;

@@ -1,10 +1,10 @@
 /** The files of a conversation that are on their way, message by message, and what can be done about them. */
 import { RotateCcw, X } from "lucide-react";
 import { useSyncExternalStore } from "react";
-import { useEngine } from "../../application/state/engine-context";
-import { useFileChooser } from "../../application/ui/forms/file-chooser";
-import type { TransferJob } from "../transfers/transfer-job";
-import { getTransferManager } from "../transfers/transfer-manager";
+import { useEngine } from "../../../application/state/engine-context";
+import { useFileChooser } from "../../../application/ui/forms/file-chooser";
+import type { TransferJob } from "../../../media/transfers/transfer-job";
+import { getTransferManager } from "../../../media/transfers/transfer-manager";
 import { overallPercent, transferFileStatus, transferStatus, transferTitle } from "./transfer-texts";
 import "./transfer-list.css";
 

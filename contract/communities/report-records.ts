@@ -1,0 +1,34 @@
+/** Reports of people and messages, as moderators get them. */
+import * as v from "valibot";
+import { lenient, orNull, record } from "../reading/record";
+
+const ReportContent = record({
+  text: orNull(v.string()),
+  sentAt: v.number(),
+  attachments: orNull(
+    v.array(record({ name: v.string(), size: orNull(v.number()), sha256: orNull(v.string()) })),
+  ),
+  context: orNull(v.array(record({ senderUserId: v.string(), text: v.string(), sentAt: v.number() }))),
+});
+export type ReportContent = v.InferOutput<typeof ReportContent>;
+
+const person = orNull(record({ id: v.string(), username: v.string(), displayName: v.string() }));
+
+export const ReportRecord = record({
+  id: v.string(),
+  orgId: orNull(v.string()),
+  reason: v.string(),
+  note: orNull(v.string()),
+  /** "open", "actioned" or "dismissed". */
+  status: v.string(),
+  createdAt: v.number(),
+  handledAt: orNull(v.number()),
+  handledBy: person,
+  target: person,
+  handledNote: orNull(v.string()),
+  conversationId: orNull(v.string()),
+  conversationName: orNull(v.string()),
+  messageId: orNull(v.string()),
+  content: lenient(orNull(ReportContent), null),
+});
+export type ReportRecord = v.InferOutput<typeof ReportRecord>;

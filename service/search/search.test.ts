@@ -1,0 +1,53 @@
+import { join } from "node:path";
+import Libsql from "libsql";
+import { expect, test } from "vitest";
+import { newPerson } from "../testing/people";
+import { serviceForFile } from "../testing/running";
+import { ask, newCommunity, say } from "../testing/talk";
+
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const { orgId, channels, members } = await newCommunity(service, ada, "Ben");
+const [ben = ada] = members;
+const { general = "" } = channels;
+
+async function foundTexts(words: string): Promise<string[]> {
+  const query = new URLSearchParams({ q: words });
+  const { messages } = await ask(service, ada, `GET /v2/messages/search?${query}`);
+  return messages.map(({ payload }: { payload: { text: string } }) => payload.text);
+}
+
+test("messages are found without the accents of their words, and with them", async () => {
+  const text = "Die Übersicht von José";
+  const target = await say(service, ada, general, text);
+  await say(service, ada, general, "Something else");
+  for (const words of ["ubersicht", "ÜBERSICHT v", "jose", "U\u0308bers"]) {
+    expect(await foundTexts(words), words).toEqual([text]);
+  }
+  await say(service, ada, general, { type: "edit", target, text: "Nothing" });
+  expect(await foundTexts("jose")).toEqual([]);
+});
+
+test("words that an earlier version kept with their accents are found after the next start", async () => {
+  await say(service, ada, general, "Crème brûlée");
+  await service.restart(() => {
+    const database = new Libsql(join(service.data, "service.db"));
+    const asBefore = "replace(replace(id, 'creme', 'crème'), 'brulee', 'brûlée')";
+    database.exec(`UPDATE words SET id = ${asBefore}, record = json_object('id', ${asBefore})`);
+    database.exec("DELETE FROM small_tables WHERE name = 'word_forms'");
+    database.close();
+  });
+  expect(await foundTexts("creme brul")).toEqual(["Crème brûlée"]);
+});
+
+test("people, communities and channels are found however their names are written", async () => {
+  await ask(service, ada, `POST /v1/orgs/${orgId}/channels`, { name: "café", kind: "PUBLIC" });
+  await ask(service, ada, `PATCH /v1/orgs/${orgId}`, { name: "Gärtner" });
+  await ask(service, ben, "PATCH /v1/users/me", { displayName: "José Müller" });
+  const find = async (words: string) => (await ask(service, ada, `GET /v1/search?q=${words}`)).results;
+  expect((await find("CAFE")).channels.items).toMatchObject([{ name: "café" }]);
+  expect((await find("gartner")).workspaces.items).toMatchObject([{ name: "Gärtner" }]);
+  expect((await find("@muller")).people.items).toMatchObject([{ displayName: "José Müller" }]);
+  const found = await ask(service, ada, `GET /v1/orgs/${orgId}/members?q=jose%20mu`);
+  expect(found.members).toMatchObject([{ displayName: "José Müller" }]);
+});
