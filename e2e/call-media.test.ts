@@ -63,7 +63,7 @@ describe("on a stage", () => {
     bens = await joinWithPage(browser, service, (await startCall(service, ben, stage)).media);
     return () => {
       clearInterval(ticking);
-      socket.close();
+      return socket.close();
     };
   });
 

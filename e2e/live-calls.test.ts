@@ -89,13 +89,13 @@ test("who was given a false key to a voice room soon understands the others", as
   const there = await openCallPage(pages, service, hugo);
   await call(here, channel.id);
   await shows(here, "phase").toBe("connected");
-  const { callId = "" } = await callOf(here);
+  const { callId } = await callOf(here);
   await there.evaluate(
     ([id, conversationId]) => {
-      const key = btoa("f".repeat(32));
-      window.callPage
-        .callManager(window.engine)
-        .keys.accept({ callId: id, conversationId, fromUserId: "m", key });
+      const { keys } = window.callPage.callManager(window.engine);
+      keys.accept({ callId: id, conversationId, fromUserId: "mallory", key: btoa("f".repeat(32)) });
+      // The right one may have come before.
+      if (keys.get(id)?.fromUserId !== "mallory") keys.replace(id);
     },
     [callId ?? "", channel.id as string] as const,
   );

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
 import { serviceForFile } from "../service/testing/running";
-import { filesWith } from "./files-with";
+import { filesWith } from "../service/testing/files-with";
 import { PASSWORD, press, signIn, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 

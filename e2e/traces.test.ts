@@ -5,7 +5,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { serviceForFile } from "../service/testing/running";
-import { filesWith } from "./files-with";
+import { filesWith } from "../service/testing/files-with";
 import { press, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 

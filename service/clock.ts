@@ -3,6 +3,7 @@
  * who comes back first sets off what has become due.
  */
 import type { Area, Service } from "./service";
+import { steadyTime } from "./steady-time";
 
 const SECOND_MS = 1000;
 
@@ -14,7 +15,7 @@ export interface Clock {
 }
 
 export const SYSTEM_CLOCK: Clock = {
-  now: Date.now,
+  now: steadyTime(),
   everySecond(work) {
     const ticking = setInterval(work, SECOND_MS);
     return () => clearInterval(ticking);

@@ -1,3 +1,5 @@
+import { isDiskFull } from "./store/database";
+
 /** A refusal that the caller is meant to read: it becomes the service's error body. */
 export class ApiFailure extends Error {
   override readonly name = "ApiFailure";
@@ -12,6 +14,12 @@ export class ApiFailure extends Error {
   ) {
     super(message);
   }
+}
+
+/** What the caller is told of an error; null for one that says nothing to them. */
+export function refusalOf(error: unknown): ApiFailure | null {
+  if (error instanceof ApiFailure) return error;
+  return isDiskFull(error) ? new ApiFailure(507, "storage_full", "The service's storage is full.") : null;
 }
 
 /** Null in place of a refusal: for whoever only has to know whether somebody may. */

@@ -2,7 +2,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
-import { ApiFailure } from "./failure";
+import { ApiFailure, refusalOf } from "./failure";
 import { Answer, Call } from "./http";
 import type { Router } from "./router";
 import type { Troubles } from "./trouble";
@@ -73,7 +73,8 @@ export class Front {
       const result = await route.handler(new Call(request, url, route.params));
       return result instanceof Answer ? result : Answer.json(result);
     } catch (error) {
-      if (error instanceof ApiFailure) return Answer.failure(error);
+      const refusal = refusalOf(error);
+      if (refusal) return Answer.failure(refusal);
       // The route's name, not the address: some addresses are secrets. A client that left is no failure.
       if (!request.readableAborted) {
         this.log(`${name} failed: ${error instanceof Error ? error.stack : error}`);

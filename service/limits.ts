@@ -31,7 +31,10 @@ export class Limits {
   count(key: string, limit: Limit): number {
     const now = this.now();
     this.clear(now);
-    const recent = (this.attempts.get(key)?.times ?? []).filter((time) => time > now - limit.withinMs);
+    // Those that a clock dated which was ahead would count until that day.
+    const recent = (this.attempts.get(key)?.times ?? []).filter(
+      (time) => time > now - limit.withinMs && time <= now,
+    );
     const [oldest] = recent;
     if (oldest !== undefined && recent.length >= limit.times) return oldest + limit.withinMs - now;
     this.attempts.set(key, { times: [...recent, now], overAt: now + limit.withinMs });

@@ -1,4 +1,9 @@
-/** Pictures of groups and communities, as they were sent. */
+/**
+ * The pictures of people, groups and communities, as they were sent. None is kept that takes more room on the screen
+ * than it is there for: everybody who meets it has to draw it.
+ */
+import { type PictureUse, pictureFault } from "../contract/pictures/picture-rules";
+import { measurePicture } from "../contract/pictures/picture-size";
 import { ApiFailure } from "./failure";
 import { Answer, type Call } from "./http";
 import type { Service } from "./service";
@@ -44,8 +49,12 @@ export async function receivePicture(
   throw new ApiFailure(413, "too_large", "That picture is too large.", { limit: still });
 }
 
-export function keepPicture(service: Service, id: string, bytes: Buffer): void {
-  pictureTable(service).put({ id, type: pictureType(bytes), bytes: bytes.toString("base64") });
+export function keepPicture(service: Service, id: string, use: PictureUse, bytes: Buffer): void {
+  const type = pictureType(bytes);
+  const size = measurePicture(bytes);
+  const fault = size ? pictureFault(size, use) : "That picture is damaged.";
+  if (fault) throw new ApiFailure(400, "invalid_picture", fault);
+  pictureTable(service).put({ id, type, bytes: bytes.toString("base64") });
 }
 
 export function removePicture(service: Service, id: string): void {

@@ -171,7 +171,7 @@ async function openService(
 ): Promise<Service> {
   const { data, webOrigins = [ORIGIN], invitation = null } = options;
   const { passwordCost = PASSWORD_COST, administrators = [], videoSite = null } = options;
-  const vault = await Vault.open(data);
+  const vault = await Vault.open(data, store.hasRecords());
   const service: Service = {
     areas: AREAS,
     folder: data,

@@ -4,7 +4,7 @@ import type { Duplex } from "node:stream";
 import type { Challenges } from "./accounts/device-proof";
 import type { AccountRecord, DeviceRecord, SessionRecord, UserRecord } from "./accounts/records";
 import type { VideoSiteAccess } from "./bots/official/video-site";
-import type { EventRecord } from "./conversations/records";
+import type { EventRecord, MessageRecord } from "./conversations/records";
 import type { Limits } from "./limits";
 import type { Mails } from "./mails";
 import type { Realtime } from "./realtime";
@@ -71,8 +71,13 @@ export interface Area {
   honour?(service: Service, userId: string): Honours;
   /** What goes with somebody whose account ends. Messages stay with those who got them. */
   forgetUser?(service: Service, userId: string): void;
-  /** What goes with a conversation that ends, such as a channel that somebody deletes. */
-  forgetConversation?(service: Service, conversationId: string): void;
+  /** What goes with a message that somebody deletes, wherever else its words or files are. */
+  forgetMessage?(service: Service, message: MessageRecord): void;
+  /**
+   * What goes with a conversation that ends, such as a channel that somebody deletes. True while there may be more of it:
+   * then it is called again, once others have been served.
+   */
+  forgetConversation?(service: Service, conversationId: string): unknown;
   /** What goes with a community that ends, besides its channels. */
   forgetOrg?(service: Service, orgId: string): void;
   /** Hears what is said and changed in conversations, with whom it reaches. */

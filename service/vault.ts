@@ -12,11 +12,15 @@ const TAG_LENGTH = 16;
 export class Vault {
   private constructor(private readonly key: Buffer) {}
 
-  static async open(folder: string): Promise<Vault> {
+  /** Only a folder without records gets a new key: it couldn't open what the earlier one has sealed. */
+  static async open(folder: string, hasRecords: boolean): Promise<Vault> {
     const file = join(folder, "vault.key");
     const key = await readFile(file).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== "ENOENT") throw error;
-      return makeKey(file);
+      if (!hasRecords) return makeKey(file);
+      throw new StartFailure(
+        `${file} is missing, and the records beside it can't be read without it. Put back a copy, or move the whole folder away to begin anew.`,
+      );
     });
     if (key.length === KEY_LENGTH) return new Vault(key);
     throw new StartFailure(

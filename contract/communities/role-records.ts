@@ -58,6 +58,10 @@ export const RoleRecord = record({
   archived: flag,
   canEdit: flag,
   canAssign: flag,
+  /** Whether this person may let it be given by itself, archive it and bring it back: that reaches many at once. */
+  canHandOn: v.optional(v.boolean(), true),
+  /** There are channels that its holders don't see because of it. */
+  keepsOut: flag,
   /** Its holders stand in a group of their own. */
   hoist: flag,
   position: v.optional(v.number()),

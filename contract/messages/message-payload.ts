@@ -7,8 +7,8 @@ import type { Conversation } from "../conversations/conversation-records";
 import { isJsonWithinLimits } from "../reading/json-limits";
 import { parseOutsideJson } from "../reading/outside-json";
 import { integer, list, nullAsAbsent, record, text } from "../reading/record";
-import { AttachmentRef } from "./attachment-ref";
 import { cutText } from "../text/cutting";
+import { AttachmentRef } from "./attachment-ref";
 
 /** However many files a message names, no more are kept. */
 const RECORD_ATTACHMENT_LIMIT = 20;

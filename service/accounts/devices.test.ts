@@ -5,13 +5,12 @@ import { expect, test } from "vitest";
 import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../contract/crypto/device-keys";
 import { makeTransferKeyPair, openPairingApproval } from "../../contract/crypto/pairing";
 import { SIGNING_TEXTS, signText } from "../../contract/crypto/signed-texts";
-import { startService } from "../server";
 import { Store } from "../store/store";
 import { request } from "../testing/client";
 import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testing/people";
 import { approveFromPhone } from "../testing/phone";
 import { editRecords } from "../testing/records";
-import { serviceForFile } from "../testing/running";
+import { serviceForFile, startTestService } from "../testing/running";
 import { Challenges, provenDevice } from "./device-proof";
 import type { DeviceRecord, UserRecord } from "./records";
 
@@ -139,19 +138,19 @@ test("an identity can be replaced as long as nobody can have its keys", async ()
 
 test("a device from before e-mail accounts signs in by its key; one of an account may not", async () => {
   const keys = await generateDeviceKeys();
-  const data = await mkdtemp(join(tmpdir(), "vantro-legacy-"));
   const made = { createdAt: 1, lastSeenAt: null, revokedAt: null };
   const shown = { username: "vera", displayName: "Vera", avatarColor: 0, identityKey: keys.signingPublic };
-  editRecords(data, (store) => {
-    store.table<UserRecord>("users").put({ id: "vera", ...shown, createdAt: 1 });
-    store.table<DeviceRecord>("devices").put({
-      ...{ id: "phone", userId: "vera", name: "Phone", certificate: "", ...made },
-      ...{ signingKey: keys.signingPublic, encryptionKey: keys.encryptionPublic },
+  const legacy = await startTestService();
+  const addDevice = () =>
+    editRecords(legacy.data, (store) => {
+      store.table<UserRecord>("users").put({ id: "vera", ...shown, createdAt: 1 });
+      store.table<DeviceRecord>("devices").put({
+        ...{ id: "phone", userId: "vera", name: "Phone", certificate: "", ...made },
+        ...{ signingKey: keys.signingPublic, encryptionKey: keys.encryptionPublic },
+      });
     });
-  });
-
-  const legacy = await startService({ data });
   try {
+    await legacy.restart(addDevice);
     const login = async (deviceId: string) => {
       const body = { deviceId, ...(await proof(legacy, "login", keys)) };
       return request(legacy.origin, "POST /v1/auth/login", body);
@@ -161,8 +160,7 @@ test("a device from before e-mail accounts signs in by its key; one of an accoun
     expect(user).toMatchObject({ username: "vera" });
     expect(await login("tablet")).toMatchObject({ status: 401, code: "unknown_device" });
   } finally {
-    await legacy.stop();
-    await rm(data, { recursive: true });
+    await legacy.end();
   }
 
   const anna = await newPerson(service, "Anna");

@@ -69,7 +69,7 @@ export function identify(service: Service, token: string): Identity | null {
   if (!session || !matchesDigest(token, session.accessToken)) return null;
   if (session.accessTokenExpiresAt <= service.now()) return null;
   if (session.earlierRefreshToken !== null) {
-    service.sessions.update(session.id, { earlierRefreshToken: null });
+    service.sessions.note({ ...session, earlierRefreshToken: null });
   }
   const device = session.deviceId === null ? undefined : service.devices.get(session.deviceId);
   const account = session.accountId === null ? undefined : service.accounts.get(session.accountId);
@@ -85,7 +85,7 @@ export function signedInSession(
   const session = identity && service.sessions.get(identity.sessionId);
   if (!session) throw new ApiFailure(401, "unauthorized", "Sign in again to continue.");
   const now = service.now();
-  if (now - session.lastUsedAt > USE_PRECISION_MS) service.sessions.update(session.id, { lastUsedAt: now });
+  if (now - session.lastUsedAt > USE_PRECISION_MS) service.sessions.note({ ...session, lastUsedAt: now });
   return { session, identity };
 }
 
@@ -121,7 +121,7 @@ export function noteDevice(service: Service, deviceId: string | null): void {
   const device = deviceId === null ? undefined : service.devices.get(deviceId);
   const now = service.now();
   if (!device || now - (device.lastSeenAt ?? 0) <= USE_PRECISION_MS) return;
-  service.devices.update(device.id, { lastSeenAt: now });
+  service.devices.note({ ...device, lastSeenAt: now });
 }
 
 /** Ends sessions at once: their tokens stop working and their sockets close. */
@@ -154,7 +154,8 @@ function grant(
     accessTokenExpiresAt: now + ACCESS_LIFETIME_MS,
     refreshTokenExpiresAt: now + REFRESH_LIFETIME_MS,
   };
-  service.sessions.put({
+  // Noted, because who can't renew a session can't read either.
+  service.sessions.note({
     ...session,
     ...expiry,
     accessToken: digest(tokens.accessToken),

@@ -1,11 +1,12 @@
 /** The sealed files of messages. */
 import type { Area } from "../service";
 import { attachmentRoutes } from "./attachments";
-import { removeFilesIn, removeUnsent } from "./keeping";
+import { removeFilesOf, removeSomeFilesIn, removeUnsent } from "./keeping";
 
 export const attachmentArea: Area = {
   routes: [attachmentRoutes],
   features: ["attachment-keep"],
   forgetUser: removeUnsent,
-  forgetConversation: removeFilesIn,
+  forgetMessage: removeFilesOf,
+  forgetConversation: removeSomeFilesIn,
 };

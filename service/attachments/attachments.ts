@@ -8,7 +8,7 @@ import { newId } from "../secrets";
 import type { Service } from "../service";
 import { FileDisk } from "./disk";
 import { FileAnswer, readRange } from "./file-answer";
-import { markComplete, removeUnused, saveWithHistory, UNFINISHED_MS } from "./keeping";
+import { isThere, markComplete, removeUnused, saveWithHistory, tidyUp, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables } from "./records";
 import { demandStorage } from "./storage";
@@ -18,11 +18,12 @@ import { uploadRoutes } from "./uploads";
 export function attachmentRoutes(service: Service): Routes {
   const disk = new FileDisk(service);
   const { files } = fileTables(service);
+  void tidyUp(service);
 
   const seenFile = (call: Call): FileRecord => {
     const { user } = signedInUser(service, call);
     const file = files.get(call.param("attachment"));
-    if (!file?.isComplete) throw new ApiFailure(404, "not_found", "That file is no longer available.");
+    if (!file || !isThere(file)) throw new ApiFailure(404, "not_found", "That file is no longer available.");
     memberAccess(service, file.conversationId, user.id);
     return file;
   };
@@ -42,7 +43,7 @@ export function attachmentRoutes(service: Service): Routes {
         return { userId: user.id, ...memberAccess(service, conversationId, user.id) };
       };
       sender(); // strangers don't get to fill the disk first
-      await removeUnused(service, disk);
+      removeUnused(service);
       return disk.receive(call.request, ATTACHMENT_MAX_BYTES, async ({ size, sha256, keepAs }) => {
         if (size === 0) throw new ApiFailure(400, "empty_file", "There is nothing in that file.");
         const { userId, conversation } = sender();

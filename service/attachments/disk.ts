@@ -20,6 +20,9 @@ export interface Arrived {
   keepAs(fileId: string, n: number): Promise<void>;
 }
 
+/** Where bodies wait until they are there as a whole. */
+export const ARRIVING = "arriving";
+
 export function filesFolder({ folder }: Service): string {
   return join(folder, "files");
 }
@@ -30,7 +33,7 @@ export class FileDisk {
 
   constructor(service: Service) {
     this.folder = filesFolder(service);
-    this.arriving = join(this.folder, "arriving");
+    this.arriving = join(this.folder, ARRIVING);
     // Left by a service that was killed.
     rmSync(this.arriving, { recursive: true, force: true });
     mkdirSync(this.arriving, { recursive: true, mode: 0o700 });
@@ -67,9 +70,6 @@ export class FileDisk {
           await rename(path, this.partOf(fileId, n));
         },
       });
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "ENOSPC") throw error;
-      throw new ApiFailure(507, "storage_full", "The service has no room for that file.");
     } finally {
       await rm(path, { force: true });
     }

@@ -1,18 +1,26 @@
-/** How long the service keeps a file: as long as a message has it, or somebody has saved it with their history. */
+/**
+ * How long the service keeps a file: as long as a message names it. One that no message has named yet is waited for, or
+ * stays because somebody has saved it with their history.
+ */
 import { rmSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { join } from "node:path";
 import { DAY_MS } from "../../contract/time/durations";
+import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import type { Service } from "../service";
-import { type FileDisk, filesFolder } from "./disk";
+import { ARRIVING, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
+import { areUsesKnown, endSomeUsesIn, endUses, isUsed, learnUses } from "./uses";
 
 /** An upload that nobody has gone on with. */
 export const UNFINISHED_MS = DAY_MS;
 /** A file whose message hasn't come by then isn't waited for. */
 const UNUSED_MS = 7 * DAY_MS;
 const NEVER = Number.MAX_SAFE_INTEGER;
-const CHECKED_AT_ONCE = 20;
+/** Its messages are deleted, and so it is gone for everybody. */
+const AT_ONCE = 0;
+const PIECE = 50;
 
 export function markComplete(service: Service, { id }: FileRecord): FileRecord {
   const { files, partsOf } = fileTables(service);
@@ -22,71 +30,111 @@ export function markComplete(service: Service, { id }: FileRecord): FileRecord {
   });
 }
 
+export function isThere({ isComplete, checkAt }: FileRecord): boolean {
+  return isComplete && checkAt !== AT_ONCE;
+}
+
 export function saveWithHistory(service: Service, { id }: FileRecord): void {
   fileTables(service).files.update(id, { checkAt: NEVER });
 }
 
-export async function removeFile(service: Service, disk: FileDisk, file: FileRecord): Promise<void> {
+export function removeFiles(service: Service, removed: readonly FileRecord[]): void {
   const { files, partsOf } = fileTables(service);
   service.store.together(() => {
-    partsOf.removeAll({ uploadId: file.id });
-    files.remove(file.id);
+    for (const { id } of removed) {
+      partsOf.removeAll({ uploadId: id });
+      files.remove(id);
+    }
+    // The changes that belong together may still be taken back.
+    service.store.afterwards(() => {
+      for (const { id } of removed) removeBytes(service, id);
+    });
   });
-  await disk.remove(file.id);
 }
 
-/** Removes what nothing needs any more. New files pay for it, so it needs no clock of its own. */
-export async function removeUnused(service: Service, disk: FileDisk): Promise<void> {
+function removeBytes(service: Service, id: string): void {
+  rmSync(join(filesFolder(service), id), { recursive: true, force: true });
+}
+
+/** Removes what nothing needs any more. New files and deleted messages pay for it, so it needs no clock of its own. */
+export function removeUnused(service: Service): void {
+  if (removeSomeUnused(service)) void service.store.inPieces(() => removeSomeUnused(service));
+}
+
+/** Gives whether there may be more. */
+function removeSomeUnused(service: Service): boolean {
+  if (!areUsesKnown(service)) return false;
   const { files, filesByCheck } = fileTables(service);
-  const now = service.now();
-  const due = filesByCheck.list({}, { before: { checkAt: now }, limit: CHECKED_AT_ONCE });
-  const unused = due.filter((file) => !file.isComplete || !isInMessage(service, file));
+  const due = filesByCheck.list({}, { before: { checkAt: service.now() }, limit: PIECE });
+  const isNeeded = ({ id, isComplete }: FileRecord) => isComplete && isUsed(service, id);
   service.store.together(() => {
-    for (const { id } of due) files.update(id, { checkAt: now + UNUSED_MS });
+    for (const { id } of due.filter(isNeeded)) files.update(id, { checkAt: NEVER });
+    removeFiles(
+      service,
+      due.filter((file) => !isNeeded(file)),
+    );
   });
-  for (const file of unused) await removeFile(service, disk, file);
+  return due.length === PIECE;
+}
+
+/** For a message that is deleted. Its files go with it, unless another one names them, too. */
+export function removeFilesOf(service: Service, message: EventRecord): void {
+  const { files } = fileTables(service);
+  const unused = endUses(service, message).filter((id) => files.get(id));
+  for (const id of unused) files.update(id, { checkAt: AT_ONCE });
+  if (unused.length > 0) service.store.afterwards(() => removeUnused(service));
 }
 
 /** For an account that ends: what it has sent stays with those who got it, and the other files go. */
 export function removeUnsent(service: Service, userId: string): void {
-  const { filesOf } = fileTables(service);
+  const { files, filesOf } = fileTables(service);
   const { conversations } = conversationTables(service);
-  const isSaved = ({ checkAt, conversationId }: FileRecord) =>
-    checkAt === NEVER && conversations.get(conversationId) !== undefined;
-  const unsent = filesOf
-    .list({ userId })
-    .filter((file) => !file.isComplete || !(isSaved(file) || isInMessage(service, file)));
-  removeAll(service, unsent);
+  const now = service.now();
+  for (const { id, checkAt, conversationId } of filesOf.list({ userId })) {
+    if (checkAt !== NEVER || !conversations.get(conversationId)) files.update(id, { checkAt: now - 1 });
+  }
+  service.store.afterwards(() => removeUnused(service));
 }
 
 /** For a conversation that ends: nobody could open them any more, not even who has saved them. */
-export function removeFilesIn(service: Service, conversationId: string): void {
-  removeAll(service, fileTables(service).filesIn.list({ conversationId }));
+export function removeSomeFilesIn(service: Service, conversationId: string): boolean {
+  const some = fileTables(service).filesIn.list({ conversationId }, { limit: PIECE });
+  removeFiles(service, some);
+  return endSomeUsesIn(service, conversationId, PIECE) || some.length === PIECE;
 }
 
-function removeAll(service: Service, removed: readonly FileRecord[]): void {
-  const { files, partsOf } = fileTables(service);
-  for (const { id } of removed) {
-    partsOf.removeAll({ uploadId: id });
-    files.remove(id);
-  }
-  // The bytes go once the records are gone for good: the changes that belong together may still be taken back.
-  setImmediate(() => {
-    for (const { id } of removed) {
-      if (!files.get(id)) rmSync(join(filesFolder(service), id), { recursive: true, force: true });
+/** What an earlier start has left undone, or an earlier version didn't do. */
+export async function tidyUp(service: Service): Promise<void> {
+  try {
+    if (!areUsesKnown(service)) {
+      await learnUses(service);
+      await releaseSaved(service);
     }
+    await removeLeftBytes(service);
+  } catch (error) {
+    service.log(`Old files could not be removed: ${error instanceof Error ? error.stack : error}`);
+  }
+}
+
+/** Files used to stay when their messages were deleted, because every device saves them with its history. */
+function releaseSaved(service: Service): Promise<void> {
+  const { files, filesByCheck } = fileTables(service);
+  let after: { id: string } | undefined;
+  return service.store.inPieces(() => {
+    const saved = filesByCheck.list({ checkAt: NEVER }, { after, limit: PIECE });
+    for (const { id } of saved) if (!isUsed(service, id)) files.update(id, { checkAt: AT_ONCE });
+    after = saved.at(-1);
+    if (!after) removeUnused(service);
+    return after !== undefined;
   });
 }
 
-/** The message of a file comes after it, from the same person. */
-function isInMessage(service: Service, { id, conversationId, userId, createdAt }: FileRecord): boolean {
-  const { historyOfSender } = conversationTables(service);
-  const time = { after: { serverTs: createdAt - 1 }, before: { serverTs: createdAt + UNUSED_MS } };
-  return [null, userId].some((onlyFor) =>
-    historyOfSender
-      .list({ conversationId, onlyFor, senderUserId: userId }, time)
-      .some(({ payload }) =>
-        payload.attachments?.some((file) => file.id === id || file.thumbnail?.id === id),
-      ),
-  );
+/** A file that was on its way when the service was killed may have bytes and no record. */
+async function removeLeftBytes(service: Service): Promise<void> {
+  const { files } = fileTables(service);
+  const names = await readdir(filesFolder(service));
+  await service.store.inPieces(() => {
+    for (const id of names.splice(-PIECE)) if (id !== ARRIVING && !files.get(id)) removeBytes(service, id);
+    return names.length > 0;
+  });
 }

@@ -1,7 +1,7 @@
 /** Signed addresses: whoever has one may send exactly the bytes that it was made for, and needs no other right. */
 import * as v from "valibot";
 import { HOUR_MS } from "../../contract/time/durations";
-import { ApiFailure } from "../failure";
+import { ApiFailure, refusalOf } from "../failure";
 import { Answer, type Call } from "../http";
 import type { Routes } from "../router";
 import type { Service } from "../service";
@@ -42,8 +42,9 @@ export function ticketRoutes(service: Service, disk: FileDisk): Routes {
         await takePart(service, disk, call, readTicket(service, call));
         return Answer.json({ ok: true }, 200, FOR_PAGES);
       } catch (error) {
-        if (!(error instanceof ApiFailure)) throw error;
-        const { status, headers, body } = Answer.failure(error);
+        const refusal = refusalOf(error);
+        if (!refusal) throw error;
+        const { status, headers, body } = Answer.failure(refusal);
         return new Answer(status, { ...headers, ...FOR_PAGES }, body);
       }
     },

@@ -8,7 +8,7 @@ import type { Routes } from "../router";
 import { newId } from "../secrets";
 import type { Service } from "../service";
 import type { FileDisk } from "./disk";
-import { markComplete, removeFile, removeUnused, UNFINISHED_MS } from "./keeping";
+import { markComplete, removeFiles, removeUnused, UNFINISHED_MS } from "./keeping";
 import { ATTACHMENT_MAX_BYTES, PART_BYTES } from "./limits";
 import { describeFile, type FileRecord, fileTables, type PartRecord, partCount, sizeOfPart } from "./records";
 import { demandStorage } from "./storage";
@@ -46,7 +46,7 @@ export function uploadRoutes(service: Service, disk: FileDisk): Routes {
         throw new ApiFailure(413, "too_large", "That file is too large.", { limit: ATTACHMENT_MAX_BYTES });
       }
       demandStorage(service, conversation, size);
-      await removeUnused(service, disk);
+      removeUnused(service);
       const now = service.now();
       const file = files.put({
         id: newId("att"),
@@ -98,15 +98,15 @@ export function uploadRoutes(service: Service, disk: FileDisk): Routes {
         throw new ApiFailure(409, code, "Some of the file is missing. Send it again.");
       }
       if (count > 1 && (await disk.hashOf(file)) !== file.sha256) {
-        await removeFile(service, disk, file);
+        removeFiles(service, [file]);
         throw new ApiFailure(422, "file_damaged", "The file arrived damaged. Send it again.");
       }
       return describeFile(markComplete(service, ownUpload(call)));
     },
 
-    "DELETE /v1/attachments/uploads/:upload": async (call) => {
+    "DELETE /v1/attachments/uploads/:upload": (call) => {
       const file = ownUpload(call);
-      if (!file.isComplete) await removeFile(service, disk, file);
+      if (!file.isComplete) removeFiles(service, [file]);
       return { ok: true };
     },
   };

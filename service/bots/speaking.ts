@@ -12,6 +12,8 @@ type Said = Omit<MessagePayload, "type" | "mentionAll">;
 
 interface Options {
   id?: string;
+  /** Whose words these are, or who has asked for them. */
+  saidFor?: string;
   /** What is kept together with the message, or not at all. */
   along?: (message: MessageRecord) => void;
 }
@@ -48,7 +50,7 @@ export function change(
   botId: string,
   target: MessageRecord,
   payload: MessagePayload,
-  { along }: Omit<Options, "id"> = {},
+  { along }: Pick<Options, "along"> = {},
 ): void {
   const { conversation, standings } = memberAccess(service, target.conversationId, botId);
   checkChange(service, payload, target, botId, standings.at(conversation));

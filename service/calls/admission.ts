@@ -2,8 +2,8 @@
 import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
 import { ApiFailure, unlessRefused } from "../failure";
-import { hasBlocked } from "../people/block-records";
-import { wayTo } from "../people/messaging-privacy";
+import { requestFor } from "../people/messaging-privacy";
+import { mayReach } from "../people/reach";
 import { memberAccess } from "../rights/access";
 import { voiceRightsOf } from "../rights/channel-rules";
 import { otherInDirect } from "../rights/direct";
@@ -32,8 +32,8 @@ export function admit(service: Service, conversationId: string, userId: string):
   if (archived) throw refused("This channel is archived");
   if (channel && !channel.voice) throw refused("This channel is for writing only.");
   const other = otherInDirect(id, userId);
-  if (other !== null && hasBlocked(service, userId, other)) throw refused("You've blocked this person.");
-  if (other !== null && hasToAsk(service, conversation, userId, other)) {
+  if (other !== null && !mayReach(service, other, userId)) throw refused("You've blocked this person.");
+  if (requestFor(service, conversation, userId)) {
     throw refused("You can call each other once your message request is accepted.");
   }
   if (orgId !== null && isBanned(service, "voice-bans", orgId, userId)) throw refusal("voice_banned");
@@ -47,16 +47,6 @@ export function admitNewcomer(service: Service, conversationId: string, userId: 
   const { conversation } = admit(service, conversationId, userId);
   checkTakesPart(service, memberAccess(service, conversationId, userId));
   return conversation;
-}
-
-/** Before the first word nobody has asked yet, but the other may want to be asked. */
-function hasToAsk(
-  service: Service,
-  { request, openedBy }: ConversationRecord,
-  userId: string,
-  other: string,
-): boolean {
-  return openedBy ? wayTo(service, other, userId) !== "direct" : request !== null;
 }
 
 function refused(message: string): ApiFailure {

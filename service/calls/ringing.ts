@@ -1,6 +1,6 @@
 /** Ringing: whom a call reaches, what they answer, and when it stops. */
 import * as v from "valibot";
-import { blockedBy, blockersOf, hasBlocked } from "../people/block-records";
+import { mayMeet, mayReach } from "../people/reach";
 import { memberIdsOf, membershipOf } from "../rights/access";
 import { otherInDirect } from "../rights/direct";
 import type { ConversationRecord } from "../rights/records";
@@ -61,11 +61,11 @@ export function calleesOf(
   if (type === "CHANNEL") return { ringing: [], onlyFor: null };
   if (type === "DM") {
     const other = otherInDirect(id, userId) ?? "";
-    const isRefused = membershipOf(service, id, other)?.isHidden || hasBlocked(service, other, userId);
+    const isRefused = membershipOf(service, id, other)?.isHidden || !mayReach(service, userId, other);
     return isRefused ? { ringing: [], onlyFor: userId } : { ringing: [other], onlyFor: null };
   }
-  const apart = new Set([userId, ...blockersOf(service, userId), ...blockedBy(service, userId)]);
-  return { ringing: memberIdsOf(service, id).filter((memberId) => !apart.has(memberId)), onlyFor: null };
+  const isCalled = (otherId: string) => otherId !== userId && mayMeet(service, userId, otherId);
+  return { ringing: memberIdsOf(service, id).filter(isCalled), onlyFor: null };
 }
 
 export function ring(service: Service, call: CallRecord): void {

@@ -5,8 +5,10 @@
 import { soundRoleName } from "../../contract/accounts/name-rules";
 import { openConversation } from "../conversations/membership";
 import type { Capability } from "../rights/capabilities";
+import { isOpenUnder } from "../rights/open-channels";
 import { channelsIn } from "../rights/org-members";
 import type { CategoryRecord, ChannelSettings, OrgRecord, Overwrite, RoleRecord } from "../rights/records";
+import { STANDARD_PERMISSIONS } from "../rights/rights";
 import { orgTables } from "../rights/tables";
 import { newId } from "../secrets";
 import type { Service } from "../service";
@@ -47,10 +49,7 @@ export function channelSettings(given: Partial<ChannelSettings>): ChannelSetting
 
 export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
   const { roles, categories } = orgTables(service);
-  // Private channels are for the people in them, who don't come along: whoever has a template's link isn't to know of them.
-  const channels = channelsIn(service, org.id).filter(
-    ({ archived, channel }) => !archived && channel?.kind !== "PRIVATE",
-  );
+  const channels = channelsIn(service, org.id).filter(({ archived }) => !archived);
   const channelsOf = (categoryId: string | null) =>
     channels
       .flatMap(({ name, topic, channel }) =>
@@ -62,7 +61,7 @@ export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
         overwrites: withoutPeople(planned),
       }));
   const known = categories.listBy("orgId", org.id).sort((one, other) => one.position - other.position);
-  return {
+  return openPartOf({
     everyone: org.everyone?.permissions ?? null,
     roles: roles
       .listBy("orgId", org.id)
@@ -75,7 +74,24 @@ export function drawBlueprint(service: Service, org: OrgRecord): Blueprint {
         return { name, overwrites: withoutPeople(category), channels: channelsOf(id) };
       }),
     ],
-  };
+  });
+}
+
+/**
+ * Whoever has a template's link isn't to know of channels that are only for some, nor of categories that hold nothing else.
+ * Plans of earlier versions have them still.
+ */
+export function openPartOf(plan: Blueprint): Blueprint {
+  const everyone = plan.everyone ?? STANDARD_PERMISSIONS;
+  const categories = plan.categories.flatMap((category) => {
+    const { name, overwrites } = category;
+    const channels = category.channels.filter(({ kind = "PUBLIC", overwrites: own = [] }) =>
+      isOpenUnder(everyone, kind, [overwrites, own]),
+    );
+    const isShown = name === null || channels.length > 0 || isOpenUnder(everyone, "PUBLIC", [overwrites]);
+    return isShown ? [{ ...category, channels }] : [];
+  });
+  return { ...plan, categories };
 }
 
 function withoutPeople({ overwrites }: Pick<CategoryRecord, "overwrites">): Overwrite[] {

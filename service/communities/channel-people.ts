@@ -3,6 +3,7 @@ import { announceConversation, announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
+import { mayReach } from "../people/reach";
 import { type Access, membershipOf } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { checkAnswers } from "../rights/rank";
@@ -17,13 +18,17 @@ export function addToChannel(
   userId: string,
 ): void {
   demand(standings.at(conversation), "channels.manage", "You can't add people to this channel.");
-  if (membershipOf(service, conversation.id, userId)) return;
-  if (!new Standings(service, userId).sees(conversation, true)) {
+  const member = membershipOf(service, conversation.id, userId);
+  if (member?.wayIn === "added") return;
+  const wayIn = "added";
+  if (!new Standings(service, userId).sees(conversation, { wayIn }) || !mayReach(service, actorId, userId)) {
     const message = "That person isn't in the community, or their roles keep them out of this channel.";
     throw new ApiFailure(403, "forbidden", message);
   }
   service.store.together(() => {
-    letIn(service, conversation, userId);
+    // Whoever is there by their roles stays from now on, whatever becomes of these.
+    if (member) conversationTables(service).members.update(member.id, { wayIn });
+    else letIn(service, conversation, userId, { wayIn });
     note(service, conversation, actorId, "channel.member.add", userId);
   });
   announceConversation(service, conversation.id);

@@ -4,7 +4,8 @@ import { signedInUser } from "../accounts/sessions";
 import { ticketTables } from "../bot-records/tickets";
 import { announceConversation, announceTo } from "../conversations/announce";
 import { ConversationView, describeFor } from "../conversations/describe";
-import { letIn, openConversation, removeConversation } from "../conversations/membership";
+import { removeConversation } from "../conversations/ending";
+import { letIn, openConversation } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
@@ -21,7 +22,8 @@ import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { channelSettings } from "./blueprint";
-import { syncChannels } from "./membership";
+import { explainEarlierMembers } from "./earlier-members";
+import { keepPeople, syncChannels } from "./membership";
 
 export const MOST_CHANNELS = 500;
 
@@ -61,6 +63,7 @@ export const channelChanges = v.partial(v.object({ ...general, ...settings, arch
 type ChannelChanges = v.InferOutput<typeof channelChanges>;
 
 export function channelRoutes(service: Service): Routes {
+  explainEarlierMembers(service);
   return {
     "GET /v1/orgs/:org/channels": (call) => {
       const { user } = signedInUser(service, call);
@@ -83,8 +86,11 @@ export function channelRoutes(service: Service): Routes {
       const { requestId, ...wanted } = body;
       // The same request makes the same channel: its first answer may have been lost.
       const id = idOfRequest("chn", user.id, requestId, standing.org.id);
-      const known = conversationTables(service).conversations.get(id);
-      const channel = known ?? createChannel(service, standing, id, wanted);
+      const isMade = conversationTables(service).conversations.get(id) !== undefined;
+      // Whoever made it may have been shut out since.
+      const channel = isMade
+        ? visibleConversation(service, id, user.id).conversation
+        : createChannel(service, standing, id, wanted);
       return { channel: describeFor(service, channel, user.id) };
     },
 
@@ -149,7 +155,7 @@ export function createChannel(
   const opened = service.store.together(() => {
     const conversation = { id, type: "CHANNEL", name, topic, orgId: org.id, channel } as const;
     // Whoever makes a private channel is the first in it.
-    const made = openConversation(service, conversation, [{ userId, role: "ADMIN" }]);
+    const made = openConversation(service, conversation, [{ userId, role: "ADMIN", wayIn: "added" }]);
     syncChannels(service, org, undefined, [made]);
     log(service, org.id, userId, { action: "channel.create", target: made.id, detail: name });
     return made;
@@ -209,6 +215,7 @@ export function changeChannel(
       channel: changed,
       updatedAt: service.now(),
     });
+    if (changed.kind === "PRIVATE" && channel.kind !== "PRIVATE") keepPeople(service, record, userId);
     if (given.kind) syncChannels(service, org, undefined, [record]);
     const action = actionOf(conversation, record);
     log(service, org.id, userId, { action, target: conversation.id, detail: record.name });

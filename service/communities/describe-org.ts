@@ -4,11 +4,10 @@ import { describeGuide } from "../guides/guide-records";
 import { describeLobbyState } from "../lobby/lobby-records";
 import { membershipOf } from "../rights/access";
 import { mustAgree, mustFinish, questionsOf, rulesOf, stepsOf } from "../rights/first-steps";
-import { keepsOrder } from "../rights/holds";
 import { activityAlertOf } from "../rights/newcomers";
 import { channelsIn, countRole } from "../rights/org-members";
 import type { ChannelSettings } from "../rights/records";
-import { rightsWithin } from "../rights/rights";
+import { keepsOrder, rightsWithin } from "../rights/rights";
 import { safetyOf, safetySettings } from "../rights/safety";
 import { type Standing, Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -122,8 +121,8 @@ export function describeDetail(service: Service, standing: Standing) {
 function seenChannels(service: Service, { org, userId }: Standing): ChannelSettings[] {
   const standings = new Standings(service, userId);
   return channelsIn(service, org.id).flatMap((conversation) => {
-    const isIn = membershipOf(service, conversation.id, userId) !== undefined;
-    const isShown = !conversation.archived && standings.sees(conversation, isIn);
+    const member = membershipOf(service, conversation.id, userId);
+    const isShown = !conversation.archived && standings.sees(conversation, member);
     return isShown && conversation.channel ? [conversation.channel] : [];
   });
 }

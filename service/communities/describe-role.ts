@@ -7,7 +7,7 @@ import { basePermissions, STANDARD_PERMISSIONS } from "../rights/rights";
 import { everyonePermissions, type Standing } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import { ALLOWED_FOR_EVERYONE, isWithin } from "./role-powers";
+import { ALLOWED_FOR_EVERYONE, holdsPowersOf, keepsOut, mayEndOrRevive, mayHandOn } from "./role-powers";
 
 export const ROLE_LIMITS = { rolesPerMember: 50, nameMax: 40, descriptionMax: 200 };
 
@@ -73,8 +73,10 @@ export function describeRole(service: Service, standing: Standing, role: RoleRec
     rev,
     memberCount: orgTables(service).holdersOf.count({ roleId: id }),
     archived,
-    canEdit: rights.has("roles.manage") && isWithin(role, rights),
-    canAssign: rights.has("roles.assign") && !archived && isWithin(role, rights),
+    canEdit: rights.has("roles.manage") && holdsPowersOf(role, rights),
+    canAssign: rights.has("roles.assign") && !archived && mayHandOn(service, standing, role),
+    canHandOn: rights.has("roles.manage") && mayEndOrRevive(service, standing, role),
+    keepsOut: rights.has("roles.manage") && keepsOut(service, standing, role),
     hoist,
     position,
     extras: describeExtras(role),

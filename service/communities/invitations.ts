@@ -20,7 +20,7 @@ import { bareCode, digest, newId, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { describeOrg } from "./describe-org";
 import { joinOrg } from "./membership";
-import { beyondPowers, isWithin } from "./role-powers";
+import { beyondPowers, mayHandOn } from "./role-powers";
 
 interface InvitationRecord {
   id: string;
@@ -173,9 +173,10 @@ function grouped(code: string): string {
 
 function checkInvitation(
   service: Service,
-  { org, role: own, rights }: Standing,
+  standing: Standing,
   { role, roleId, guestDays }: v.InferOutput<typeof invitationBody>,
 ): void {
+  const { org, role: own, rights } = standing;
   demand(rights, "members.invite", "You can't invite people to this community.");
   if (role === "ADMIN" && own !== "OWNER") {
     throw new ApiFailure(403, "forbidden", "Only owners can invite admins.");
@@ -190,7 +191,7 @@ function checkInvitation(
     throw new ApiFailure(404, "not_found", "That role isn't there any more.");
   }
   demand(rights, "roles.assign", "You can't assign roles here.");
-  if (!isWithin(given, rights)) throw beyondPowers();
+  if (!mayHandOn(service, standing, given)) throw beyondPowers();
 }
 
 type Terms = Pick<InvitationRecord, "role" | "maxUses" | "expiresAt" | "roleId" | "guestDays">;
@@ -263,8 +264,9 @@ function makerOf(service: Service, { createdBy, orgId }: InvitationRecord): Stan
 /** Whoever made it has to be able to give the role still: either may have changed since. */
 function roleGivenBy(service: Service, invitation: InvitationRecord): RoleRecord | null {
   const given = invitation.roleId === null ? undefined : orgTables(service).roles.get(invitation.roleId);
-  const rights = makerOf(service, invitation)?.rights;
-  const isGood = given && !given.archived && rights?.has("roles.assign") && isWithin(given, rights);
+  const maker = makerOf(service, invitation);
+  const isGood =
+    given && !given.archived && maker?.rights.has("roles.assign") && mayHandOn(service, maker, given);
   return isGood ? given : null;
 }
 

@@ -80,7 +80,9 @@ export function layoutRoutes(service: Service): Routes {
       const standing = standingIn(service, call.param("org"), user.id);
       const id = idOfRequest("cat", user.id, requestId, standing.org.id);
       // The answer to the first attempt may have been lost.
-      const made = categories.get(id) ?? createCategory(service, standing, id, name);
+      if (!categories.get(id)) createCategory(service, standing, id, name);
+      const made = describeCategories(service, standing).find((category) => category.id === id);
+      if (!made) throw new ApiFailure(404, "not_found", "That category isn't there any more.");
       return { category: { id, name: made.name, position: made.position } };
     },
 
@@ -176,9 +178,11 @@ function arrange(service: Service, standing: Standing, layout: Layout): number {
       if (!conversation?.channel)
         throw new ApiFailure(404, "not_found", "That channel isn't there any more.");
       demand(standings.at(conversation), "channels.manage", MANAGE);
-      demand(rightsWithin(standing.rights, standing, rulesOf(categoryId)), "channels.manage", MANAGE);
+      const there = rightsWithin(standing.rights, standing, rulesOf(categoryId));
+      demand(there, "channels.manage", MANAGE);
       const from = conversation.channel.categoryId;
       if (from !== categoryId) {
+        demand(there, "channels.view", "You can't move a channel to where you don't see it any more.");
         const hasRules = rulesOf(from).length > 0 || rulesOf(categoryId).length > 0;
         if (hasRules) demandAccess(standings.at(conversation));
         moved.push(id);

@@ -12,8 +12,9 @@ import { limitSearches } from "../list-queries";
 import { moment } from "../moment";
 import { nameOrBlank } from "../names";
 import { demandRoom } from "../org-limits";
-import { hasBlocked } from "../people/block-records";
+import { blockersOf } from "../people/block-records";
 import { allowsGroups, wayTo } from "../people/messaging-privacy";
+import { mayReach } from "../people/reach";
 import { type Sight, sightsOf } from "../people/sight";
 import { memberId } from "../rights/access";
 import { log } from "../rights/activity-log";
@@ -23,6 +24,7 @@ import { closed, keptOut } from "../rights/newcomers";
 import { announceOrg, channelsIn, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
+import { keepsOrder } from "../rights/rights";
 import { timeoutOf } from "../rights/sanctions";
 import { demand, orgMemberId, type Standing, standingIn, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
@@ -65,7 +67,11 @@ export function memberRoutes(service: Service): Routes {
       if (words !== "") limitSearches(service, "members", user.id);
       const found = words === "" ? everybody(service, org.id) : findMembers(service, org.id, words);
       const seePerson = sightsOf(service, user.id);
-      return { members: found.flatMap((member) => describe(service, member, seePerson) ?? []) };
+      const members = found.flatMap((member) => describe(service, member, seePerson) ?? []);
+      const blockers = keepsOrder({ rights }) ? new Set<string>() : blockersOf(service, user.id);
+      return {
+        members: members.map((member) => (blockers.has(member.id) ? { ...member, ...NAME_ALONE } : member)),
+      };
     },
 
     "POST /v1/orgs/:org/members": async (call) => {
@@ -217,7 +223,7 @@ function add(service: Service, { org, userId: adderId }: Standing, userId: strin
     service.users.get(userId) !== undefined &&
     allowsGroups(service, userId, adderId) &&
     wayTo(service, userId, adderId) === "direct" &&
-    !hasBlocked(service, userId, adderId) &&
+    mayReach(service, adderId, userId) &&
     !keptOut(service, org.id, userId);
   if (!isOpen) return "not_available";
   service.store.together(() => {
@@ -250,6 +256,9 @@ function changeRole(
   }
   log(service, org.id, actorId, { action: "member.role", target: userId, detail: BASE_ROLE_NAMES[role] });
 }
+
+/** What somebody sees of a member who has blocked them, unless they keep order. */
+const NAME_ALONE = { nickname: null, title: null, expiresAt: null, timeoutUntil: null, customRoles: [] };
 
 function describe(service: Service, member: OrgMemberRecord, seePerson: (userId: string) => Sight) {
   const person = describeMember(service, member, seePerson);

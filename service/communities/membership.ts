@@ -6,7 +6,7 @@ import { announceTo } from "../conversations/announce";
 import { letIn } from "../conversations/membership";
 import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
-import { memberId, memberIdsOf } from "../rights/access";
+import { memberId, memberIdsOf, membershipOf } from "../rights/access";
 import { announceOrg, channelsIn, leaveOrg } from "../rights/org-members";
 import type {
   ConversationRecord,
@@ -16,7 +16,7 @@ import type {
   RoleRecord,
 } from "../rights/records";
 import { type Holder, mayView, type Rights, rightsWithin } from "../rights/rights";
-import { inheritedBy, orgMemberId, type Standing, standingOf } from "../rights/standing";
+import { inheritedBy, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
 
@@ -109,6 +109,17 @@ export function syncChannels(
   return lost;
 }
 
+/** Whoever is in a channel when it becomes private stays there by name, and so does who has made it so. */
+export function keepPeople(service: Service, channel: ConversationRecord, actorId: string): void {
+  const { members } = conversationTables(service);
+  for (const userId of new Set([actorId, ...memberIdsOf(service, channel.id)])) {
+    const member = membershipOf(service, channel.id, userId);
+    if (new Standings(service, userId).sees(channel, member)) continue;
+    if (member) members.update(member.id, { wayIn: "added" });
+    else letIn(service, channel, userId, { wayIn: "added" });
+  }
+}
+
 function syncChannel(
   service: Service,
   conversation: ConversationRecord,
@@ -116,17 +127,18 @@ function syncChannel(
 ): string[] {
   const { channel, id } = conversation;
   if (!channel) return [];
-  const { members } = conversationTables(service);
-  const everybody = standings.length > 1 ? new Set(memberIdsOf(service, id)) : null;
+  const { members, membersOf } = conversationTables(service);
+  const inside = standings.length > 1 ? membersOf.list({ conversationId: id }) : null;
+  const everybody = inside && new Map(inside.map((member) => [member.userId, member]));
   const levels = [inheritedBy(orgTables(service), channel), channel.overwrites];
   const place = { kind: channel.kind, overwrites: levels.flat() };
   const rightsOf = channelRights(levels);
   const lost = standings.filter((standing) => {
     const { userId } = standing;
-    const isIn = everybody?.has(userId) ?? members.get(memberId(id, userId)) !== undefined;
-    const isSeen = mayView(place, standing, rightsOf(standing), isIn);
-    if (isSeen && !isIn && channel.autoJoin) letIn(service, conversation, userId);
-    return isIn && !isSeen;
+    const member = everybody ? everybody.get(userId) : members.get(memberId(id, userId));
+    const isSeen = mayView(place, standing, rightsOf(standing), member);
+    if (isSeen && !member && channel.autoJoin) letIn(service, conversation, userId);
+    return member && !isSeen;
   });
   const userIds = lost.map(({ userId }) => userId);
   for (const userId of userIds) members.remove(memberId(id, userId));

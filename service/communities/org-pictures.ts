@@ -1,4 +1,5 @@
 /** A community's picture and banner. */
+import type { PictureUse } from "../../contract/pictures/picture-rules";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
@@ -15,13 +16,20 @@ const MB = 1024 * 1024;
 
 interface Kind {
   member: "photoRev" | "bannerRev";
+  use: PictureUse;
   limits: { still: number; moving: number };
   idOf(org: OrgRecord): string;
 }
 
-const PHOTO: Kind = { member: "photoRev", limits: { still: MB / 2, moving: 4 * MB }, idOf: ({ id }) => id };
+const PHOTO: Kind = {
+  member: "photoRev",
+  use: "face",
+  limits: { still: MB / 2, moving: 4 * MB },
+  idOf: ({ id }) => id,
+};
 const BANNER: Kind = {
   member: "bannerRev",
+  use: "banner",
   limits: { still: MB, moving: 6 * MB },
   idOf: ({ id }) => `${id} banner`,
 };
@@ -49,7 +57,7 @@ function show(service: Service, call: Call, { idOf }: Kind) {
 async function put(service: Service, call: Call, kind: Kind) {
   const bytes = await receivePicture(call, kind.limits);
   return change(service, call, kind, (org) => {
-    keepPicture(service, kind.idOf(org), bytes);
+    keepPicture(service, kind.idOf(org), kind.use, bytes);
     return nextRevision(service, org[kind.member]);
   });
 }

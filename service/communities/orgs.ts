@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
-import { removeConversation } from "../conversations/membership";
+import { removeConversation } from "../conversations/ending";
 import { ApiFailure } from "../failure";
 import { visibleName } from "../names";
 import { tellOtherDevices } from "../other-devices";

@@ -46,8 +46,8 @@ interface Target {
   overwrites: readonly Overwrite[];
   /** From the outside in: for a channel those of its category, then its own. */
   levels: readonly { label: string; overwrites: readonly Overwrite[] }[];
-  /** Whether the right to see it is enough for somebody, or they have been added. */
-  isSeenBy: (holder: Holder, rights: Rights) => boolean;
+  /** Whether the right to see it is enough for somebody, or they have been added. Its own overwrites can be others. */
+  isSeenBy: (holder: Holder, rights: Rights, overwrites?: readonly Overwrite[]) => boolean;
   save(overwrites: Overwrite[]): ConversationRecord[];
   /** How the log names it. */
   noted: Pick<ActivityRecord, "action" | "target">;
@@ -114,14 +114,15 @@ function channelTarget(service: Service, id: string, userId: string): Target {
     label: category?.name ?? "",
     overwrites: inheritedOverwrites(channel, category?.overwrites ?? []),
   };
-  const place = { kind: channel.kind, overwrites: [...inherited.overwrites, ...overwrites] };
   return {
     standing,
     rights: standings.at(conversation),
     overwrites,
     levels: [...(category ? [inherited] : []), { label: `#${name}`, overwrites }],
-    isSeenBy: (holder, held) =>
-      mayView(place, holder, held, membershipOf(service, id, holder.userId) !== undefined),
+    isSeenBy: (holder, held, own = overwrites) => {
+      const place = { kind: channel.kind, overwrites: [...inherited.overwrites, ...own] };
+      return mayView(place, holder, held, membershipOf(service, id, holder.userId));
+    },
     save: (changed) => {
       const settings = { ...channel, overwrites: changed };
       return [conversationTables(service).conversations.update(id, { channel: settings })];
@@ -143,7 +144,7 @@ function change(service: Service, target: Target, changed: Overwrite) {
     return subject !== changed.subject && (/^(?:everyone$|user:)/.test(subject) || roles.get(subject));
   });
   const isEmpty = changed.allow.length === 0 && changed.deny.length === 0;
-  const overwrites = isEmpty ? others : [...others, changed];
+  const overwrites = keepingOwn(target, isEmpty ? others : [...others, changed], changed.subject);
   if (overwrites.length > MOST_SUBJECTS) {
     throw new ApiFailure(403, "limit_reached", "There are too many rules here.");
   }
@@ -161,6 +162,37 @@ function change(service: Service, target: Target, changed: Overwrite) {
   });
   announceOrg(service, org.id);
   return describe(service, { ...target, overwrites }, removed.size);
+}
+
+/**
+ * Whoever takes something from everyone or from a role keeps it themselves: they could never give it back otherwise, nor
+ * find a channel again that they have closed. Only a change to their own rules takes something from them.
+ */
+function keepingOwn(
+  { standing, rights, levels, isSeenBy }: Target,
+  overwrites: Overwrite[],
+  changed: string,
+): Overwrite[] {
+  const subject = `user:${standing.userId}`;
+  if (changed === subject) return overwrites;
+  const none: Overwrite = { subject, allow: [], deny: [] };
+  const { allow, deny, kept: before = [] } = overwrites.find((one) => one.subject === subject) ?? none;
+  const chosen = allow.filter((key) => !before.includes(key));
+  const others = overwrites.filter((one) => one.subject !== subject);
+  const without = [...others, { subject, allow: chosen, deny }];
+  const outside = levels.slice(0, -1).map((level) => level.overwrites);
+  const left = [...outside, without].reduce(
+    (held, level) => rightsWithin(held, standing, level),
+    standing.rights,
+  );
+  const isLost = (key: Capability) =>
+    !left.has(key) || (key === "channels.view" && !isSeenBy(standing, left, without));
+  const kept = CHANNEL_CAPABILITIES.filter(
+    (key) => (rights.has(key) || before.includes(key)) && isLost(key) && !deny.includes(key),
+  );
+  if (kept.join() === before.join()) return overwrites;
+  if (chosen.length + kept.length + deny.length === 0) return others;
+  return [...others, { subject, allow: [...chosen, ...kept], deny, kept }];
 }
 
 /** Nobody gives, or gives back, what they don't hold themselves. */
@@ -206,7 +238,8 @@ function describe(service: Service, { standing, rights, overwrites }: Target, re
   return {
     overwrites: shown.flatMap((overwrite) => {
       const subject = describeSubject(service, standing, overwrite.subject);
-      return subject ? [{ ...overwrite, ...subject }] : [];
+      const { allow, deny } = overwrite;
+      return subject ? [{ subject: overwrite.subject, allow, deny, ...subject }] : [];
     }),
     capabilities: CHANNEL_CAPABILITIES.map(describeCapability),
     roles: roles

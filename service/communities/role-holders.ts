@@ -6,13 +6,14 @@ import { log } from "../rights/activity-log";
 import { announceOrg } from "../rights/org-members";
 import { answersTo } from "../rights/rank";
 import type { OrgMemberRecord, OrgRecord, RoleHolderRecord, RoleRecord } from "../rights/records";
+import { OPENING_CHANNELS } from "../rights/rights";
 import { demand, orgMemberId, type Standing, Standings, standingOf } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { ROLE_LIMITS } from "./describe-role";
 import { changeMember, isGivenTo, syncChannels } from "./membership";
-import { beyondPowers, isWithin } from "./role-powers";
+import { beyondPowers, mayHandOn } from "./role-powers";
 
 export function roleHolderRoutes(service: Service): Routes {
   return {
@@ -49,7 +50,7 @@ function assign(
   const { org, rights } = standing;
   const userId = call.param("user");
   demand(rights, "roles.assign", "You can't assign roles here.");
-  if (role.archived || !isWithin(role, rights)) throw beyondPowers();
+  if (role.archived || !mayHandOn(service, standing, role)) throw beyondPowers();
   const other = new Standings(service, userId).in(org.id);
   if (other && userId !== standing.userId && !answersTo(other, standing)) {
     throw new ApiFailure(403, "forbidden", "Only somebody above them can change that member's roles.");
@@ -141,12 +142,12 @@ export function restrictsLeaders(
 }
 
 export function saveRole(service: Service, org: OrgRecord, before: RoleRecord, after: RoleRecord): void {
-  const givesView = ({ archived, permissions, denies }: RoleRecord) =>
-    archived ? "" : [permissions, denies].map((keys) => keys.includes("channels.view")).join();
+  const opens = ({ archived, permissions, denies }: RoleRecord) =>
+    archived ? "" : OPENING_CHANNELS.map((key) => [permissions.includes(key), denies.includes(key)]).join();
   service.store.together(() => {
     orgTables(service).roles.put(after);
     // Channels name roles as well, so an archived one may have opened some of them.
-    if (before.archived === after.archived && givesView(before) === givesView(after)) return;
+    if (before.archived === after.archived && opens(before) === opens(after)) return;
     syncHolders(service, org, holdersOf(service, after));
   });
 }

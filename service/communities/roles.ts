@@ -13,6 +13,7 @@ import { log } from "../rights/activity-log";
 import { CAPABILITIES } from "../rights/capabilities";
 import { announceOrg } from "../rights/org-members";
 import type { OrgRecord, RoleRecord } from "../rights/records";
+import { OPENING_CHANNELS } from "../rights/rights";
 import { demand, everyonePermissions, type Standing, standingIn } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -28,7 +29,14 @@ import {
 import { syncChannels } from "./membership";
 import { giveToAll, restrictsLeaders, saveRole, seenRole, takeFromAll } from "./role-holders";
 import { describePowers, describeRoleChange, findMoved } from "./role-log";
-import { beyondPowers, isWithin, mayGive, mayGiveEveryone } from "./role-powers";
+import {
+  beyondPowers,
+  holdsPowersOf,
+  mayEndOrRevive,
+  mayGive,
+  mayGiveEveryone,
+  mayHandOn,
+} from "./role-powers";
 
 const capabilities = v.pipe(v.array(v.picklist(CAPABILITIES)), v.maxLength(CAPABILITIES.length));
 const colour = v.nullable(v.pipe(v.string(), v.regex(/^#[0-9a-f]{6}$/i)));
@@ -78,6 +86,7 @@ export function roleRoutes(service: Service): Routes {
     "POST /v1/orgs/:org/roles": async (call) => {
       const { requestId, ...given } = await call.json(newRoleBody);
       const standing = open(call);
+      checkManages(standing);
       const id = idOfRequest("rol", standing.userId, requestId, standing.org.id);
       // The answer to the first attempt may have been lost.
       const role = roles.get(id) ?? createRole(service, standing, id, given);
@@ -95,8 +104,9 @@ export function roleRoutes(service: Service): Routes {
       const powers = describePowers({ permissions: [...before], denies: [] }, { permissions, denies: [] });
       change(service, standing, "role.update", ["@everyone", ...powers].join(" · "), () => {
         const record = orgs.update(org.id, { everyone });
-        const changesView = before.includes("channels.view") !== permissions.includes("channels.view");
-        if (changesView) syncChannels(service, record);
+        if (OPENING_CHANNELS.some((key) => before.includes(key) !== permissions.includes(key))) {
+          syncChannels(service, record);
+        }
       });
       return { everyone: describeEveryone({ ...org, everyone }) };
     },
@@ -126,6 +136,7 @@ export function roleRoutes(service: Service): Routes {
         const message = "People above you have this role, so you can't restrict it.";
         throw new ApiFailure(403, "forbidden", message);
       }
+      if (role.archived !== next.archived && !mayEndOrRevive(service, standing, role)) throw beyondPowers();
       if (role.archived && !next.archived) {
         checkRoom(service, standing.org);
         next.position = lastPosition(service, standing.org);
@@ -144,9 +155,12 @@ export function roleRoutes(service: Service): Routes {
       // Whoever still has the role as it was must not save over this.
       const next = { ...role, ...extras, rev: role.rev + 1 };
       checkChange(standing, role, next);
+      const { mode, before } = next.autoAssign;
+      const isGiven = mode !== role.autoAssign.mode || before !== role.autoAssign.before;
+      if (isGiven && mode !== "none" && !mayHandOn(service, standing, role)) throw beyondPowers();
       change(service, standing, "role.update", describeRoleChange(role, next), () => {
         roles.put(next);
-        if (extras.autoAssign) giveToAll(service, standing.org, next);
+        if (isGiven) giveToAll(service, standing.org, next);
       });
       return { roleId: role.id, extras: describeExtras(next), rev: next.rev };
     },
@@ -222,7 +236,7 @@ function checkManages({ rights }: Standing): void {
 function editedRole(service: Service, call: Call) {
   const seen = seenRole(service, call);
   checkManages(seen.standing);
-  if (!isWithin(seen.role, seen.standing.rights)) {
+  if (!holdsPowersOf(seen.role, seen.standing.rights)) {
     throw new ApiFailure(403, "forbidden", "This role carries powers beyond yours.");
   }
   return seen;

@@ -4,11 +4,11 @@ import { HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { acceptRequest } from "../conversations/requests";
 import { ApiFailure } from "../failure";
-import { hasBlocked } from "../people/block-records";
 import { describePerson } from "../people/describe";
 import { findByUsername } from "../people/finding";
 import { type FriendshipRecord, friendshipId, friendshipTable } from "../people/friendship-records";
 import { acceptsRequests, isSuggestable } from "../people/messaging-privacy";
+import { mayMeet } from "../people/reach";
 import { directId } from "../rights/direct";
 import { orgTables, placeTables } from "../rights/tables";
 import type { Routes } from "../router";
@@ -38,7 +38,7 @@ export function friendshipRoutes(service: Service): Routes {
         inState(state).map(({ user: person, at }) => ({ user: person, at }));
       return {
         connected: inState("connected").map(({ user: person }) => person),
-        incoming: requests("received").filter(({ user: person }) => !hasBlocked(service, user.id, person.id)),
+        incoming: requests("received").filter(({ user: person }) => mayMeet(service, user.id, person.id)),
         outgoing: requests("sent"),
       };
     },
@@ -58,7 +58,8 @@ export function friendshipRoutes(service: Service): Routes {
     "POST /v1/connections/:user/accept": (call) => {
       const { user } = signedInUser(service, call);
       const otherId = call.param("user");
-      if (friendships.get(friendshipId(user.id, otherId))?.state !== "received") {
+      const isAsked = friendships.get(friendshipId(user.id, otherId))?.state === "received";
+      if (!isAsked || !mayMeet(service, user.id, otherId)) {
         throw new ApiFailure(409, "no_request", "That request isn't there any more.");
       }
       befriend(service, user.id, otherId);
@@ -83,7 +84,8 @@ function connect(service: Service, userId: string, otherId: string, name: string
   const known = friendships.get(friendshipId(userId, otherId))?.state;
   if (known === "connected") return "accepted";
   if (known === "sent") return "pending";
-  if (known === "received") {
+  // While one of them has blocked the other, neither is told what the other has asked.
+  if (known === "received" && mayMeet(service, userId, otherId)) {
     befriend(service, userId, otherId);
     return "accepted";
   }
@@ -148,8 +150,7 @@ function suggestedFor(service: Service, userId: string) {
     otherId !== userId &&
     isSuggestable(service, otherId) &&
     !friendships.get(friendshipId(userId, otherId)) &&
-    !hasBlocked(service, userId, otherId) &&
-    !hasBlocked(service, otherId, userId);
+    mayMeet(service, userId, otherId);
   const suggested = [];
   for (const [otherId, sharedCommunities] of [...shared].sort(([, one], [, other]) => other - one)) {
     if (suggested.length === MOST_SUGGESTED) break;

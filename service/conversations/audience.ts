@@ -1,5 +1,6 @@
 /** Who hears of what somebody sends. */
-import { blockedBy, blockersOf, hasBlocked } from "../people/block-records";
+import { blockedBy } from "../people/block-records";
+import { deafTo, mayReach, type Said } from "../people/reach";
 import { memberIdsOf, membershipOf } from "../rights/access";
 import { otherInDirect } from "../rights/direct";
 import { dismissGuests } from "../rights/guests";
@@ -17,19 +18,20 @@ export interface Audience {
 export function audienceOf(
   service: Service,
   conversation: ConversationRecord,
-  senderId: string,
+  said: Said,
   isForAll = false,
 ): Audience {
+  const { senderUserId: senderId } = said;
   const alone = { onlyFor: senderId, userIds: [senderId] };
   if (conversation.type === "DM") {
     const other = otherInDirect(conversation.id, senderId);
     const isRefused = other !== null && membershipOf(service, conversation.id, other)?.isHidden;
-    if (other === null || isRefused || hasBlocked(service, other, senderId)) return alone;
+    if (other === null || isRefused || !mayReach(service, senderId, other)) return alone;
     return { onlyFor: null, userIds: [senderId, other] };
   }
   if (conversation.type === "CHANNEL") dismissGuests(service);
-  const blockers = isForAll ? new Set() : blockersOf(service, senderId);
-  return { onlyFor: null, userIds: memberIdsOf(service, conversation.id).filter((id) => !blockers.has(id)) };
+  const deaf = isForAll ? new Set() : deafTo(service, said);
+  return { onlyFor: null, userIds: memberIdsOf(service, conversation.id).filter((id) => !deaf.has(id)) };
 }
 
 /** For what people show by the way: that they have read, or that they write. Nobody whom they have blocked learns of it. */
@@ -38,7 +40,7 @@ export function audienceInPassing(
   conversation: ConversationRecord,
   senderId: string,
 ): Audience {
-  const { onlyFor, userIds } = audienceOf(service, conversation, senderId);
+  const { onlyFor, userIds } = audienceOf(service, conversation, { senderUserId: senderId });
   const blocked = blockedBy(service, senderId);
   const meant = userIds.filter((id) => !blocked.has(id) && isShownTo(conversation, id));
   return meant.some((id) => id !== senderId)

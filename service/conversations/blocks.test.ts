@@ -46,6 +46,16 @@ it("tells the pages of both when a request is answered with a block", async () =
   await Promise.all([page.close(), other.close()]);
 });
 
+it("takes the wish to write away with whoever had it, and brings it back", async () => {
+  const nia = await newPerson(service, "Nia");
+  const id = await openDirect(service, nia, ada);
+  await say(service, nia, id, "May I?");
+  await ask(service, ada, "POST /v1/blocks", { userId: nia.userId });
+  expect(await conversationsOf(ada)).not.toContain(id);
+  await ask(service, ada, `DELETE /v1/blocks/${nia.userId}`);
+  expect(await conversationsOf(ada)).toContain(id);
+});
+
 it("brings back nothing of a blocked person with the history, neither between the two nor in a group", async () => {
   const [ivy, jan, kim] = [
     await newPerson(service, "Ivy"),

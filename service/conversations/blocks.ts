@@ -3,9 +3,13 @@ import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { block, blockedBy, countBlocked, hasBlocked, unblock } from "../people/block-records";
+import { memberId } from "../rights/access";
+import { directId } from "../rights/direct";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { announceTo } from "./announce";
 import { showDirect } from "./membership";
+import { conversationTables } from "./tables";
 
 const MOST_BLOCKED = 5000;
 
@@ -25,8 +29,7 @@ export function blockRoutes(service: Service): Routes {
       if (countBlocked(service, user.id) >= MOST_BLOCKED) {
         throw new ApiFailure(403, "limit_reached", "You can't block more people.");
       }
-      block(service, user.id, userId);
-      announceBlock(service, user.id, userId);
+      blockPerson(service, user.id, userId);
       return { ok: true };
     },
 
@@ -34,19 +37,38 @@ export function blockRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       const userId = call.param("user");
       if (!hasBlocked(service, user.id, userId)) return { ok: true };
-      unblock(service, user.id, userId);
-      showDirect(service, user.id, userId);
+      service.store.together(() => {
+        unblock(service, user.id, userId);
+        showDirect(service, user.id, userId);
+      });
       announceBlock(service, user.id, userId);
       return { ok: true };
     },
   };
 }
 
+/** With somebody goes their wish to write. */
+export function blockPerson(service: Service, blockerId: string, userId: string): void {
+  const { conversations, members } = conversationTables(service);
+  const conversationId = directId(blockerId, userId);
+  const isAsked = conversations.get(conversationId)?.request?.from === userId;
+  service.store.together(() => {
+    block(service, blockerId, userId);
+    if (isAsked) members.update(memberId(conversationId, blockerId), { isHidden: true });
+  });
+  announceBlock(service, blockerId, userId);
+}
+
 /**
  * After a block and after its end. The other's pages ask again for what they may see of the blocker, and nothing says
- * why. The blocker's lists lose the other's wish to connect, or show it again.
+ * why. The lists of both lose what one of them has asked of the other, or show it again.
  */
-export function announceBlock(service: Service, blockerId: string, userId: string): void {
+function announceBlock(service: Service, blockerId: string, userId: string): void {
+  const both = [blockerId, userId];
+  const conversationId = directId(blockerId, userId);
   service.realtime.sendToUsers([userId], { t: "user.updated", userId: blockerId });
-  service.realtime.sendToUsers([blockerId], { t: "connections.updated" });
+  service.realtime.sendToUsers(both, { t: "connections.updated" });
+  if (conversationTables(service).conversations.get(conversationId)?.request) {
+    announceTo(service, conversationId, both);
+  }
 }

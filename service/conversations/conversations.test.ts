@@ -1,6 +1,7 @@
 import * as v from "valibot";
 import { expect, test } from "vitest";
 import { Conversation } from "../../contract/conversations/conversation-records";
+import { tinyJpeg } from "../../contract/pictures/testing/pictures";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -45,25 +46,23 @@ test("a group is led by whoever made it, and never stays without somebody", asyn
 test("a group's picture is a picture, and changes with each new one", async () => {
   const body = { name: "Photos", memberIds: [ben.userId] };
   const { conversation } = await ask(service, ada, "POST /v1/conversations/group", body);
-  const put = (bytes: string) =>
+  const put = (body: Uint8Array<ArrayBuffer>) =>
     fetch(`${service.origin}/v1/conversations/${conversation.id}/photo`, {
       method: "PUT",
       headers: { authorization: `Bearer ${ada.token}` },
-      body: Buffer.from(bytes, "latin1"),
+      body,
     });
-  expect((await put("<svg onload='x'>")).status).toBe(400);
+  expect((await put(new TextEncoder().encode("<svg onload='x'>"))).status).toBe(400);
   const revisions: unknown[] = [];
-  for (const bytes of ["\xFF\xD8\xFFone", "\xFF\xD8\xFFtwo"]) {
+  for (const bytes of [tinyJpeg(1), tinyJpeg(2)]) {
     expect((await put(bytes)).status).toBe(200);
     revisions.push((await conversationsOf(ben)).find(({ id }) => id === conversation.id)?.photoRev);
   }
   expect(new Set(revisions).size).toBe(2);
   const headers = { authorization: `Bearer ${ben.token}` };
   const photo = await fetch(`${service.origin}/v1/conversations/${conversation.id}/photo`, { headers });
-  expect([photo.headers.get("content-type"), await photo.text()]).toEqual([
-    "image/jpeg",
-    expect.stringContaining("two"),
-  ]);
+  expect(photo.headers.get("content-type")).toBe("image/jpeg");
+  expect(new Uint8Array(await photo.arrayBuffer())).toEqual(tinyJpeg(2));
 });
 
 test("whoever has to ask says little, and learns nothing until they are accepted", async () => {

@@ -4,6 +4,7 @@ import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import { visibleName } from "../names";
 import { describeDevices } from "../people/devices";
+import { requestFor } from "../people/messaging-privacy";
 import { sightsOf } from "../people/sight";
 import { idOfRequest, requestId } from "../request-ids";
 import { memberIdsOf, visibleConversation } from "../rights/access";
@@ -16,7 +17,8 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
 import { ConversationView, describeFor } from "./describe";
-import { checkMayAsk, isShownTo, requestFor } from "./first-message";
+import { endConversations } from "./ending";
+import { checkMayAsk, isShownTo } from "./first-message";
 import { checkAddable, MOST_GROUP_MEMBERS } from "./groups";
 import { openConversation, showDirect } from "./membership";
 import { conversationTables } from "./tables";
@@ -30,6 +32,7 @@ const groupBody = v.object({
 });
 
 export function conversationRoutes(service: Service): Routes {
+  void endConversations(service);
   return {
     "GET /v1/conversations": (call) => {
       const { user } = signedInUser(service, call);

@@ -2,6 +2,7 @@
 import { describeActiveCall } from "../calls/records";
 import { summaryOf } from "../people/describe";
 import { describeGone, isGone, isLeftAlone } from "../people/gone";
+import { requestFor } from "../people/messaging-privacy";
 import { type Sight, sightOf } from "../people/sight";
 import { membershipOf } from "../rights/access";
 import { channelVoiceRights, mayPostIn } from "../rights/channel-rules";
@@ -13,7 +14,7 @@ import { timeoutOf } from "../rights/sanctions";
 import { Standings } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
-import { isShownTo, requestFor } from "./first-message";
+import { isShownTo } from "./first-message";
 import { conversationTables } from "./tables";
 
 /** Larger conversations leave their people out; whoever needs them asks for the whole list. */
@@ -43,7 +44,7 @@ export class ConversationView {
   /** A member may have lost the right to see a channel by the end of their time as a guest. */
   shows(conversation: ConversationRecord, member: MemberRecord | undefined): boolean {
     if (conversation.type !== "CHANNEL") return isShownTo(conversation, this.userId);
-    return this.standings.sees(conversation, member !== undefined);
+    return this.standings.sees(conversation, member);
   }
 
   describe(conversation: ConversationRecord, member: MemberRecord | undefined) {

@@ -4,26 +4,15 @@
  */
 import type { MessagePayload } from "../../contract/messages/message-payload";
 import { ApiFailure } from "../failure";
-import { wayTo } from "../people/messaging-privacy";
+import { openRequest, requestFor, wayTo } from "../people/messaging-privacy";
 import type { Access } from "../rights/access";
 import { otherInDirect } from "../rights/direct";
 import { checkMayBegin } from "../rights/holds";
-import type { ConversationRecord, RequestRecord } from "../rights/records";
+import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
 
 export function isShownTo({ openedBy }: ConversationRecord, userId: string): boolean {
   return !openedBy || openedBy.includes(userId);
-}
-
-/** What stands between this person and the other, as far as it is known by now. */
-export function requestFor(
-  service: Service,
-  { id, request, openedBy }: ConversationRecord,
-  userId: string,
-): RequestRecord | null {
-  const other = otherInDirect(id, userId);
-  if (!openedBy || other === null) return request;
-  return wayTo(service, other, userId) === "direct" ? null : { from: userId, sent: 0 };
 }
 
 export function checkMayAsk(service: Service, userId: string, otherId: string): void {
@@ -40,12 +29,13 @@ export function checkMayAsk(service: Service, userId: string, otherId: string): 
  */
 export function accessAfterMessage(service: Service, access: Access, { type }: MessagePayload): Access {
   const { conversation, member } = access;
-  const { id, request, openedBy } = conversation;
+  const { id, openedBy } = conversation;
   if (openedBy && type !== "read") {
     checkMayAsk(service, member.userId, otherInDirect(id, member.userId) ?? "");
     const settled = requestFor(service, conversation, member.userId);
     return { ...access, conversation: { ...conversation, request: settled, openedBy: null } };
   }
+  const request = openRequest(service, conversation, member.userId);
   const isAsked = request !== null && request.from !== member.userId;
   return isAsked && type === "text"
     ? { ...access, conversation: { ...conversation, request: null } }

@@ -3,7 +3,8 @@ import { forgetCallsFor } from "../calls/keeping";
 import type { MemberRecord } from "../rights/records";
 import type { Service } from "../service";
 import { announceTo } from "./announce";
-import { leaveGroup, removeConversation } from "./membership";
+import { removeConversation } from "./ending";
+import { leaveGroup } from "./membership";
 import { clearMessage } from "./messages/keep-message";
 import { conversationTables } from "./tables";
 

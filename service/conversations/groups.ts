@@ -2,8 +2,8 @@
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
-import { hasBlocked } from "../people/block-records";
 import { allowsGroups } from "../people/messaging-privacy";
+import { mayReach } from "../people/reach";
 import { answerPicture, keepPicture, nextRevision, removePicture } from "../pictures";
 import { memberAccess, memberId, visibleConversation } from "../rights/access";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
@@ -36,7 +36,7 @@ export function groupPhotoRoutes(service: Service): Routes {
     "PUT /v1/conversations/:id/photo": async (call) => {
       const bytes = await call.bytes(LARGEST_PHOTO);
       return changePhoto(call, ({ id, photoRev }) => {
-        keepPicture(service, id, bytes);
+        keepPicture(service, id, "face", bytes);
         return nextRevision(service, photoRev);
       });
     },
@@ -110,7 +110,7 @@ export function checkAddable(service: Service, adderId: string, userIds: readonl
     throw new ApiFailure(404, "not_found", "One of these people isn't here any more.");
   }
   const refusing = userIds.filter(
-    (id) => !allowsGroups(service, id, adderId) || hasBlocked(service, id, adderId),
+    (id) => !allowsGroups(service, id, adderId) || !mayReach(service, adderId, id),
   );
   if (refusing.length === 0) return;
   const message = "Somebody here doesn't let you add them to group chats.";

@@ -1,11 +1,10 @@
 /** Opening conversations, and letting people in and out. */
-import { removePicture } from "../pictures";
 import { memberId, membershipOf } from "../rights/access";
 import { directId } from "../rights/direct";
 import type { ConversationRecord, MemberRecord } from "../rights/records";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
-import { removeWordsOf } from "./messages/words";
+import { removeConversation } from "./ending";
 import { conversationTables } from "./tables";
 
 type NewConversation = Pick<ConversationRecord, "id" | "type" | "name"> & Partial<ConversationRecord>;
@@ -13,7 +12,7 @@ type NewConversation = Pick<ConversationRecord, "id" | "type" | "name"> & Partia
 export function openConversation(
   service: Service,
   conversation: NewConversation,
-  members: readonly Pick<MemberRecord, "userId" | "role">[],
+  members: readonly Pick<MemberRecord, "userId" | "role" | "wayIn">[],
 ): ConversationRecord {
   const now = service.now();
   return service.store.together(() => {
@@ -28,7 +27,7 @@ export function openConversation(
       updatedAt: now,
       ...conversation,
     });
-    for (const { userId, role } of members) letIn(service, opened, userId, role);
+    for (const { userId, ...as } of members) letIn(service, opened, userId, as);
     return opened;
   });
 }
@@ -38,7 +37,7 @@ export function letIn(
   service: Service,
   { id: conversationId, type }: ConversationRecord,
   userId: string,
-  role: MemberRecord["role"] = "MEMBER",
+  { role = "MEMBER", wayIn }: Partial<Pick<MemberRecord, "role" | "wayIn">> = {},
 ): void {
   const now = service.now();
   const { members, clocks } = conversationTables(service);
@@ -52,6 +51,7 @@ export function letIn(
     readUpTo: Math.max(now - 1, clocks.get(conversationId)?.lastTs ?? 0),
     hasOwnMessages: false,
     isHidden: false,
+    wayIn,
   });
 }
 
@@ -80,22 +80,4 @@ export function leaveGroup(service: Service, conversationId: string, userId: str
   });
   announceTo(service, conversationId, [userId]);
   announceConversation(service, conversationId);
-}
-
-/** With everything that was said in it. */
-export function removeConversation(service: Service, conversationId: string): void {
-  const tables = conversationTables(service);
-  const { membersOf, history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn } = tables;
-  service.store.together(() => {
-    tables.conversations.remove(conversationId);
-    tables.clocks.remove(conversationId);
-    removePicture(service, conversationId);
-    for (const area of service.areas) area.forgetConversation?.(service, conversationId);
-    const owners = membersOf.list({ conversationId }).filter(({ hasOwnMessages }) => hasOwnMessages);
-    for (const onlyFor of [null, ...owners.map(({ userId }) => userId)]) {
-      removeWordsOf(service, { conversationId, onlyFor });
-    }
-    const indexes = [membersOf, history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn];
-    for (const index of indexes) index.removeAll({ conversationId });
-  });
 }

@@ -6,17 +6,21 @@ import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
 import { signedInSession } from "../accounts/sessions";
 import { hasBlocked } from "../people/block-records";
+import { isDeafTo } from "../people/reach";
 import { membershipOf } from "../rights/access";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { AnswerSize } from "./messages/answer-size";
 import { describeEvent, publicId } from "./messages/describe-event";
+import { readersOf } from "./messages/readers";
 import { concernsAll } from "./messages/seen-messages";
 import type { EventRecord, QueueRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const PAGE = 100;
 const KEPT_MS = 30 * DAY_MS;
+/** So much of what is too old goes at a time. */
+const PIECE = 500;
 /** What a device couldn't deal with is sent again, but not at once. */
 const PATIENCE_MS = 60_000;
 /** In larger places it is enough to know that a message has arrived at all. */
@@ -46,7 +50,7 @@ function connectedDevicesOf(service: Service): Map<string, ConnectedDevice> {
  * with the change that keeps it. What it answers is to be called afterwards, and tells those who are there.
  */
 export function queueUp(service: Service, event: EventRecord, userIds: Iterable<string>): () => void {
-  const receivers = new Set(userIds);
+  const receivers = readersOf(service, event, userIds);
   const deviceIds = devicesOf(service, receivers).filter((id) => id !== event.senderDeviceId);
   const item = { kind: "message", messageId: event.id, senderUserId: event.senderUserId } as const;
   const tellDevices = enqueue(service, deviceIds, item, event);
@@ -97,11 +101,10 @@ function tellConnected(
 
 export function queueRoutes(service: Service): Routes {
   const { realtime } = service;
-  forgetLeftovers(service);
   realtime.onOnline(({ deviceId }) => {
     if (deviceId === null) return;
     const connections = (connectedDevicesOf(service).get(deviceId)?.connections ?? 0) + 1;
-    forgetOld(service, deviceId);
+    void forgetOld(service);
     startSending(service, deviceId, connections);
   });
   realtime.onOffline(({ deviceId }) => {
@@ -165,16 +168,25 @@ function sendBacklog(service: Service, deviceId: string): void {
 function eventFor(
   service: Service,
   { messages, controls }: ConversationTables,
-  { messageId }: QueueRecord,
+  { messageId, createdAt }: QueueRecord,
   userId: string,
 ): EventRecord | null {
+  if (createdAt < service.now() - KEPT_MS) return null;
   const message = messages.get(messageId);
   const event = message?.deleted ? undefined : (message ?? controls.get(messageId));
   const member = event && membershipOf(service, event.conversationId, userId);
-  if (!member) return null;
+  if (!member || isEditOfDeleted(messages, event)) return null;
   // Between two people, what was said before a block stays.
-  const isBlocked = member.type !== "DM" && hasBlocked(service, userId, event.senderUserId);
+  const isBlocked = member.type !== "DM" && isDeafTo(service, userId, event);
   return isBlocked && !concernsAll(event.payload) ? null : event;
+}
+
+/** The edits of today go with their message. Those of earlier versions may still wait. */
+function isEditOfDeleted(
+  messages: ConversationTables["messages"],
+  { payload: { type, target } }: EventRecord,
+): boolean {
+  return type === "edit" && target !== undefined && messages.get(target)?.deleted === true;
 }
 
 function describeItem(
@@ -240,21 +252,16 @@ function repeatUnheard(service: Service, deviceId: string): void {
   if (oldest && now - oldest.createdAt > PATIENCE_MS) startSending(service, deviceId, device.connections);
 }
 
-function forgetOld(service: Service, deviceId: string): void {
-  const { queueOf } = conversationTables(service);
-  const isOld = ({ createdAt }: QueueRecord) => createdAt < service.now() - KEPT_MS;
-  for (;;) {
-    const last = queueOf.list({ deviceId }, { limit: PAGE }).findLast(isOld);
-    if (!last) return;
-    queueOf.removeAll({ deviceId }, { before: { number: last.number + 1 } });
-  }
-}
-
-/** Controls only pass through, and a device that was removed never comes back for its queue. */
-function forgetLeftovers(service: Service): void {
-  const { controlsByAge, queueOf } = conversationTables(service);
-  controlsByAge.removeAll({}, { before: { serverTs: service.now() - KEPT_MS } });
-  for (const { id } of service.devices.filter(({ revokedAt }) => revokedAt !== null)) {
-    queueOf.removeAll({ deviceId: id });
-  }
+/**
+ * Controls only pass through, and what a device hasn't fetched by then it finds in the history. Whoever comes first has
+ * this done for all, also for the devices that never come back.
+ */
+async function forgetOld(service: Service): Promise<void> {
+  const { controlsByAge, queueByAge } = conversationTables(service);
+  await service.store.inPieces(() => {
+    const latest = service.now() - KEPT_MS;
+    const controls = controlsByAge.removeSome({}, PIECE, { before: { serverTs: latest } });
+    const items = queueByAge.removeSome({}, PIECE, { before: { createdAt: latest } });
+    return controls + items > 0;
+  });
 }

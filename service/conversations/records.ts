@@ -6,6 +6,8 @@ export interface EventRecord {
   id: string;
   conversationId: string;
   senderUserId: string;
+  /** Whose words a program passes on, or who has asked it to speak. Who has blocked them doesn't hear it. */
+  saidFor?: string;
   /** None for what a bot or a webhook says. */
   senderDeviceId: string | null;
   cls: "message" | "control";
@@ -18,6 +20,12 @@ export interface EventRecord {
   importedBy: string | null;
   /** The one person who sees it; null for everybody in the conversation. */
   onlyFor: string | null;
+}
+
+/** What changes a message, or tells something in passing. */
+export interface ControlRecord extends EventRecord {
+  /** The message whose words it replaces. */
+  edited?: string;
 }
 
 export interface MessageRecord extends EventRecord {
@@ -56,6 +64,7 @@ export interface ShelfRecord {
   onlyFor: string | null;
   serverTs: number;
   senderUserId: string;
+  saidFor?: string;
   messageId: string;
 }
 
@@ -77,6 +86,7 @@ export interface MentionRecord {
   /** The member who is called, or the conversation when everybody is. */
   called: string;
   senderUserId: string;
+  saidFor?: string;
   serverTs: number;
 }
 

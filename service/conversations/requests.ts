@@ -2,13 +2,13 @@
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
 import { ApiFailure } from "../failure";
-import { block } from "../people/block-records";
+import { openRequest } from "../people/messaging-privacy";
 import { memberAccess, memberId } from "../rights/access";
 import type { ConversationRecord } from "../rights/records";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { announceConversation, announceTo } from "./announce";
-import { announceBlock } from "./blocks";
+import { blockPerson } from "./blocks";
 import { conversationTables } from "./tables";
 
 const answerBody = v.object({ action: v.picklist(["accept", "decline", "block"]) });
@@ -19,7 +19,7 @@ export function requestRoutes(service: Service): Routes {
       const { action } = await call.json(answerBody);
       const { user } = signedInUser(service, call);
       const { conversation, member } = memberAccess(service, call.param("id"), user.id);
-      const { request } = conversation;
+      const request = openRequest(service, conversation, user.id);
       if (!request || request.from === user.id) {
         throw new ApiFailure(409, "no_request", "There is no request to answer here.");
       }
@@ -27,12 +27,11 @@ export function requestRoutes(service: Service): Routes {
         acceptRequest(service, conversation);
         return { ok: true };
       }
-      service.store.together(() => {
+      if (action === "block") blockPerson(service, user.id, request.from);
+      else {
         conversationTables(service).members.update(member.id, { isHidden: true });
-        if (action === "block") block(service, user.id, request.from);
-      });
-      if (action === "block") announceBlock(service, user.id, request.from);
-      announceTo(service, conversation.id, [user.id]);
+        announceTo(service, conversation.id, [user.id]);
+      }
       return { ok: true };
     },
   };

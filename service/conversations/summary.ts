@@ -2,8 +2,8 @@
 import { everyoneMentionsAllowed } from "../../contract/conversations/workspace-prefs";
 import { signedInUser } from "../accounts/sessions";
 import { blockedBy } from "../people/block-records";
+import { comesFrom } from "../people/reach";
 import { preferencesOf } from "../preferences/preferences";
-import { otherInDirect } from "../rights/direct";
 import { dismissGuests } from "../rights/guests";
 import type { MemberRecord } from "../rights/records";
 import { Standings } from "../rights/standing";
@@ -11,14 +11,15 @@ import type { Routes } from "../router";
 import type { Service } from "../service";
 import { describeEvent } from "./messages/describe-event";
 import { viewerOf } from "./messages/seen-messages";
-import type { MessageRecord } from "./records";
+import type { MentionRecord, MessageRecord } from "./records";
 import { type ConversationTables, conversationTables } from "./tables";
 
 const NOBODY: ReadonlySet<string> = new Set();
+/** So many messages are looked at one by one. */
 const LOOKED_THROUGH = 50;
 const MOST_CALLS = 100;
-/** How far to look behind messages that are deleted, or of somebody who is blocked. */
-const FURTHER_BACK = 50;
+/** How many messages to look at together behind those of somebody who is blocked. */
+const FURTHER_BACK = 200;
 
 export function summaryRoutes(service: Service): Routes {
   return {
@@ -74,16 +75,19 @@ function maySee(
 
 /** A deleted one would show as a message without a text. */
 function lastMessage(
-  { history }: ConversationTables,
+  { undeleted }: ConversationTables,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
 ): MessageRecord | null {
   const { conversationId, userId, hasOwnMessages } = member;
   const newest = (onlyFor: string | null) => {
+    let before: MessageRecord | undefined;
     for (let limit = 1; ; limit = FURTHER_BACK) {
-      const found = history.list({ conversationId, onlyFor }, { limit, descending: true });
-      const last = found.find(({ deleted, senderUserId }) => !deleted && !blocked.has(senderUserId));
-      if (last || found.length < limit || limit > 1) return last ?? null;
+      const range = { before, limit, descending: true };
+      const found = undeleted.list({ conversationId, onlyFor, deleted: false }, range);
+      const last = found.find((message) => !comesFrom(blocked, message));
+      if (last || found.length < limit) return last ?? null;
+      before = found.at(-1);
     }
   };
   const shared = newest(null);
@@ -92,27 +96,25 @@ function lastMessage(
 }
 
 function countUnread(
-  { history, historyOfSender }: ConversationTables,
+  { undeleted, historyOfSender }: ConversationTables,
   member: MemberRecord,
   blocked: ReadonlySet<string>,
 ): number {
   const { conversationId, userId, readUpTo } = member;
   const shared = { conversationId, onlyFor: null };
   const range = { after: { serverTs: readUpTo } };
-  const countOf = (senderUserId: string) => historyOfSender.count({ ...shared, senderUserId }, range);
-  const other = member.type === "DM" ? otherInDirect(conversationId, userId) : null;
-  const unread =
-    other === null
-      ? [userId, ...blocked].reduce((left, ignored) => left - countOf(ignored), history.count(shared, range))
-      : countOf(other);
-  if (unread === 0 || unread > LOOKED_THROUGH) return unread;
+  const isNews = (message: MessageRecord) => message.senderUserId !== userId && !comesFrom(blocked, message);
+  const first = undeleted.list({ ...shared, deleted: false }, { ...range, limit: LOOKED_THROUGH });
+  const unread = first.filter(isNews).length;
+  if (first.length < LOOKED_THROUGH) return unread;
   // Among many, a deleted one more or less doesn't matter.
-  const deleted = history
-    .list(shared, { ...range, limit: 2 * LOOKED_THROUGH })
-    .filter(
-      (message) => message.deleted && message.senderUserId !== userId && !blocked.has(message.senderUserId),
-    );
-  return Math.max(0, unread - deleted.length);
+  const countOf = (senderUserId: string) => historyOfSender.count({ ...shared, senderUserId }, range);
+  const all = undeleted.count({ ...shared, deleted: false }, range);
+  return Math.max(
+    1,
+    unread,
+    [userId, ...blocked].reduce((left, ignored) => left - countOf(ignored), all),
+  );
 }
 
 /** How often the reader is called by name, or with everybody, unless they don't want to hear that. */
@@ -125,9 +127,15 @@ function countCalls(
   const { id, conversationId, userId, readUpTo } = member;
   const orgId = conversations.get(conversationId)?.orgId;
   const hearsAll = !orgId || everyoneMentionsAllowed(preferencesOf(service, userId, orgId));
-  const range = { after: { serverTs: readUpTo }, limit: MOST_CALLS };
-  const calls = (hearsAll ? [id, conversationId] : [id]).flatMap((called) =>
-    mentionsOf.list({ called }, range),
-  );
-  return calls.filter(({ senderUserId }) => senderUserId !== userId && !blocked.has(senderUserId)).length;
+  const countOf = (called: string) => {
+    let count = 0;
+    let after: Partial<MentionRecord> | undefined = { serverTs: readUpTo };
+    while (after && count < MOST_CALLS) {
+      const calls: MentionRecord[] = mentionsOf.list({ called }, { after, limit: MOST_CALLS });
+      count += calls.filter((call) => call.senderUserId !== userId && !comesFrom(blocked, call)).length;
+      after = calls.length === MOST_CALLS ? calls.at(-1) : undefined;
+    }
+    return count;
+  };
+  return countOf(id) + (hearsAll ? countOf(conversationId) : 0);
 }

@@ -5,7 +5,7 @@ import { tableSet } from "../store/table-set";
 import type {
   ChangeRecord,
   ClockRecord,
-  EventRecord,
+  ControlRecord,
   MentionRecord,
   MessageRecord,
   QueueRecord,
@@ -17,7 +17,7 @@ export type ConversationTables = ReturnType<typeof conversationTables>;
 
 export const conversationTables = tableSet((store) => {
   const messages = store.largeTable<MessageRecord>("messages");
-  const controls = store.largeTable<EventRecord>("controls");
+  const controls = store.largeTable<ControlRecord>("controls");
   const changes = store.largeTable<ChangeRecord>("changes");
   const shelves = store.largeTable<ShelfRecord>("shelves");
   const threads = store.largeTable<ThreadRecord>("threads");
@@ -28,11 +28,14 @@ export const conversationTables = tableSet((store) => {
     clocks: store.largeTable<ClockRecord>("clocks"),
     messages,
     history: messages.index("conversationId", "onlyFor", "serverTs"),
+    /** Leads past thousands of deleted ones, as moderators leave them behind. */
+    undeleted: messages.index("conversationId", "onlyFor", "deleted", "serverTs"),
     historyOfSender: messages.index("conversationId", "onlyFor", "senderUserId", "serverTs"),
     /** Kept as long as they may wait in a queue, or their sender may send them again. */
     controls,
     controlsByAge: controls.index("serverTs"),
     controlsIn: controls.index("conversationId"),
+    editsOf: controls.index("edited"),
     changes,
     changesOf: changes.index("target", "kind"),
     reactionsOf: changes.index("target", "reactedBy"),
@@ -47,6 +50,7 @@ export const conversationTables = tableSet((store) => {
     mentionsIn: mentions.index("conversationId"),
     queue,
     queueOf: queue.index("deviceId", "number"),
+    queueByAge: queue.index("createdAt"),
   };
 });
 

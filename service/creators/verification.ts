@@ -67,7 +67,7 @@ export function verificationRoutes(service: Service): Routes {
       service.limits.attempt(`creator ${user.id}`, APPLICATIONS);
       const id = newId("chn");
       const application = service.store.together(() => {
-        keepPicture(service, id, proof);
+        keepPicture(service, id, "proof", proof);
         return channels.put({ ...channel, ...newApplication(service, user.id), id });
       });
       return { application: describeChannel(application) };

@@ -115,7 +115,7 @@ export function addExpression(
   refuseTaken(service, given);
   return change(service, createdBy, "create", given, () => {
     const id = newId(ID_STARTS[kind]);
-    keepPicture(service, id, bytes);
+    keepPicture(service, id, "emoji", bytes);
     return expressions.put({
       ...given,
       id,

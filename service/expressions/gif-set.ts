@@ -1,7 +1,6 @@
-import { foldText } from "../../contract/text/searching";
-
 /// <reference types="vite/types/importMeta.d.ts" />
 /** The GIFs that the project draws itself, with the words by which people look for them. */
+import { foldText } from "../../contract/text/searching";
 
 /** What is popular comes first. */
 const GIFS: readonly (readonly [name: string, title: string, words: string])[] = [

@@ -34,8 +34,7 @@ export function describeGuide(service: Service, { org, userId, rights }: Standin
     if (!channel) return false;
     // Whoever edits the guide sends all of it back: what they weren't told would be lost.
     if (rights.has("workspace.edit")) return true;
-    const isIn = membershipOf(service, channelId, userId) !== undefined;
-    return !channel.archived && standings.sees(channel, isIn);
+    return !channel.archived && standings.sees(channel, membershipOf(service, channelId, userId));
   };
   const described = <Item extends GuideItem>(item: Item) => ({
     ...item,

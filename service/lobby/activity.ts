@@ -6,9 +6,14 @@ import type { Service } from "../service";
 
 const WEEK_MS = 7 * DAY_MS;
 
-interface Said {
-  senderUserId: string;
-  serverTs: number;
+/** A week moves on slowly, and counting it anew takes longer than reading what was said since. */
+const COUNTED_ANEW_MS = 10 * 60_000;
+
+interface Week {
+  countedAt: number;
+  upTo: number;
+  /** By who said it. */
+  counts: Map<string, number>;
 }
 
 interface Invited {
@@ -19,7 +24,7 @@ interface Invited {
 }
 
 interface Counted {
-  weeks: Map<string, readonly Said[]>;
+  weeks: Map<string, Week>;
   invited: Map<string, Invited>;
 }
 
@@ -31,18 +36,35 @@ function countedIn(service: Service): Counted {
   return known;
 }
 
-/** What everybody in the channel could read, the newest last. */
-export function saidThisWeek(service: Service, conversationId: string): readonly Said[] {
+/** How much each person has said that everybody in the channel could read. */
+export function saidThisWeek(service: Service, conversationId: string): ReadonlyMap<string, number> {
   const { weeks } = countedIn(service);
-  const began = service.now() - WEEK_MS;
-  const known = (weeks.get(conversationId) ?? []).filter(({ serverTs }) => serverTs > began);
+  const now = service.now();
+  const known = weeks.get(conversationId);
+  const isFresh = known && Math.abs(now - known.countedAt) < COUNTED_ANEW_MS;
+  const week = isFresh ? known : countWeek(service, conversationId, now);
+  weeks.set(conversationId, week);
   const news = conversationTables(service).history.list(
     { conversationId, onlyFor: null },
-    { after: { serverTs: known.at(-1)?.serverTs ?? began } },
+    { after: { serverTs: week.upTo } },
   );
-  const week = [...known, ...news.map(({ senderUserId, serverTs }) => ({ senderUserId, serverTs }))];
-  weeks.set(conversationId, week);
-  return week;
+  for (const { senderUserId, serverTs } of news) {
+    week.upTo = serverTs;
+    week.counts.set(senderUserId, (week.counts.get(senderUserId) ?? 0) + 1);
+  }
+  return week.counts;
+}
+
+export function messagesThisWeek(service: Service, conversationId: string): number {
+  return [...saidThisWeek(service, conversationId).values()].reduce((sum, count) => sum + count, 0);
+}
+
+function countWeek(service: Service, conversationId: string, now: number): Week {
+  const { history, historyOfSender } = conversationTables(service);
+  const all = { conversationId, onlyFor: null };
+  const [last] = history.list(all, { limit: 1, descending: true });
+  const counts = historyOfSender.countEach("senderUserId", all, { serverTs: now - WEEK_MS });
+  return { countedAt: now, upTo: last?.serverTs ?? 0, counts };
 }
 
 /** How many people have come through each member's invitations. */

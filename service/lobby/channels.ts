@@ -4,7 +4,7 @@ import { isKnownTo, liveCallIn } from "../calls/records";
 import { conversationTables } from "../conversations/tables";
 import type { ConversationRecord } from "../rights/records";
 import type { Service } from "../service";
-import { saidThisWeek } from "./activity";
+import { messagesThisWeek } from "./activity";
 import { describePeople } from "./people";
 import type { Visitor } from "./visitor";
 
@@ -25,7 +25,7 @@ export function describeMainChannels(service: Service, { channels }: Visitor, pi
 
 function busiest(service: Service, channels: readonly ConversationRecord[]): ConversationRecord[] {
   return channels
-    .map((channel) => ({ channel, messages: saidThisWeek(service, channel.id).length }))
+    .map((channel) => ({ channel, messages: messagesThisWeek(service, channel.id) }))
     .filter(({ messages }) => messages > 0)
     .sort((one, other) => other.messages - one.messages)
     .slice(0, LOBBY_LIMITS.mainChannels)

@@ -2,7 +2,7 @@
 import type { LobbyView } from "../../contract/communities/lobby-records";
 import { describePerson } from "../people/describe";
 import { onlineIds } from "../people/presence";
-import { keepsOrder } from "../rights/holds";
+import { keepsOrder } from "../rights/rights";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";

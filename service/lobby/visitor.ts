@@ -30,8 +30,7 @@ export function visitorOf(service: Service, orgId: string, userId: string): Visi
     throw new ApiFailure(403, "lobby_closed", "This community doesn't show its lobby at the moment.");
   }
   const channels = channelsIn(service, orgId).filter((channel) => {
-    const isIn = membershipOf(service, channel.id, userId) !== undefined;
-    return !channel.archived && standings.sees(channel, isIn);
+    return !channel.archived && standings.sees(channel, membershipOf(service, channel.id, userId));
   });
   return { org, userId, standing, canEdit, channels };
 }

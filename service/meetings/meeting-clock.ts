@@ -1,7 +1,10 @@
 /** Calls those who come to a meeting shortly before it begins, and clears away what is over. */
+import { mayReach } from "../people/reach";
 import { memberIdsOf } from "../rights/access";
+import { Standings } from "../rights/standing";
 import type { Service } from "../service";
-import { invitedTo, isOver, type MeetingRecord, meetingTable } from "./meeting-records";
+import { invitedTo, isOver, knowsOfInvitation, type MeetingRecord, meetingTable } from "./meeting-records";
+import { MeetingView } from "./meeting-view";
 import { nextStart } from "./recurrence";
 
 const TOLD_BEFORE = 10 * 60_000;
@@ -15,15 +18,27 @@ export function runMeetings(service: Service): void {
     meetings.update(meeting.id, { untoldStart: nextStart(meeting, Math.max(start, now)) });
     // Nobody was connected in time to hear of it.
     if (start <= now) continue;
-    service.realtime.sendToUsers(expectedAt(service, meeting), { t: "meeting.soon", meetingId: meeting.id });
+    const told = expectedAt(service, meeting).filter((userId) => isShownTo(service, meeting, userId));
+    service.realtime.sendToUsers(told, { t: "meeting.soon", meetingId: meeting.id });
   }
   meetings.removeWhere((meeting) => isOver(meeting, now));
+}
+
+/** Somebody may have been shut out of the room since they planned the meeting, or were invited to it. */
+function isShownTo(service: Service, meeting: MeetingRecord, userId: string): boolean {
+  const standing = new Standings(service, userId).in(meeting.orgId);
+  return standing !== null && new MeetingView(service, standing).shows(meeting);
 }
 
 /** A meeting to which nobody is invited is for everybody in its room. */
 function expectedAt(service: Service, meeting: MeetingRecord): string[] {
   const { participants, organizerId, roomId } = meeting;
-  if (participants.length === 0) return [organizerId, ...memberIdsOf(service, roomId)];
-  const coming = invitedTo(service, meeting).filter(({ response }) => response !== "declined");
+  if (participants.length === 0) {
+    const others = memberIdsOf(service, roomId).filter((userId) => mayReach(service, organizerId, userId));
+    return [organizerId, ...others];
+  }
+  const coming = invitedTo(service, meeting).filter((participant) => {
+    return participant.response !== "declined" && knowsOfInvitation(service, meeting, participant);
+  });
   return [organizerId, ...coming.map(({ userId }) => userId)];
 }

@@ -1,4 +1,5 @@
 /** Meetings as the service keeps them, until they are over. */
+import { mayReach } from "../people/reach";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Service } from "../service";
@@ -14,12 +15,19 @@ export interface MeetingRecord extends Series {
   /** The end of the first time. */
   endsAt: number;
   organizerId: string;
-  participants: readonly { userId: string; response: MeetingResponse }[];
+  participants: readonly Participant[];
   cancelled: boolean;
   /** Grows with every change, so that nobody overwrites what they haven't seen. */
   rev: number;
   /** The next start that nobody has been told of. */
   untoldStart: number | null;
+}
+
+interface Participant {
+  userId: string;
+  response: MeetingResponse;
+  /** By the organizer, where it isn't said. */
+  invitedBy?: string;
 }
 
 export type MeetingResponse = "pending" | "accepted" | "tentative" | "declined";
@@ -43,4 +51,13 @@ export function isOver({ repeat, endsAt }: MeetingRecord, now: number): boolean 
 export function invitedTo(service: Service, { orgId, participants }: MeetingRecord) {
   const { members } = orgTables(service);
   return participants.filter(({ userId }) => members.get(orgMemberId(orgId, userId)));
+}
+
+/** Whom the invitation has reached. Whoever wrote it isn't told that somebody has blocked them. */
+export function knowsOfInvitation(
+  service: Service,
+  { organizerId }: MeetingRecord,
+  { userId, invitedBy = organizerId }: Participant,
+): boolean {
+  return mayReach(service, invitedBy, userId);
 }

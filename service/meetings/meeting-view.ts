@@ -4,7 +4,7 @@ import type { ConversationRecord } from "../rights/records";
 import { type Standing, Standings } from "../rights/standing";
 import { placeTables } from "../rights/tables";
 import type { Service } from "../service";
-import { invitedTo, type MeetingRecord, presentTime } from "./meeting-records";
+import { invitedTo, knowsOfInvitation, type MeetingRecord, presentTime } from "./meeting-records";
 
 export class MeetingView {
   private readonly standings: Standings;
@@ -19,7 +19,7 @@ export class MeetingView {
   /** A meeting says where it is, and rooms are only for those who see them. */
   shows(meeting: MeetingRecord): boolean {
     const room = this.roomOf(meeting);
-    if (room) return this.standings.sees(room, isIn(this.service, room, this.standing.userId));
+    if (room) return this.standings.sees(room, membershipOf(this.service, room.id, this.standing.userId));
     return this.canEdit(meeting) || this.responseTo(meeting) !== null;
   }
 
@@ -41,8 +41,9 @@ export class MeetingView {
       ...presentTime(meeting, this.service.now()),
       timeZone,
       organizer: this.nameOf(meeting.organizerId),
-      participants: invitedTo(this.service, meeting).map(({ userId, response }) => {
-        return { ...this.nameOf(userId), response };
+      participants: invitedTo(this.service, meeting).flatMap(({ userId, response }) => {
+        const isUnheard = userId === this.standing.userId && this.responseTo(meeting) === null;
+        return isUnheard ? [] : { ...this.nameOf(userId), response };
       }),
       myResponse: this.responseTo(meeting),
       cancelled,
@@ -53,8 +54,10 @@ export class MeetingView {
     };
   }
 
-  private responseTo({ participants }: MeetingRecord) {
-    return participants.find(({ userId }) => userId === this.standing.userId)?.response ?? null;
+  /** Null for who isn't invited, as far as they know. */
+  responseTo(meeting: MeetingRecord) {
+    const own = meeting.participants.find(({ userId }) => userId === this.standing.userId);
+    return own && knowsOfInvitation(this.service, meeting, own) ? own.response : null;
   }
 
   private roomOf({ roomId }: MeetingRecord): ConversationRecord | undefined {
@@ -69,9 +72,6 @@ export class MeetingView {
 /** Whether somebody could come to a meeting there. */
 export function mayEnter(service: Service, room: ConversationRecord, userId: string): boolean {
   const standings = new Standings(service, userId);
-  return standings.sees(room, isIn(service, room, userId)) && standings.at(room).has("voice.connect");
-}
-
-function isIn(service: Service, room: ConversationRecord, userId: string): boolean {
-  return membershipOf(service, room.id, userId) !== undefined;
+  const isSeen = standings.sees(room, membershipOf(service, room.id, userId));
+  return isSeen && standings.at(room).has("voice.connect");
 }

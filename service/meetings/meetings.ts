@@ -71,7 +71,7 @@ export function meetingRoutes(service: Service): Routes {
     const standing = meeting && new Standings(service, user.id).in(meeting.orgId);
     const view = standing && new MeetingView(service, standing);
     if (!meeting || !standing || !view?.shows(meeting) || isOver(meeting, service.now())) {
-      throw new ApiFailure(404, "not_found", "That meeting is over, or isn't for you.");
+      throw notForYou();
     }
     return { meeting, standing, view };
   };
@@ -110,7 +110,9 @@ export function meetingRoutes(service: Service): Routes {
       const id = idOfRequest("mtg", user.id, given, standing.org.id);
       // The answer to the first attempt may have been lost.
       const meeting = meetings.get(id) ?? plan(service, standing, id, wanted);
-      return { meeting: new MeetingView(service, standing).describe(meeting) };
+      const view = new MeetingView(service, standing);
+      if (!view.shows(meeting)) throw notForYou();
+      return { meeting: view.describe(meeting) };
     },
 
     "PUT /v1/meetings/:id": async (call) => {
@@ -143,12 +145,12 @@ export function meetingRoutes(service: Service): Routes {
       const { response } = await call.json(responseBody);
       const { meeting, standing, view } = open(call);
       const { userId } = standing;
-      if (!meeting.participants.some((participant) => participant.userId === userId)) {
+      if (view.responseTo(meeting) === null) {
         throw new ApiFailure(403, "not_invited", "You aren't invited to this meeting.");
       }
       limitOwnChanges(service, userId);
       const participants = meeting.participants.map((participant) =>
-        participant.userId === userId ? { userId, response } : participant,
+        participant.userId === userId ? { ...participant, response } : participant,
       );
       // An answer changes nothing that an edit could overwrite.
       const answered = meetings.update(meeting.id, { participants });
@@ -156,6 +158,10 @@ export function meetingRoutes(service: Service): Routes {
       return { meeting: view.describe(answered) };
     },
   };
+}
+
+function notForYou(): ApiFailure {
+  return new ApiFailure(404, "not_found", "That meeting is over, or isn't for you.");
 }
 
 type NewMeeting = Omit<v.InferOutput<typeof newMeetingBody>, "requestId">;
@@ -175,7 +181,7 @@ function plan(service: Service, standing: Standing, id: string, wanted: NewMeeti
     id,
     orgId: org.id,
     organizerId: userId,
-    participants: [...new Set(participantIds)].map(notAnswered),
+    participants: [...new Set(participantIds)].map((id) => notAnswered(id, userId)),
     cancelled: false,
     rev: 1,
     untoldStart: given.startsAt,
@@ -199,11 +205,11 @@ function changedMeeting(
   const isElsewhere = next.roomId !== meeting.roomId;
   const isNew = (id: string) => isElsewhere || !invited.some(({ userId }) => userId === id);
   checkGuests(service, roomFor(service, standing, next.roomId), invitedIds.filter(isNew));
-  // Who could come at the old time has said nothing about the new one.
-  const answers = isMoved ? [] : invited;
-  const participants = [...new Set(invitedIds)].map(
-    (id) => answers.find(({ userId }) => userId === id) ?? notAnswered(id),
-  );
+  const participants = [...new Set(invitedIds)].map((id) => {
+    const known = invited.find(({ userId }) => userId === id) ?? notAnswered(id, standing.userId);
+    // Who could come at the old time has said nothing about the new one.
+    return isMoved ? { ...known, response: "pending" as const } : known;
+  });
 
   // A series that goes on as it was keeps its first time, which tells the fourth week of a month from the last.
   const goesOn = !isMoved && next.repeat === meeting.repeat && next.timeZone === meeting.timeZone;
@@ -215,8 +221,8 @@ function changedMeeting(
   return { ...changed, untoldStart };
 }
 
-function notAnswered(userId: string): MeetingRecord["participants"][number] {
-  return { userId, response: "pending" };
+function notAnswered(userId: string, invitedBy: string): MeetingRecord["participants"][number] {
+  return { userId, response: "pending", invitedBy };
 }
 
 type Times = Pick<MeetingRecord, "startsAt" | "endsAt">;

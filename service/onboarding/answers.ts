@@ -116,7 +116,7 @@ function checkSingle(prompts: readonly Question[], chosen: ReadonlySet<string>):
 function enter(service: Service, conversation: ConversationRecord, userId: string): boolean {
   if (membershipOf(service, conversation.id, userId)) return false;
   // Roles that came with the answers count already.
-  if (!new Standings(service, userId).sees(conversation, false)) return false;
+  if (!new Standings(service, userId).sees(conversation, undefined)) return false;
   letIn(service, conversation, userId);
   return true;
 }

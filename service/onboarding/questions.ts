@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { ONBOARDING_LIMITS } from "../../contract/communities/onboarding-settings";
 import { signedInUser } from "../accounts/sessions";
-import { beyondPowers, isAdministrative, isWithin } from "../communities/role-powers";
+import { beyondPowers, holdsPowersOf, isAdministrative, mayHandOn } from "../communities/role-powers";
 import { ApiFailure } from "../failure";
 import { withKeptIds } from "../kept-ids";
 import { visibleName } from "../names";
@@ -105,14 +105,15 @@ function optionFrom(
  */
 function roleFrom(
   service: Service,
-  { org, rights }: Standing,
+  standing: Standing,
   id: string,
   before: GivenRole | undefined,
 ): GivenRole | null {
+  const { org, rights } = standing;
   const role = activeRole(service, org.id, id);
   if (!role && before) return null;
   if (!role) throw new ApiFailure(404, "not_found", "That role isn't there any more.");
-  if (rights.has("roles.assign") && isWithin(role, rights) && !isAdministrative(role)) {
+  if (rights.has("roles.assign") && !isAdministrative(role) && mayHandOn(service, standing, role)) {
     return { id, within: [...rights] };
   }
   if (before) return before;
@@ -137,7 +138,7 @@ export function givenBy(service: Service, standing: Standing, options: readonly 
     .flatMap((option) => option.roles)
     .flatMap(({ id, within }) => {
       const role = activeRole(service, standing.org.id, id);
-      return role && isWithin(role, new Set(within)) && !isAdministrative(role) ? [role] : [];
+      return role && holdsPowersOf(role, new Set(within)) && !isAdministrative(role) ? [role] : [];
     });
   const channels = options
     .flatMap(({ channelIds }) => channelIds)

@@ -1,11 +1,14 @@
 /** Whom people let write to them, and add them to groups. */
 import * as v from "valibot";
 import { signedInUser } from "../accounts/sessions";
+import { otherInDirect } from "../rights/direct";
+import type { ConversationRecord, RequestRecord } from "../rights/records";
 import { orgMemberId } from "../rights/standing";
 import { orgTables } from "../rights/tables";
 import type { Routes } from "../router";
 import type { Service } from "../service";
 import { areConnected } from "./friendship-records";
+import { mayReach } from "./reach";
 
 const changes = {
   dmPolicy: v.picklist(["everyone", "communities", "connections"]),
@@ -51,6 +54,28 @@ function privacyOf(service: Service, userId: string): MessagingPrivacy {
 export function wayTo(service: Service, userId: string, fromUserId: string): "direct" | "request" | "none" {
   if (isWithin(service, privacyOf(service, userId).dmPolicy, userId, fromUserId)) return "direct";
   return acceptsRequests(service, userId, fromUserId) ? "request" : "none";
+}
+
+/** Who has blocked this person doesn't wait for their answer any more. */
+export function openRequest(
+  service: Service,
+  { request }: ConversationRecord,
+  userId: string,
+): RequestRecord | null {
+  const isOpen = request && (request.from === userId || mayReach(service, userId, request.from));
+  return isOpen ? request : null;
+}
+
+/** What stands between this person and the other, as far as it is known by now. */
+export function requestFor(
+  service: Service,
+  conversation: ConversationRecord,
+  userId: string,
+): RequestRecord | null {
+  const { id, openedBy } = conversation;
+  const other = otherInDirect(id, userId);
+  if (!openedBy || other === null) return openRequest(service, conversation, userId);
+  return wayTo(service, other, userId) === "direct" ? null : { from: userId, sent: 0 };
 }
 
 /** To write, and to connect. */

@@ -2,6 +2,7 @@ import * as v from "valibot";
 import { describe, expect, it } from "vitest";
 import { CollectibleCatalogPage } from "../../contract/people/collectible-records";
 import { UserProfile, UserSummary } from "../../contract/people/people-records";
+import { tinyGif, tinyJpeg } from "../../contract/pictures/testing/pictures";
 import { request } from "../testing/client";
 import { newPerson, type Person } from "../testing/people";
 import { serviceForFile } from "../testing/running";
@@ -33,14 +34,7 @@ async function pictureAs(viewer: Person, path: string): Promise<number> {
   return (await fetch(service.origin + path, { headers })).status;
 }
 
-const JPEG = Buffer.from("ffd8ffe000104a46494600010100000100010000ffd9", "hex");
-
-function gif(side: number): Buffer {
-  const size = Buffer.alloc(4);
-  size.writeUInt16LE(side, 0);
-  size.writeUInt16LE(side, 2);
-  return Buffer.concat([Buffer.from("GIF89a"), size, Buffer.alloc(30)]);
-}
+const JPEG = tinyJpeg(1);
 
 describe("the own profile", () => {
   it("reaches the pages of those who know the person", async () => {
@@ -285,8 +279,8 @@ describe("the look", () => {
 
 it("keeps moving avatars of the right form", async () => {
   expect(await sendPicture(ben, "/v1/users/me/avatar-media", JPEG)).toBe(400);
-  expect(await sendPicture(ben, "/v1/users/me/avatar-media", gif(2000))).toBe(400);
-  expect(await sendPicture(ben, "/v1/users/me/avatar-media", gif(64))).toBe(200);
+  expect(await sendPicture(ben, "/v1/users/me/avatar-media", tinyGif(2000))).toBe(400);
+  expect(await sendPicture(ben, "/v1/users/me/avatar-media", tinyGif(64))).toBe(200);
   expect((await profileAs(ada, ben)).avatarMedia).toMatchObject({ kind: "gif" });
   const clip = Buffer.concat([Buffer.alloc(4), Buffer.from("ftypisom"), Buffer.alloc(20)]);
   expect(await sendPicture(ben, "/v1/users/me/avatar-media", clip)).toBe(200);
@@ -330,8 +324,8 @@ it("lets people draw decorations for others, and take them back", async () => {
     const answer = await fetch(path, { method: "POST", headers, body: new Uint8Array(bytes) });
     return { status: answer.status, body: await answer.json() };
   };
-  expect((await send(gif(100))).status).toBe(400);
-  const { submission } = (await send(gif(256))).body;
+  expect((await send(tinyGif(100))).status).toBe(400);
+  const { submission } = (await send(tinyGif(256))).body;
   expect(submission).toMatchObject({ name: "Ring", status: "pending" });
   const wear = { decoration: submission.id };
   expect((await refused(ben, "PUT /v1/users/me/profile-style", wear))[0]).toBe(404);

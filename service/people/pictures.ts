@@ -16,7 +16,6 @@ const LARGEST_STILL_BANNER = MB;
 const LARGEST_MOVING_BANNER = 6 * MB;
 const LARGEST_MOVING_AVATAR = 4 * MB;
 const LARGEST_CLIP = 12 * MB;
-const LONGEST_SIDE = 1024;
 
 interface ClipRecord {
   /** The user's. */
@@ -52,7 +51,7 @@ export function pictureRoutes(service: Service): Routes {
     "PUT /v1/users/me/photo": async (call) => {
       const bytes = await call.bytes(LARGEST_PHOTO);
       return change(call, ({ id, photoRev }) => {
-        keepPicture(service, id, bytes);
+        keepPicture(service, id, "face", bytes);
         return { photoRev: nextRevision(service, photoRev) };
       });
     },
@@ -79,7 +78,7 @@ export function pictureRoutes(service: Service): Routes {
         if (kind === "video") clipTable(service).put({ id, bytes: bytes.toString("base64") });
         else {
           clipTable(service).remove(id);
-          keepPicture(service, avatarId(id), bytes);
+          keepPicture(service, avatarId(id), "face", bytes);
         }
         return { avatarMedia: { kind, rev: nextRevision(service, avatarMedia?.rev ?? null) } };
       });
@@ -96,7 +95,7 @@ export function pictureRoutes(service: Service): Routes {
       const bytes = await call.bytes(LARGEST_MOVING_BANNER);
       const kind = bannerKind(bytes);
       return change(call, ({ id, profileBanner }) => {
-        keepPicture(service, bannerId(id), bytes);
+        keepPicture(service, bannerId(id), "banner", bytes);
         return { profileBanner: { kind, rev: nextRevision(service, profileBanner?.rev ?? null) } };
       });
     },
@@ -113,9 +112,6 @@ function avatarKind(bytes: Buffer): "gif" | "webp" | "video" {
   const form = pictureForm(bytes);
   if (!form || form.kind === "png") {
     throw new ApiFailure(400, "invalid_picture", "A moving avatar is a GIF, a WebP or a short video.");
-  }
-  if (Math.max(form.width, form.height) > LONGEST_SIDE) {
-    throw new ApiFailure(400, "invalid_picture", `That picture is larger than ${LONGEST_SIDE} pixels.`);
   }
   checkSize(bytes, LARGEST_MOVING_AVATAR);
   return form.kind;

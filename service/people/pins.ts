@@ -85,7 +85,7 @@ export function pinRoutes(service: Service): Routes {
       const pin = { id, orgId: org.id, name, description: description || null, animated };
       const made = { ...pin, createdAt: service.now() };
       service.store.together(() => {
-        keepPicture(service, id, bytes);
+        keepPicture(service, id, "face", bytes);
         pins.put(made);
         log(service, org.id, userId, { action: "org.pin.create", detail: name });
       });

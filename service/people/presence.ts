@@ -7,8 +7,8 @@ import { signedInUser } from "../accounts/sessions";
 import { moment } from "../moment";
 import type { Routes } from "../router";
 import type { Service } from "../service";
-import { hasBlocked } from "./block-records";
 import { contactsOf, onlookersOf } from "./contacts";
+import { mayReach } from "./reach";
 import { profileOf } from "./records";
 
 /** What somebody has chosen to appear as, in place of plainly "online". */
@@ -104,7 +104,7 @@ function announce(service: Service, userId: string): void {
   const { lastSeen } = profileOf(service, userId).privacy;
   const isNear = (lastSeen === "everyone" ? onlookersOf : contactsOf)(service, userId);
   const mayKnow = (otherId: string) =>
-    otherId === userId || (lastSeen !== "nobody" && isNear(otherId) && !hasBlocked(service, userId, otherId));
+    otherId === userId || (lastSeen !== "nobody" && isNear(otherId) && mayReach(service, otherId, userId));
   const frame = { t: "presence", userId, ...presenceOf(service, userId) };
   service.realtime.send(frame, (receiver) => receiver.userId !== null && mayKnow(receiver.userId));
 }

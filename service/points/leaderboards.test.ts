@@ -30,13 +30,13 @@ async function board(viewer: Person, metric: string) {
 const show = (person: Person, findByUsername: string) =>
   ask(service, person, "PUT /v1/users/me/privacy", { findByUsername });
 
-test("equal scores share a rank, and who was blocked is out of sight without moving the others", async () => {
+test("equal scores share a rank, and people are out of each other's sight after a block, without moving the others", async () => {
   // In a community one more quest is done than outside of all of them.
   const all = ["1 Ada", "1 Ben", "1 Cat", "4 Zoe"];
   expect(await board(zoe, "embers")).toEqual({ ranked: all, me: 4, total: 4 });
   await ask(service, zoe, "POST /v1/blocks", { userId: ben.userId });
   expect((await board(zoe, "embers")).ranked).toEqual(["1 Ada", "1 Cat", "4 Zoe"]);
-  expect((await board(ben, "embers")).ranked).toEqual(all);
+  expect((await board(ben, "embers")).ranked).toEqual(["1 Ada", "1 Ben", "1 Cat"]);
   await ask(service, zoe, `DELETE /v1/blocks/${ben.userId}`);
   expect(await board(ada, "level")).toEqual({ ranked: [], me: null, total: 0 });
 });

@@ -5,7 +5,7 @@ import { cachedByUser } from "../cached-by-user";
 import { ApiFailure } from "../failure";
 import { limitSearches } from "../list-queries";
 import { saidThisWeek } from "../lobby/activity";
-import { blockedBy } from "../people/block-records";
+import { blockedBy, blockersOf } from "../people/block-records";
 import { contactsOf } from "../people/contacts";
 import { describePerson } from "../people/describe";
 import { profileOf } from "../people/records";
@@ -64,7 +64,7 @@ function placesOf(service: Service, viewerId: string): Place[] {
   return orgsOf.list({ userId: viewerId }).flatMap(({ orgId }) => {
     const isMember = cachedByUser((userId) => members.get(orgMemberId(orgId, userId)) !== undefined);
     return channelsIn(service, orgId)
-      .filter((channel) => standings.sees(channel, membershipOf(service, channel.id, viewerId) !== undefined))
+      .filter((channel) => standings.sees(channel, membershipOf(service, channel.id, viewerId)))
       .map(({ id: conversationId }) => ({ conversationId, isMember }));
   });
 }
@@ -72,8 +72,8 @@ function placesOf(service: Service, viewerId: string): Place[] {
 function countMessages(service: Service, viewerId: string): Scores {
   const counts = new Map<string, number>();
   for (const { conversationId, isMember } of placesOf(service, viewerId)) {
-    for (const { senderUserId } of saidThisWeek(service, conversationId)) {
-      if (isMember(senderUserId)) counts.set(senderUserId, (counts.get(senderUserId) ?? 0) + 1);
+    for (const [userId, count] of saidThisWeek(service, conversationId)) {
+      if (isMember(userId)) counts.set(userId, (counts.get(userId) ?? 0) + count);
     }
   }
   return counts;
@@ -95,8 +95,8 @@ export function leaderboardRoutes(service: Service): Routes {
       const board = BOARDS.get(metric);
       if (!board) throw new ApiFailure(400, "invalid_request", "There is no such leaderboard.");
       const ranked = rank(service, viewer.id, board.count(service, viewer.id));
-      const blocked = blockedBy(service, viewer.id);
-      const shown = ranked.filter(({ user }) => !blocked.has(user.id)).slice(0, MOST_SHOWN);
+      const apart = new Set([...blockedBy(service, viewer.id), ...blockersOf(service, viewer.id)]);
+      const shown = ranked.filter(({ user }) => !apart.has(user.id)).slice(0, MOST_SHOWN);
       const own = ranked.find(({ user }) => user.id === viewer.id);
       const describe = ({ user, ...place }: Ranked) => {
         return { ...place, user: describeRanked(service, user, viewer.id) };

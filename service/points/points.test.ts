@@ -11,7 +11,7 @@ const DAY = 24 * 60 * MINUTE;
 
 const service = await serviceForFile();
 // Far from midnight, so that no day ends in the middle of a test.
-service.pass(DAY - (Date.now() % DAY) + 60 * MINUTE);
+await service.pass(DAY - (Date.now() % DAY) + 60 * MINUTE);
 const ada = await newPerson(service, "Ada");
 const community = await newCommunity(service, ada, "Ben", "Cat");
 const [ben, cat] = community.members as [Person, Person];

@@ -5,7 +5,7 @@ import { parseLoneShortcode } from "../../contract/messages/expression-rules";
 import { bareEmoji, isEmoji } from "../../contract/text/emoji";
 import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
-import { isAdministrative, isWithin } from "../communities/role-powers";
+import { holdsPowersOf, isAdministrative, mayHandOn } from "../communities/role-powers";
 import { messageGone } from "../conversations/messages/message-gone";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
@@ -101,17 +101,18 @@ function note(service: Service, { org, userId }: Standing): void {
 /** What was chosen before stays, whoever saves it again. */
 function checked(
   service: Service,
-  { org, rights }: Standing,
+  standing: Standing,
   { emoji, roleId }: Pick<ReactionRole, "emoji" | "roleId">,
   known: readonly ReactionRole[],
 ): ReactionRole {
+  const { org, rights } = standing;
   const name = parseLoneShortcode(emoji);
   const isKnown = name === null ? isEmoji(emoji) : hasEmoji(service, org.id, name);
   if (!isKnown) throw new ApiFailure(400, "invalid_emoji", `There is no emoji ${emoji} here.`);
   const before = known.find((one) => one.roleId === roleId);
   if (before) return { ...before, emoji };
   const role = givable(service, org.id, { roleId, within: [...rights] });
-  if (role) return { emoji, roleId, within: [...rights] };
+  if (role && mayHandOn(service, standing, role)) return { emoji, roleId, within: [...rights] };
   const message = "One of the roles can't be given by a reaction.";
   throw new ApiFailure(403, "role_not_givable", message);
 }
@@ -123,7 +124,10 @@ function givable(
 ): RoleRecord | null {
   const role = orgTables(service).roles.get(roleId);
   const isGood =
-    role?.orgId === orgId && !role.archived && !isAdministrative(role) && isWithin(role, new Set(within));
+    role?.orgId === orgId &&
+    !role.archived &&
+    !isAdministrative(role) &&
+    holdsPowersOf(role, new Set(within));
   return isGood ? role : null;
 }
 

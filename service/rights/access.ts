@@ -47,7 +47,7 @@ export function visibleConversation(
   const standings = new Standings(service, userId);
   const isVisible =
     conversation?.type === "CHANNEL"
-      ? standings.sees(conversation, member !== undefined)
+      ? standings.sees(conversation, member)
       : member !== undefined && !member.isHidden;
   if (!conversation || !isVisible) {
     throw new ApiFailure(404, "not_found", "That conversation isn't available to you.");

@@ -5,7 +5,7 @@ import type { Service } from "../service";
 import type { Access } from "./access";
 import { checkFirstSteps } from "./first-steps";
 import { moderates, refusal } from "./posting-rules";
-import { leads } from "./rights";
+import { keepsOrder, leads } from "./rights";
 import { orgsWithoutDms, type SafetyRecord, safetyOf } from "./safety";
 import { timeoutOf } from "./sanctions";
 import { type Standing, Standings } from "./standing";
@@ -49,18 +49,6 @@ export function checkHolds(service: Service, access: Access): void {
     throw new ApiFailure(status, code, message, { until: safety.lockedUntil });
   }
   checkVerified(service, standing, safety.verificationLevel);
-}
-
-export const KEEPING_ORDER = [
-  "workspace.edit",
-  "members.timeout",
-  "members.ban",
-  "members.remove",
-  "reports.view",
-] as const;
-
-export function keepsOrder({ rights }: Pick<Standing, "rights">): boolean {
-  return KEEPING_ORDER.some((key) => rights.has(key));
 }
 
 /** Whom somebody has given a role is known here. What everybody gets says nothing. */

@@ -91,6 +91,8 @@ export interface Overwrite {
   subject: string;
   allow: Capability[];
   deny: Capability[];
+  /** What of it has only been allowed so that somebody doesn't lose by their own change what they take from others. */
+  kept?: Capability[];
 }
 
 export interface ChannelSettings {
@@ -154,6 +156,12 @@ export interface RequestRecord {
   sent: number;
 }
 
+/**
+ * Why somebody is in a channel that their rights alone don't open: they made it or have been added to it by name, or they
+ * help there for as long as they keep order.
+ */
+export type WayIn = "added" | "helping";
+
 export interface MemberRecord {
   /** The conversation's and the user's. */
   id: string;
@@ -168,4 +176,6 @@ export interface MemberRecord {
   hasOwnMessages: boolean;
   /** This person has declined the request, or had blocked who wrote: to them there is no such conversation. */
   isHidden: boolean;
+  /** Whoever is in a channel without one leaves it with the right to see it. */
+  wayIn?: WayIn;
 }

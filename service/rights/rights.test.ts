@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { BaseRole, ChannelSettings, Overwrite } from "./records";
+import type { BaseRole, ChannelSettings, MemberRecord, Overwrite } from "./records";
 import {
   communityRights,
   type Holder,
@@ -10,9 +10,10 @@ import {
 } from "./rights";
 
 const moderator = { id: "mod", permissions: ["messages.manage"], denies: [] } as const;
+const warden = { id: "warden", permissions: ["members.timeout"], denies: [] } as const;
 const muted = { id: "muted", permissions: [], denies: ["messages.post", "messages.manage"] } as const;
 
-function holder(role: BaseRole, ...roles: (typeof moderator | typeof muted)[]): Holder {
+function holder(role: BaseRole, ...roles: (typeof moderator | typeof warden | typeof muted)[]): Holder {
   const held = roles.map(({ id, permissions, denies }) => ({
     id,
     permissions: [...permissions],
@@ -62,16 +63,21 @@ test.each<[string, Holder, Overwrite[][], boolean]>([
   expect(rights.has("channels.view")).toBe(expected);
 });
 
-test.each<[string, ChannelSettings["kind"], Holder, Overwrite[], boolean, boolean]>([
-  ["finds a public channel", "PUBLIC", holder("MEMBER"), [], false, true],
-  ["doesn't find a private one", "PRIVATE", holder("MEMBER"), [], false, false],
-  ["sees the private one they were added to", "PRIVATE", holder("MEMBER"), [], true, true],
+type Inside = Pick<MemberRecord, "wayIn"> | undefined;
+
+test.each<[string, ChannelSettings["kind"], Holder, Overwrite[], Inside, boolean]>([
+  ["finds a public channel", "PUBLIC", holder("MEMBER"), [], undefined, true],
+  ["doesn't find a private one", "PRIVATE", holder("MEMBER"), [], undefined, false],
+  ["sees the private one they were added to", "PRIVATE", holder("MEMBER"), [], { wayIn: "added" }, true],
+  ["doesn't stay in one for having been there", "PRIVATE", holder("MEMBER"), [], {}, false],
+  ["helps while they keep order", "PRIVATE", holder("MEMBER", warden), [], { wayIn: "helping" }, true],
+  ["doesn't help any more afterwards", "PRIVATE", holder("MEMBER"), [], { wayIn: "helping" }, false],
   [
     "finds one that is for their role",
     "PRIVATE",
     holder("MEMBER", moderator),
     [rule("mod", ["channels.view"])],
-    false,
+    undefined,
     true,
   ],
   [
@@ -79,15 +85,15 @@ test.each<[string, ChannelSettings["kind"], Holder, Overwrite[], boolean, boolea
     "PRIVATE",
     holder("MEMBER"),
     [rule("everyone", [], ["channels.view"])],
-    true,
+    { wayIn: "added" },
     false,
   ],
-  ["as a guest finds nothing", "PUBLIC", holder("GUEST"), [], false, false],
-  ["as a guest sees what they were added to", "PUBLIC", holder("GUEST"), [], true, true],
-  ["as an admin finds everything", "PRIVATE", holder("ADMIN"), [], false, true],
-])("somebody %s", (_, kind, who, overwrites, isIn, expected) => {
+  ["as a guest finds nothing", "PUBLIC", holder("GUEST"), [], undefined, false],
+  ["as a guest sees what they were added to", "PUBLIC", holder("GUEST"), [], { wayIn: "added" }, true],
+  ["as an admin finds everything", "PRIVATE", holder("ADMIN"), [], undefined, true],
+])("somebody %s", (_, kind, who, overwrites, inside, expected) => {
   const rights = rightsWithin(communityRights(who, STANDARD_PERMISSIONS), who, overwrites);
-  expect(mayView({ kind, overwrites }, who, rights, isIn)).toBe(expected);
+  expect(mayView({ kind, overwrites }, who, rights, inside)).toBe(expected);
 });
 
 test("a private channel takes everything from its category but who sees it", () => {

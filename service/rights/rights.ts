@@ -4,7 +4,7 @@
  * for themselves. Owners keep every power, and no place takes anything from admins.
  */
 import { CAPABILITIES, type Capability, capabilityEntry } from "./capabilities";
-import type { BaseRole, ChannelSettings, Overwrite, RoleRecord } from "./records";
+import type { BaseRole, ChannelSettings, MemberRecord, Overwrite, RoleRecord } from "./records";
 
 export type Rights = ReadonlySet<Capability>;
 
@@ -96,20 +96,40 @@ export function inheritedOverwrites(
   });
 }
 
+/** Whoever holds one of these looks after the others. */
+export const KEEPING_ORDER = [
+  "workspace.edit",
+  "members.timeout",
+  "members.ban",
+  "members.remove",
+  "reports.view",
+] as const;
+
+/** What decides about who is in which channels. */
+export const OPENING_CHANNELS: readonly Capability[] = ["channels.view", ...KEEPING_ORDER];
+
+export function keepsOrder({ rights }: { rights: Rights }): boolean {
+  return KEEPING_ORDER.some((key) => rights.has(key));
+}
+
 /**
  * Whether somebody sees a channel, with the overwrites of its category and its own. Guests and private channels need
- * more than the right: somebody has to add them.
+ * more than the right: a rule that names them, or a way in of their own. Having been inside is none.
  */
 export function mayView(
   { kind, overwrites }: Pick<ChannelSettings, "kind" | "overwrites">,
   holder: Holder,
   rights: Rights,
-  isIn: boolean,
+  member: Pick<MemberRecord, "wayIn"> | undefined,
 ): boolean {
   if (leads(holder)) return true;
   if (!rights.has("channels.view")) return false;
   const isOpen = kind !== "PRIVATE" && holder.role !== "GUEST";
-  return isOpen || isIn || isNamed(overwrites, holder);
+  return isOpen || hasWayIn(member?.wayIn, rights) || isNamed(overwrites, holder);
+}
+
+function hasWayIn(wayIn: MemberRecord["wayIn"], rights: Rights): boolean {
+  return wayIn === "added" || (wayIn === "helping" && keepsOrder({ rights }));
 }
 
 function isNamed(overwrites: readonly Overwrite[], { userId, roles }: Holder): boolean {

@@ -5,6 +5,7 @@ import type { Capability } from "./capabilities";
 import type {
   ChannelSettings,
   ConversationRecord,
+  MemberRecord,
   OrgMemberRecord,
   OrgRecord,
   Overwrite,
@@ -74,12 +75,13 @@ export class Standings {
     return rights;
   }
 
-  sees(conversation: ConversationRecord, isIn: boolean): boolean {
+  /** Whoever isn't in the channel has no record there. */
+  sees(conversation: ConversationRecord, member: Pick<MemberRecord, "wayIn"> | undefined): boolean {
     const { orgId, channel } = conversation;
     const standing = orgId === null ? null : this.in(orgId);
     if (!standing || !channel) return false;
     const overwrites = [...inheritedBy(this.tables, channel), ...channel.overwrites];
-    return mayView({ kind: channel.kind, overwrites }, standing, this.at(conversation), isIn);
+    return mayView({ kind: channel.kind, overwrites }, standing, this.at(conversation), member);
   }
 }
 

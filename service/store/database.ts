@@ -63,9 +63,9 @@ export class Database {
     return database;
   }
 
-  /** Runs a change. Values never become part of the text. */
-  run(sql: string, ...values: Scalar[]): void {
-    this.prepared(sql).run(values.map(bound));
+  /** Runs a change, and gives the number of rows that it concerned. Values never become part of the text. */
+  run(sql: string, ...values: Scalar[]): number {
+    return this.prepared(sql).run(values.map(bound)).changes;
   }
 
   /** The first column of each row. */
@@ -86,6 +86,14 @@ export class Database {
       if (this.connection.inTransaction) this.connection.exec("ROLLBACK TO work; RELEASE work");
       throw error;
     }
+  }
+
+  get isOpen(): boolean {
+    return this.connection.open;
+  }
+
+  get isTogether(): boolean {
+    return this.connection.inTransaction;
   }
 
   /** Until then, what was removed can still be found in the file beside the database. */
@@ -126,6 +134,13 @@ export class Database {
     return statement;
   }
 }
+
+/** Whether something couldn't be kept because the disk has no room for it. */
+export function isDiskFull(error: unknown): boolean {
+  return error instanceof Error && "code" in error && FULL.has(String(error.code));
+}
+
+const FULL: ReadonlySet<string> = new Set(["SQLITE_FULL", "ENOSPC", "EDQUOT"]);
 
 /** The database has no truth values, and handing it one ends the process. */
 function bound(value: Scalar): string | number | null {

@@ -59,6 +59,19 @@ export class LargeTable<T extends Stored> extends Records<T> {
     });
   }
 
+  /**
+   * Records with this in their text, in the order in which they came: for what a new version has to learn of earlier ones.
+   * Null ends it.
+   */
+  readOn(after: number, limit: number, containing: string): { records: T[]; end: number | null } {
+    const next = `SELECT rowid AS place FROM ${this.table} WHERE rowid > ? ORDER BY rowid LIMIT ?`;
+    const [end] = this.made().read(`SELECT max(place) FROM (${next})`, after, limit);
+    if (typeof end !== "number") return { records: [], end: null };
+    const sql = `SELECT record FROM ${this.table} WHERE rowid > ? AND rowid <= ? AND instr(record, ?) > 0`;
+    const found = this.database.read(sql, after, end, containing);
+    return { records: found.map((text) => JSON.parse(String(text))), end };
+  }
+
   /** After changes were taken back: the table may have been among them. */
   checkAgain(): void {
     this.isMade = false;
@@ -112,6 +125,38 @@ class Index<T extends Stored, K extends keyof T & string> {
     const { text, values } = this.condition(where, {});
     const sql = `SELECT total(${quoted(member)}) FROM ${this.table} WHERE ${text}`;
     return Number(this.made().read(sql, ...values)[0]);
+  }
+
+  /**
+   * How many records there are for each value of the member that follows those of `where`, after a place in the order
+   * behind it. It steps from value to value and reads no record.
+   */
+  countEach<M extends K>(
+    member: M,
+    where: Partial<Pick<T, K>>,
+    after: Partial<Pick<T, K>>,
+  ): Map<T[M], number> {
+    const place = Object.keys(where).length;
+    if (this.order[place] !== member) throw this.misused();
+    const counts = new Map<T[M], number>();
+    const column = quoted(member);
+    let last: Partial<Pick<T, K>> | undefined;
+    for (;;) {
+      const { text, values } = this.condition(where, { after: last });
+      const sql = `SELECT ${column} FROM ${this.table} WHERE ${text} ORDER BY ${column} LIMIT 1`;
+      const [value] = this.made().read(sql, ...values);
+      if (value === undefined) return counts;
+      last = { [member]: value } as Partial<Pick<T, K>>;
+      const count = this.count({ ...where, ...last }, { after });
+      if (count > 0) counts.set(value as T[M], count);
+    }
+  }
+
+  /** Gives how many there were. They come back in pieces where there may be many. */
+  removeSome(where: Partial<Pick<T, K>>, limit: number, range: Range<Pick<T, K>> = {}): number {
+    const { text, values } = this.condition(where, range);
+    const found = `SELECT rowid FROM ${this.table} WHERE ${text} LIMIT ?`;
+    return this.made().run(`DELETE FROM ${this.table} WHERE rowid IN (${found})`, ...values, limit);
   }
 
   removeAll(where: Partial<Pick<T, K>>, range: Range<Pick<T, K>> = {}): void {

@@ -14,9 +14,13 @@
  * A change is kept as soon as its call returns, even if the process is killed right after. Changes that belong together
  * go into `store.together(() => …)`, without a pause between them: all of them are kept, or none.
  */
+import { setTimeout as rest } from "node:timers/promises";
 import { Database } from "./database";
 import { LargeTable } from "./large-table";
 import { openOnce, type Stored, Table } from "./table";
+
+/** Between two pieces of long work: as much as a piece should take. */
+const REST_MS = 10;
 
 export class Store {
   private readonly tables = new Map<string, Table<Stored>>();
@@ -24,6 +28,8 @@ export class Store {
   /** Since the changes began that belong together. */
   private readonly changed = new Set<{ load(): void }>();
   private isTogether = false;
+  /** What is to be done once they are kept. */
+  private next: (() => void)[] = [];
 
   private constructor(private readonly database: Database) {}
 
@@ -55,20 +61,45 @@ export class Store {
   together<T>(work: () => T): T {
     const isOutermost = !this.isTogether;
     if (isOutermost) this.changed.clear();
+    const before = this.next.length;
     this.isTogether = true;
+    let result: T;
     try {
-      return this.database.together(() => {
-        const result = work();
-        if (result instanceof Promise) throw new Error("Changes made together can't wait for anything");
-        return result;
+      result = this.database.together(() => {
+        const changed = work();
+        if (changed instanceof Promise) throw new Error("Changes made together can't wait for anything");
+        return changed;
       });
     } catch (error) {
+      this.next.length = before;
       for (const table of this.changed) table.load();
       for (const table of this.largeTables.values()) table.checkAgain();
       throw error;
     } finally {
       if (isOutermost) this.isTogether = false;
     }
+    if (isOutermost) for (const follow of this.next.splice(0)) follow();
+    return result;
+  }
+
+  /** Has this done once the changes that belong together are kept, and not at all when they are taken back. */
+  afterwards(follow: () => void): void {
+    if (this.isTogether) this.next.push(follow);
+    else follow();
+  }
+
+  /**
+   * Long work, piece by piece, until one gives false: others are served in between. It breaks off with the store, so what
+   * is left to do has to be in the records.
+   */
+  async inPieces(piece: () => boolean): Promise<void> {
+    do await rest(REST_MS);
+    while (this.database.isOpen && piece());
+  }
+
+  /** Whether there are records from an earlier start. */
+  hasRecords(): boolean {
+    return this.database.read("SELECT 1 FROM small_tables LIMIT 1").length > 0;
   }
 
   /** Takes what was removed off the disk at once, and not only with the changes that follow. */

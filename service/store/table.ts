@@ -1,5 +1,5 @@
 /** A table that stays small: all of it is in memory, and each change is written before it counts. */
-import type { Database } from "./database";
+import { type Database, isDiskFull } from "./database";
 
 export interface Stored {
   readonly id: string | number;
@@ -29,6 +29,8 @@ export class Table<T extends Stored> extends Records<T> {
   private readonly records = new Map<T["id"], T>();
   /** Records by a value that they have in common, for the members that somebody has asked for. */
   private readonly groups = new Map<keyof T, Map<unknown, Map<T["id"], T>>>();
+  /** Noted while the disk was full. */
+  private readonly unwritten = new Set<T["id"]>();
 
   constructor(
     private readonly database: Database,
@@ -42,6 +44,7 @@ export class Table<T extends Stored> extends Records<T> {
 
   /** Reads what the database holds, in the order in which it came. */
   load(): void {
+    const unwritten = [...this.unwritten].flatMap((id) => this.records.get(id) ?? []);
     this.records.clear();
     this.groups.clear();
     const sql = "SELECT record FROM small_tables WHERE name = ? ORDER BY rowid";
@@ -49,6 +52,7 @@ export class Table<T extends Stored> extends Records<T> {
       const record = JSON.parse(String(text)) as T;
       this.records.set(record.id, record);
     }
+    for (const record of unwritten) this.records.set(record.id, record);
   }
 
   get(id: T["id"]): T | undefined {
@@ -75,9 +79,38 @@ export class Table<T extends Stored> extends Records<T> {
 
   put(record: T): T {
     this.changed.add(this);
+    this.write(record);
+    return this.hold(record);
+  }
+
+  /**
+   * For what isn't worth a refusal, such as when a session was last used: on a full disk it counts all the same, and is
+   * written with the next note that finds room.
+   */
+  note(record: T): T {
+    // Changes that belong together are all kept, or none.
+    if (this.database.isTogether) return this.put(record);
+    this.hold(record);
+    this.unwritten.add(record.id);
+    try {
+      for (const id of this.unwritten) {
+        const noted = this.records.get(id);
+        if (noted) this.write(noted);
+        this.unwritten.delete(id);
+      }
+    } catch (error) {
+      if (!isDiskFull(error)) throw error;
+    }
+    return record;
+  }
+
+  private write(record: T): void {
     const sql =
       "INSERT INTO small_tables (name, id, record) VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET record = excluded.record";
     this.database.run(sql, this.name, record.id, JSON.stringify(record));
+  }
+
+  private hold(record: T): T {
     const before = this.records.get(record.id);
     this.records.set(record.id, record);
     for (const member of this.groups.keys()) {
@@ -93,6 +126,7 @@ export class Table<T extends Stored> extends Records<T> {
     this.changed.add(this);
     this.database.run("DELETE FROM small_tables WHERE name = ? AND id = ?", this.name, id);
     this.records.delete(id);
+    this.unwritten.delete(id);
     for (const member of this.groups.keys()) this.ungroup(member, record);
   }
 

@@ -110,7 +110,7 @@ export function webhookRoutes(service: Service): Routes {
     [`PUT ${place}/:webhook/avatar`]: async (call) => {
       const bytes = await receivePicture(call, { still: MB / 2, moving: 4 * MB });
       return change(call, "update", ({ id, avatarRev }) => {
-        keepPicture(service, id, bytes);
+        keepPicture(service, id, "face", bytes);
         return { avatarRev: nextRevision(service, avatarRev) };
       });
     },

@@ -25,14 +25,15 @@ export function webhookPostRoutes(service: Service): Routes {
   return {
     "POST /v1/orgs/:org/channels/:channel/webhooks/:webhook/post": async (call) => {
       const body = await call.json(postBody);
-      const { channel } = managedChannel(service, call);
-      return post(service, channel, webhookIn(service, channel, call.param("webhook")), body);
+      const { channel, userId } = managedChannel(service, call);
+      const webhook = webhookIn(service, channel, call.param("webhook"));
+      return post(service, { channel, webhook, saidFor: userId }, body);
     },
 
     "POST /v1/webhooks/:webhook/:token": async (call) => {
       const body = await call.json(postBody);
       const { channel, webhook } = opened(service, call);
-      return post(service, channel, webhook, body);
+      return post(service, { channel, webhook, saidFor: webhook.tokenOf }, body);
     },
 
     "PATCH /v1/webhooks/:webhook/:token/messages/:message": async (call) => {
@@ -63,7 +64,14 @@ function checkMaySpeak(service: Service, channel: ConversationRecord, webhook: W
   service.limits.attempt(`webhook ${webhook.id}`, POSTS);
 }
 
-function post(service: Service, channel: ConversationRecord, webhook: WebhookRecord, body: PostBody) {
+interface Opened {
+  channel: ConversationRecord;
+  webhook: WebhookRecord;
+  /** Who posts, or was given the address. */
+  saidFor: string;
+}
+
+function post(service: Service, { channel, webhook, saidFor }: Opened, body: PostBody) {
   const id = idOfRequest("msg", webhook.id, body.requestId);
   const known = conversationTables(service).messages.get(id);
   // The answer to the first attempt may have been lost.
@@ -86,6 +94,7 @@ function post(service: Service, channel: ConversationRecord, webhook: WebhookRec
   const message = postAs(service, channel, webhook.id, {
     id,
     payload,
+    saidFor,
     along: () => webhookTable(service).webhooks.update(webhook.id, { lastUsedAt: service.now() }),
   });
   return answer(message);

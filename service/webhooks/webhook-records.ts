@@ -38,8 +38,8 @@ export function managesWebhooks(rights: Rights): boolean {
 
 export function mayHaveAddress(service: Service, channel: ConversationRecord, userId: string): boolean {
   const standings = new Standings(service, userId);
-  const isIn = membershipOf(service, channel.id, userId) !== undefined;
-  return standings.sees(channel, isIn) && managesWebhooks(standings.at(channel));
+  const member = membershipOf(service, channel.id, userId);
+  return standings.sees(channel, member) && managesWebhooks(standings.at(channel));
 }
 
 /** The part of a picture's address by which clients know whether they have it already. */

@@ -220,6 +220,17 @@ test("two who call each other at the same moment are in one call, and nobody is 
   expect(asked(engine, "POST /v2/messages")).toEqual([]);
 });
 
+test("who waits for a call's key is in the call as soon as it comes", async () => {
+  const engine = await makeCaller();
+  const joining = joinCall(engine, "dm", "call", false);
+  await soon(() => expect(callOf(engine).waitingForKey).toBe(true));
+  const before = Date.now();
+  await receiveKey(engine);
+  // No time passes here by itself.
+  await joining;
+  expect([mediaRoom.last().key, callOf(engine).waitingForKey, Date.now() - before]).toEqual([KEY, false, 0]);
+});
+
 test("without its key nobody stays in a call; the key is asked for twice", async () => {
   const engine = await makeCaller();
   const joining = joinCall(engine, "dm", "call", false);

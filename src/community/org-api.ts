@@ -1,4 +1,5 @@
 /** Starting, changing, leaving and ending communities. */
+
 import * as v from "valibot";
 import { Org, OrgLink } from "../../contract/communities/community-records";
 import { integer, orNull, record } from "../../contract/reading/record";
@@ -6,6 +7,7 @@ import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import { forgetCommunity, refreshCommunities } from "../application/engine/connection/places";
 import type { Engine } from "../application/engine/engine";
+import { cleanBody } from "../media/metadata/clean-body";
 import { enterCommunity } from "./members/entering";
 import { OrgDetail } from "./org-records";
 
@@ -28,7 +30,7 @@ export async function updateOrg(engine: Engine, orgId: string, changes: OrgChang
 }
 
 export async function setOrgPhoto(engine: Engine, orgId: string, bytes: Uint8Array): Promise<void> {
-  await engine.api.call("PUT", path`/v1/orgs/${orgId}/photo`, { raw: bytes });
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/photo`, await cleanBody(bytes));
   await refreshCommunities(engine);
 }
 
@@ -38,7 +40,7 @@ export async function removeOrgPhoto(engine: Engine, orgId: string): Promise<voi
 }
 
 export async function setOrgBanner(engine: Engine, orgId: string, bytes: Uint8Array): Promise<void> {
-  await engine.api.call("PUT", path`/v1/orgs/${orgId}/banner`, { raw: bytes });
+  await engine.api.call("PUT", path`/v1/orgs/${orgId}/banner`, await cleanBody(bytes));
   await refreshCommunities(engine);
 }
 

@@ -2,8 +2,10 @@
  * Makes photos smaller before they go out. What moves, and what can't be made smaller, keeps its pixels; but unless the
  * original is asked for, no photo tells where it was taken.
  */
+
 import { ReadableError } from "../application/readable-error";
 import { withoutMetadata } from "../media/metadata/without-metadata";
+import { withPicture } from "../media/pictures/with-picture";
 import { fitWithin } from "../media/transfers/preview-thumbnail";
 import { drawScaled } from "./draw-scaled";
 import { sniffImageType } from "./image-type";
@@ -63,18 +65,6 @@ async function autoOptimizePhoto(file: File): Promise<File | null> {
 async function canBeDrawnAnew(file: File): Promise<boolean> {
   if (!PHOTO_TYPES.has(file.type) || file.size > LARGEST_PHOTO) return false;
   return !sniffImageType(new Uint8Array(await file.arrayBuffer()))?.animated;
-}
-
-async function withPicture<Result>(
-  file: Blob,
-  work: (picture: ImageBitmap) => Promise<Result>,
-): Promise<Result> {
-  const picture = await createImageBitmap(file);
-  try {
-    return await work(picture);
-  } finally {
-    picture.close();
-  }
 }
 
 function photoFile(drawn: Blob, { name, lastModified }: File): File {

@@ -1,9 +1,11 @@
 /** The user's own record, with what only they see of it, and the requests that change it. */
+
 import * as v from "valibot";
 import { UserProfile } from "../../contract/people/people-records";
 import { orNull, record } from "../../contract/reading/record";
 import { changeOwnUser, fetchOwnRecord, refreshOwnUser } from "../application/engine/connection/own-user";
 import type { Engine } from "../application/engine/engine";
+import { cleanBody } from "../media/metadata/clean-body";
 import { PrivacySettings } from "./privacy";
 
 export const OwnUser = record({
@@ -39,7 +41,7 @@ const PICTURES = {
 export type OwnPicture = keyof typeof PICTURES;
 
 export async function uploadOwnPicture(engine: Engine, kind: OwnPicture, bytes: Uint8Array): Promise<void> {
-  await engine.api.call("PUT", PICTURES[kind], { raw: bytes });
+  await engine.api.call("PUT", PICTURES[kind], await cleanBody(bytes));
   await refreshOwnUser(engine);
 }
 

@@ -28,6 +28,7 @@ import { COMMUNITY_CHANNELS } from "../community/channels/channel-lists";
 import { EXPRESSIONS } from "../expressions/library/expression-caches";
 import { TRANSFERS } from "../media/transfers/transfer-manager";
 import { VOICE_PLAYBACK } from "../media/voice/voice-playback";
+import { BLOCKS } from "../people/block-changes";
 import { CONNECTIONS } from "../people/friends/known-connections";
 
 export const AREAS: readonly EngineArea[] = [
@@ -55,6 +56,7 @@ export const AREAS: readonly EngineArea[] = [
   REMINDERS,
   COMMUNITY_CHANNELS,
   CONNECTIONS,
+  BLOCKS,
   EXPRESSIONS,
   TRANSFERS,
   VOICE_PLAYBACK,

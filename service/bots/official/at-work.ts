@@ -13,6 +13,8 @@ export interface BotAtWork {
   /** The user as which it speaks. */
   userId: string;
   settings: Readonly<Record<string, unknown>> | null;
+  /** Who wants to know how it does. */
+  askedBy?: string;
 }
 
 export interface Check {

@@ -12,7 +12,7 @@ import {
 } from "../../../contract/bots/official/settings-problems";
 import type { OfficialBot, OfficialBotRecord } from "../../bot-records/official-bots";
 import type { TicketSettings } from "../../bot-records/tickets";
-import { isAdministrative, isWithin } from "../../communities/role-powers";
+import { isAdministrative, mayHandOn } from "../../communities/role-powers";
 import { ApiFailure } from "../../failure";
 import type { Capability } from "../../rights/capabilities";
 import { demand, type Standing } from "../../rights/standing";
@@ -67,10 +67,11 @@ export function keepSettings(
 /** Bots give what whoever chose it could give. It isn't given any more once it holds something else. */
 function givableRoles(
   service: Service,
-  { org, rights }: Standing,
+  standing: Standing,
   settings: object,
   { givableRoles: before = {} }: Partial<Kept>,
 ): OfficialBotRecord["givableRoles"] {
+  const { org, rights } = standing;
   const { roleRewards } = withBotDefaults("levels", settings);
   if (roleRewards.length === 0) return undefined;
   const entries = roleRewards.map(({ roleId }): [string, readonly Capability[]] => {
@@ -81,7 +82,7 @@ function givableRoles(
       !role.archived &&
       !isAdministrative(role) &&
       rights.has("roles.assign") &&
-      isWithin(role, rights);
+      mayHandOn(service, standing, role);
     if (isGood) return [roleId, [...rights]];
     const message = "One of the reward roles can't be given by a bot.";
     throw new ApiFailure(403, "bot_role_not_givable", message);

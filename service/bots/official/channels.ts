@@ -1,7 +1,7 @@
 /** The channels that bots are set up to post in, and what keeps them from it. */
 import { checkPlace } from "../../conversations/messages/may-post";
-import { ApiFailure } from "../../failure";
-import { memberAccess, membershipOf } from "../../rights/access";
+import { ApiFailure, unlessRefused } from "../../failure";
+import { memberAccess, membershipOf, visibleConversation } from "../../rights/access";
 import { channelsIn } from "../../rights/org-members";
 import type { ConversationRecord } from "../../rights/records";
 import { Standings } from "../../rights/standing";
@@ -27,8 +27,8 @@ function obstacle({ service, orgId, userId }: BotAtWork, channelId: string): str
   if (!channel) return "The channel isn't there any more. Pick another.";
   const place = `#${channel.name}`;
   if (channel.archived) return `${place} is archived`;
-  const isIn = membershipOf(service, channelId, userId) !== undefined;
-  if (!isIn || !new Standings(service, userId).sees(channel, isIn)) {
+  const member = membershipOf(service, channelId, userId);
+  if (!member || !new Standings(service, userId).sees(channel, member)) {
     return `The bot isn't in ${place}. Add it there like a person.`;
   }
   try {
@@ -49,6 +49,17 @@ export function checkChannel(
 ): Check {
   if (channelId === null) return { label, ...otherwise };
   const problem = obstacle(bot, channelId);
-  const name = textChannel(bot.service, bot.orgId, channelId)?.name;
-  return { label, ok: problem === null, detail: problem ?? `#${name} can be posted in` };
+  const channel = textChannel(bot.service, bot.orgId, channelId);
+  const ok = problem === null;
+  if (channel && !isSeenByAsker(bot, channelId)) {
+    return { label, ok, detail: `The bot ${ok ? "posts" : "can't post"} in a channel that you don't see` };
+  }
+  return { label, ok, detail: problem ?? `#${channel?.name} can be posted in` };
+}
+
+/** Whoever looks after the bots may not see all channels. */
+function isSeenByAsker({ service, askedBy }: BotAtWork, channelId: string): boolean {
+  return (
+    askedBy !== undefined && unlessRefused(() => visibleConversation(service, channelId, askedBy)) !== null
+  );
 }

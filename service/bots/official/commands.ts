@@ -28,13 +28,15 @@ export function answer(
   bot: BotAtWork,
   question: EventRecord,
   write: () => string | (Partial<MessagePayload> & { text: string }),
+  saidFor = question.senderUserId,
 ): void {
   attempt(bot, "Command", () => {
     bot.service.limits.attempt(`ask bots ${question.senderUserId}`, QUESTIONS);
     const written = write();
     const said = typeof written === "string" ? { text: written } : written;
     const { threadRoot } = question.payload;
-    say(bot.service, bot.userId, question.conversationId, { ...said, replyTo: question.id, threadRoot });
+    const reply = { ...said, replyTo: question.id, threadRoot };
+    say(bot.service, bot.userId, question.conversationId, reply, { saidFor });
   });
 }
 

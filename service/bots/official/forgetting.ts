@@ -8,7 +8,7 @@ import type { Service } from "../../service";
 import { watchTables } from "./alerts";
 import { forgetHistory } from "./at-work";
 import { awayTable } from "./helper";
-import { starredTable } from "./starboard";
+import { forgetSomeStarredIn, starredTable } from "./starboard";
 import { announcedTable } from "./wordy";
 import { wordyTables } from "./wordy-game";
 
@@ -19,11 +19,11 @@ export function forgetPlayer(service: Service, userId: string): void {
   awayTable(service).removeWhere((away) => away.userId === userId);
 }
 
-export function forgetChannel(service: Service, channelId: string): void {
+export function forgetChannel(service: Service, channelId: string): boolean {
   giveawayTables(service).giveawaysInChannel.removeAll({ channelId });
   ticketTables(service).tickets.remove(channelId);
-  starredTable(service).starredInChannel.removeAll({ channelId });
   watchTables(service).watchesFor.removeAll({ channelId });
+  return forgetSomeStarredIn(service, channelId);
 }
 
 export function forgetOfficialBots(service: Service, orgId: string): void {

@@ -30,7 +30,7 @@ const COMMANDS: Readonly<Record<string, Ask>> = {
   giveaway: (bot, event, words) => {
     const wanted = readWish(words);
     if (typeof wanted === "string") answer(bot, event, () => wanted);
-    else attempt(bot, "New giveaway", () => start(bot, event.conversationId, wanted));
+    else attempt(bot, "New giveaway", () => start(bot, event, wanted));
   },
   gend: (bot, event) => {
     const running = meantBy(bot, event, true);
@@ -90,7 +90,8 @@ function readWish(words: string): Wish | string {
   return { lastsMs, winners: Number(winners), title: cutText(title, LONGEST_TITLE) };
 }
 
-function start(bot: BotAtWork, channelId: string, { lastsMs, winners, title }: Wish): void {
+function start(bot: BotAtWork, event: EventRecord, { lastsMs, winners, title }: Wish): void {
+  const { conversationId: channelId, senderUserId: saidFor } = event;
   const { service, orgId, userId, settings } = bot;
   const giveaway: GiveawayRecord = {
     id: newId("msg"),
@@ -106,6 +107,7 @@ function start(bot: BotAtWork, channelId: string, { lastsMs, winners, title }: W
   const said = { text: `🎁 ${title}`, giveaway: describe(giveaway) };
   const message = say(service, userId, channelId, said, {
     id: giveaway.id,
+    saidFor,
     along: () => giveawayTables(service).giveaways.put(giveaway),
   });
   // Who may not add reactions can still join this one.
@@ -158,7 +160,8 @@ function announce({ service, userId }: BotAtWork, ended: GiveawayRecord): void {
   change(service, userId, message, { type: "edit", text, giveaway: describe(ended) });
   const names = winnerIds.map((winnerId) => mentionOf(service, winnerId)).join(", ");
   const news = names ? `🎉 ${names} won: ${title}` : `Nobody has won: ${title}`;
-  say(service, userId, channelId, { text: news, mentions: [...winnerIds], replyTo: id });
+  const { saidFor } = message;
+  say(service, userId, channelId, { text: news, mentions: [...winnerIds], replyTo: id }, { saidFor });
 }
 
 function draw(service: Service, { id, orgId, winners, requiredRoleId, winnerIds }: GiveawayRecord): string[] {

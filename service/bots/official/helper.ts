@@ -91,10 +91,10 @@ function tellWhoIsAway(bot: BotAtWork, event: EventRecord): void {
   const { service, orgId } = bot;
   awayTable(service).remove(`${orgId}:${event.senderUserId}`);
   const away = namedIn(event).flatMap((userId) => awayTable(service).get(`${orgId}:${userId}`) ?? []);
-  const lines = away.map(({ userId, reason }) => {
-    return [`${nameIn(service, orgId, userId)} is away`, reason].filter(Boolean).join(": ");
-  });
-  if (lines.length > 0) answer(bot, event, () => lines.join("\n"));
+  for (const { userId, reason } of away) {
+    const write = () => [`${nameIn(service, orgId, userId)} is away`, reason].filter(Boolean).join(": ");
+    answer(bot, event, write, userId);
+  }
 }
 
 function pick(options: readonly string[]): string {

@@ -5,10 +5,12 @@ import { levelFromXp } from "../../../contract/bots/official/levels";
 import { experienceTables } from "../../bot-records/experience";
 import { officialBot } from "../../bot-records/official-bots";
 import { giveRole } from "../../communities/role-holders";
-import { isAdministrative, isWithin } from "../../communities/role-powers";
+import { holdsPowersOf, isAdministrative } from "../../communities/role-powers";
 import type { EventRecord } from "../../conversations/records";
 import { ApiFailure } from "../../failure";
+import { membershipOf } from "../../rights/access";
 import { log } from "../../rights/activity-log";
+import { isOpenToAll } from "../../rights/open-channels";
 import { announceOrg } from "../../rights/org-members";
 import type { RoleRecord } from "../../rights/records";
 import { orgMemberId } from "../../rights/standing";
@@ -23,15 +25,18 @@ const XP_OF_A_MESSAGE = 20;
 /** Writing faster earns nothing more. */
 const PAUSE_MS = 60_000;
 const MOST_RANKED = 10;
+/** Some of the first may have left, or be elsewhere. */
+const MOST_READ = 200;
 const USUAL_CHEER = "🎉 {user} just reached level {level}!";
 
 export const levels: BotWork = {
-  hear(bot, event) {
+  hear(bot, event, conversation) {
     if (event.cls !== "message") return;
     const { name } = commandIn(event) ?? {};
-    if (name === "rank") answer(bot, event, () => describeRank(bot, namedIn(event)[0] ?? event.senderUserId));
-    if (name === "top") answer(bot, event, () => describeTop(bot));
-    gain(bot, event);
+    if (name === "rank") answer(bot, event, () => describeRank(bot, event));
+    if (name === "top") answer(bot, event, () => describeTop(bot, event));
+    // The ranks are for all to see, and would tell how much is said behind closed doors.
+    if (isOpenToAll(bot.service, conversation)) gain(bot, event);
   },
 
   /** Whoever leaves and comes back begins anew. */
@@ -105,7 +110,7 @@ function reward(bot: BotAtWork, userId: string, level: number): void {
 function givableRole({ service, orgId }: BotAtWork, roleId: string): RoleRecord | null {
   const role = orgTables(service).roles.get(roleId);
   const within = officialBot(service, orgId, "levels")?.givableRoles?.[roleId] ?? [];
-  const isGood = role && !role.archived && !isAdministrative(role) && isWithin(role, new Set(within));
+  const isGood = role && !role.archived && !isAdministrative(role) && holdsPowersOf(role, new Set(within));
   return isGood ? role : null;
 }
 
@@ -118,21 +123,29 @@ function checkReward(bot: BotAtWork, { level, roleId }: RoleReward): Check {
   return { label, ok: false, detail };
 }
 
-function describeRank({ service, orgId }: BotAtWork, userId: string): string {
+/** Everybody in a channel reads the answer, also guests: it names nobody whom they don't meet there anyway. */
+function nameHere({ service, orgId }: BotAtWork, { conversationId }: EventRecord, userId: string) {
+  return membershipOf(service, conversationId, userId) ? nameIn(service, orgId, userId) : null;
+}
+
+function describeRank(bot: BotAtWork, event: EventRecord): string {
+  const { service, orgId } = bot;
   const { experience, experienceIn } = experienceTables(service);
-  const name = nameIn(service, orgId, userId) ?? "Somebody who left";
+  const userId = namedIn(event)[0] ?? event.senderUserId;
+  const name = nameHere(bot, event, userId);
+  if (name === null) return "That person isn't in this channel.";
   const xp = experience.get(`${orgId}:${userId}`)?.xp;
   if (xp === undefined) return `${name} has no XP yet.`;
   const place = experienceIn.count({ orgId }, { after: { xp } }) + 1;
   return `${name}: level ${levelFromXp(xp)} · ${xp} XP · #${place} here`;
 }
 
-function describeTop({ service, orgId }: BotAtWork): string {
-  const { experienceIn } = experienceTables(service);
-  const first = experienceIn.list({ orgId }, { limit: 2 * MOST_RANKED, descending: true });
+function describeTop(bot: BotAtWork, event: EventRecord): string {
+  const { experienceIn } = experienceTables(bot.service);
+  const first = experienceIn.list({ orgId: bot.orgId }, { limit: MOST_READ, descending: true });
   const lines = first
     .flatMap(({ userId, xp }) => {
-      const name = nameIn(service, orgId, userId);
+      const name = nameHere(bot, event, userId);
       return name === null ? [] : [`${name}: level ${levelFromXp(xp)} · ${xp} XP`];
     })
     .slice(0, MOST_RANKED);

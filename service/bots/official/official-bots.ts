@@ -75,7 +75,7 @@ export function officialBotRoutes(service: Service): Routes {
     [`PUT ${place}/:key/avatar`]: async (call) => {
       const bytes = await call.bytes(LARGEST_PICTURE);
       return changePicture(call, (userId, before) => {
-        keepPicture(service, userId, bytes);
+        keepPicture(service, userId, "face", bytes);
         return nextRevision(service, before);
       });
     },

@@ -34,7 +34,7 @@ export function enterChannel(service: Service, standing: Standing, botId: string
   const access = pickedChannel(service, standing, channelId);
   const { conversation } = access;
   if (membershipOf(service, channelId, botId)) return;
-  if (!new Standings(service, botId).sees(conversation, false)) {
+  if (!new Standings(service, botId).sees(conversation, undefined)) {
     addToChannel(service, access, standing.userId, botId);
     return;
   }

@@ -4,12 +4,12 @@ import { ORIGIN } from "../../../contract/deployment";
 import { EMBED_LIMITS } from "../../../contract/messages/embed-limits";
 import { cutText } from "../../../contract/text/cutting";
 import { bareEmoji } from "../../../contract/text/emoji";
+import { changeAs } from "../../conversations/messages/program-posts";
 import { reactionKinds } from "../../conversations/messages/reactions";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
-import { isOpenToNewcomers } from "../../rights/open-channels";
+import { isOpenToAll } from "../../rights/open-channels";
 import type { ConversationRecord } from "../../rights/records";
-import { orgTables } from "../../rights/tables";
 import type { Service } from "../../service";
 import { isBot } from "../bot-users";
 import { change, say } from "../speaking";
@@ -19,6 +19,8 @@ import { nameIn } from "./commands";
 
 const USUAL_STARS = ["⭐", "🌟"];
 const GOLD = 0xe0b040;
+/** What can change who sees a channel. */
+const CLOSING = ["channel.access", "channel.order", "category.access", "category.delete", "role.update"];
 
 interface StarredRecord {
   /** Of the message that people like. */
@@ -38,14 +40,25 @@ export const starboard: BotWork = {
   hear(bot, { payload }, conversation) {
     const { channelId, excludeChannelIds } = settingsOf(bot);
     if (channelId === null || payload.target === undefined) return;
-    const known = starredTable(bot.service).starred.get(payload.target);
-    if (payload.type === "delete" && known) return takeDown(bot, known);
     if (payload.type !== "reaction" || !isStar(bot, payload.emoji)) return;
+    const known = starredTable(bot.service).starred.get(payload.target);
     const isLeftOut = conversation.id === channelId || excludeChannelIds.includes(conversation.id);
     // What lies behind closed doors stays there.
     if (isLeftOut || !isOpenToAll(bot.service, conversation)) return;
     const message = conversationTables(bot.service).messages.get(payload.target);
     if (message && !message.deleted) show(bot, channelId, conversation, message, known);
+  },
+
+  /** A channel may have been closed after its messages had come here. */
+  notice(bot, { action }) {
+    if (!CLOSING.includes(action)) return;
+    const { conversations } = conversationTables(bot.service);
+    const known = starredTable(bot.service).starredIn.list({ orgId: bot.orgId });
+    for (const channelId of new Set(known.map((starred) => starred.channelId))) {
+      const channel = conversations.get(channelId);
+      if (channel && isOpenToAll(bot.service, channel)) continue;
+      for (const starred of known) if (starred.channelId === channelId) takeDown(bot.service, starred);
+    }
   },
 
   check(bot) {
@@ -68,12 +81,6 @@ function starsOf(bot: BotAtWork): readonly string[] {
 
 function isStar(bot: BotAtWork, emoji = ""): boolean {
   return starsOf(bot).some((star) => bareEmoji(star) === bareEmoji(emoji));
-}
-
-function isOpenToAll(service: Service, { orgId, channel }: ConversationRecord): boolean {
-  const tables = orgTables(service);
-  const org = orgId === null ? undefined : tables.orgs.get(orgId);
-  return org !== undefined && channel !== null && isOpenToNewcomers(tables, org, channel);
 }
 
 /** One person counts once, whichever star they take. */
@@ -107,16 +114,32 @@ function show(
     // Somebody may have deleted the post, and then nobody wants to see it again.
     if (known && (!post || post.deleted)) return;
     if (post) change(service, userId, post, { type: "edit", ...said }, { along });
-    else say(service, userId, channelId, said, { along });
+    else say(service, userId, channelId, said, { along, saidFor: message.saidFor ?? message.senderUserId });
   });
 }
 
-function takeDown(bot: BotAtWork, { id, postId }: StarredRecord): void {
-  const { service, userId } = bot;
+/** Deleted words don't stay in public, also when the bot has been turned off meanwhile. */
+export function forgetStarred(service: Service, { id }: Pick<MessageRecord, "id">): void {
+  const known = starredTable(service).starred.get(id);
+  if (known) takeDown(service, known);
+}
+
+const TAKEN_DOWN_AT_ONCE = 20;
+
+/** For a channel that ends. Gives whether there may be more. */
+export function forgetSomeStarredIn(service: Service, channelId: string): boolean {
+  const some = starredTable(service).starredInChannel.list({ channelId }, { limit: TAKEN_DOWN_AT_ONCE });
+  for (const known of some) takeDown(service, known);
+  return some.length === TAKEN_DOWN_AT_ONCE;
+}
+
+function takeDown(service: Service, { id, postId }: StarredRecord): void {
   starredTable(service).starred.remove(id);
-  const post = conversationTables(service).messages.get(postId);
-  if (!post || post.deleted) return;
-  attempt(bot, "Deleted message", () => change(service, userId, post, { type: "delete" }));
+  const { messages, conversations } = conversationTables(service);
+  const post = messages.get(postId);
+  const place = post && conversations.get(post.conversationId);
+  if (!place || post.deleted) return;
+  changeAs(service, place, post.senderUserId, post, { payload: { type: "delete", target: postId } });
 }
 
 function describe(

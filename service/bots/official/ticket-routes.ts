@@ -12,7 +12,7 @@ import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { visibleWords } from "../../names";
 import { membershipOf } from "../../rights/access";
-import { keepsOrder } from "../../rights/holds";
+import { keepsOrder } from "../../rights/rights";
 import { orgMemberId, type Standing, standingIn } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import type { Routes } from "../../router";

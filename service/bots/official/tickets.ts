@@ -19,9 +19,10 @@ import { ApiFailure } from "../../failure";
 import { memberIdsOf, membershipOf } from "../../rights/access";
 import { log } from "../../rights/activity-log";
 import type { Capability } from "../../rights/capabilities";
-import { checkMayBeHeard, KEEPING_ORDER } from "../../rights/holds";
+import { checkMayBeHeard } from "../../rights/holds";
 import { memberIdsWith } from "../../rights/org-members";
 import type { ConversationRecord, OrgRecord, Overwrite } from "../../rights/records";
+import { KEEPING_ORDER } from "../../rights/rights";
 import type { Standing } from "../../rights/standing";
 import { orgTables } from "../../rights/tables";
 import { newId } from "../../secrets";
@@ -134,7 +135,10 @@ function openChannel(service: Service, org: OrgRecord, { panel, name, userId, bo
   // Where everybody keeps order, who wants to help joins by themselves.
   const moderators = memberIdsWith(service, org.id, KEEPING_ORDER);
   const people = new Set([userId, bot.userId, ...support, ...moderators]);
-  const members = [...people].map((id) => ({ userId: id, role: "MEMBER" }) as const);
+  const helping = new Set(moderators);
+  const members = Array.from(people, (id) => {
+    return { userId: id, role: "MEMBER", wayIn: helping.has(id) ? "helping" : undefined } as const;
+  });
   const conversation = { id: newId("chn"), type: "CHANNEL", orgId: org.id, name, channel } as const;
   return openConversation(service, conversation, members);
 }
@@ -230,7 +234,7 @@ export function joinTicket(service: Service, { userId }: Standing, ticket: Ticke
     throw new ApiFailure(409, "ticket_closed", "This ticket is already closed.");
   }
   if (membershipOf(service, channel.id, userId)) return;
-  letIn(service, channel, userId);
+  letIn(service, channel, userId, { wayIn: "helping" });
   announceTicket(service, channel.id);
 }
 

@@ -83,7 +83,7 @@ export function readLogs(service: Service): void {
 export function diagnosticsRoutes(service: Service): Routes {
   return {
     "GET /v1/orgs/:org/official-bots/:key/diagnostics": (call: Call) => {
-      const { org } = mayEdit(service, call);
+      const { org, userId: askedBy } = mayEdit(service, call);
       const key = keyIn(call);
       const bot = botAtWork(service, org.id, key);
       const reason = unavailableReason(service, key);
@@ -94,7 +94,10 @@ export function diagnosticsRoutes(service: Service): Routes {
         available: reason === null,
         reason,
         checkedAt: service.now(),
-        checks: [{ label: "Turned on", ok: bot !== undefined, detail }, ...(bot ? WORK[key].check(bot) : [])],
+        checks: [
+          { label: "Turned on", ok: bot !== undefined, detail },
+          ...(bot ? WORK[key].check({ ...bot, askedBy }) : []),
+        ],
         events: historyOf(service, org.id, key),
       };
     },

@@ -1,30 +1,45 @@
-/** What the line to one page can carry: by how many sizes the pictures that it gets have to be smaller than the best. */
+/** What the line to one page can carry: by how many steps the pictures that it gets have to be less than the best. */
 const LOOK_EVERY_MS = 1000;
 /** Of the packets, those that may get lost before the line counts as too slow. */
 const TOLERATED = 0.1;
+/** What is on its way so much longer than at best waits for others before it. */
+const LONG_WAIT_MS = 250;
 /** In a second, so many packets and this part of what was sent go out again. */
 const LEAST_REPEATS = 10;
 const MOST_REPEATED = 0.25;
-const SMALLEST = 2;
+/** There are three sizes, and three ranks of pictures. */
+const MOST_STEPS = 2;
 /** What was on its way before a change still gets lost after it. */
 const SETTLING_MS = 3000;
 const FIRST_WAIT_MS = 20_000;
 const LONGEST_WAIT_MS = 160_000;
 
 export class DownlinkCapacity {
-  smaller = 0;
+  stepsDown = 0;
   private sent = 0;
   private lost = 0;
   private repeated = 0;
+  /** The shortest since the last look, and before it. */
+  private wait = Number.POSITIVE_INFINITY;
+  private lastWait = 0;
+  private shortestWait = Number.POSITIVE_INFINITY;
   private lookedAt = 0;
   private changedAt = 0;
   private waitMs = FIRST_WAIT_MS;
   private isTrying = false;
 
+  /** Of a picture that comes in one size, the highest rank that is sent. */
+  get highestRank(): number {
+    return MOST_STEPS - this.stepsDown;
+  }
+
   noteSent(now: number): void {
     this.sent++;
-    if (now - this.lookedAt < LOOK_EVERY_MS) return;
-    const isSlow = this.lost > this.sent * TOLERATED;
+    if (now - this.lookedAt >= LOOK_EVERY_MS) this.look(now);
+  }
+
+  private look(now: number): void {
+    const isSlow = this.lost > this.sent * TOLERATED || this.isFilling();
     this.lookedAt = now;
     this.sent = 0;
     this.lost = 0;
@@ -33,12 +48,27 @@ export class DownlinkCapacity {
     const hasFailed = isSlow && this.isTrying && unchangedMs < FIRST_WAIT_MS;
     // Each try that fails costs the page a moment of its picture.
     if (hasFailed) this.waitMs = Math.min(2 * this.waitMs, LONGEST_WAIT_MS);
-    if (isSlow && this.smaller < SMALLEST && (hasFailed || unchangedMs >= SETTLING_MS)) this.change(1, now);
-    else if (!isSlow && this.smaller > 0 && unchangedMs >= this.waitMs) this.change(-1, now);
+    if (isSlow && this.stepsDown < MOST_STEPS && (hasFailed || unchangedMs >= SETTLING_MS)) {
+      this.change(1, now);
+    } else if (!isSlow && this.stepsDown > 0 && unchangedMs >= this.waitMs) this.change(-1, now);
+  }
+
+  /** Many lines lose nothing for seconds, but deliver it ever later. After a change what waits becomes less. */
+  private isFilling(): boolean {
+    const { wait, lastWait } = this;
+    this.wait = Number.POSITIVE_INFINITY;
+    this.lastWait = Number.isFinite(wait) ? wait : 0;
+    this.shortestWait = Math.min(this.shortestWait, wait);
+    return this.lastWait > this.shortestWait + LONG_WAIT_MS && wait >= lastWait;
   }
 
   noteLost(): void {
     this.lost++;
+  }
+
+  /** How long something is on its way that hasn't arrived. */
+  noteWait(milliseconds: number): void {
+    this.wait = Math.min(this.wait, milliseconds);
   }
 
   /** Whoever has a full line asks for the same again and again, and the answers would keep it full. */
@@ -47,7 +77,7 @@ export class DownlinkCapacity {
   }
 
   private change(by: 1 | -1, now: number): void {
-    this.smaller += by;
+    this.stepsDown += by;
     this.changedAt = now;
     this.isTrying = by < 0;
   }

@@ -4,6 +4,8 @@ import {
   PictureLossIndication,
   type RtcpPacket,
   RtcpPayloadSpecificFeedback,
+  RtcpRrPacket,
+  RtcpSrPacket,
   RtcpTransportLayerFeedback,
 } from "werift";
 import type { MediaConnection } from "./connection";
@@ -33,7 +35,14 @@ export class Downlink {
   }
 
   receiveReport(packet: RtcpPacket): void {
-    if (packet instanceof RtcpPayloadSpecificFeedback && packet.feedback instanceof PictureLossIndication) {
+    if (packet instanceof RtcpRrPacket || packet instanceof RtcpSrPacket) {
+      for (const report of packet.reports) {
+        this.tracks.get(report.ssrc)?.receiveReport(this.receiver, report);
+      }
+    } else if (
+      packet instanceof RtcpPayloadSpecificFeedback &&
+      packet.feedback instanceof PictureLossIndication
+    ) {
       this.tracks.get(packet.feedback.mediaSsrc)?.askKeyFrameFor(this.receiver);
     } else if (packet instanceof RtcpTransportLayerFeedback && packet.feedback instanceof GenericNack) {
       this.tracks.get(packet.feedback.mediaSourceSsrc)?.sendAgain(this.receiver, packet.feedback.lost);

@@ -1,8 +1,9 @@
 /** What one page receives of a track: one unbroken stream, made from the size that its line can carry. */
 import { randomInt } from "node:crypto";
-import { RtcpSenderInfo, RtcpSrPacket, RtpHeader } from "werift";
+import { type RtcpReceiverInfo, RtcpSenderInfo, RtcpSrPacket, RtpHeader } from "werift";
 import type { MediaConnection } from "./connection";
 import type { DownlinkCapacity } from "./downlink-capacity";
+import type { PicturePiece } from "./picture-piece";
 
 /** Some seconds of a camera, half a second of the sharpest screen. */
 const REMEMBERED = 512;
@@ -15,6 +16,8 @@ export interface Layer {
   /** The larger, the better. */
   rank: number;
   lastAt: number;
+  /** The same moment by the stream's own clock and by its sender's, which is the same for all sizes. */
+  clock: { time: number; milliseconds: number } | null;
   /** When a whole picture was asked for. */
   askedAt: number;
   /** When the sender was asked for what never arrived, by its numbers. */
@@ -22,12 +25,19 @@ export interface Layer {
 }
 
 export function newLayer(ssrc: number, rank: number): Layer {
-  return { ssrc, rank, lastAt: 0, askedAt: 0, missing: new Map() };
+  return { ssrc, rank, lastAt: 0, clock: null, askedAt: 0, missing: new Map() };
+}
+
+export function noteClock(layer: Layer, { ntpTimestamp, rtpTimestamp }: RtcpSenderInfo): void {
+  // Seconds with 32 binary places.
+  const milliseconds = Number((ntpTimestamp * 1000n) >> 32n);
+  layer.clock = { time: rtpTimestamp, milliseconds };
 }
 
 export type Wire = Pick<MediaConnection, "sendRtp" | "sendRtcp">;
 
 interface Sent {
+  at: number;
   sequence: number;
   time: number;
   marker: boolean;
@@ -44,6 +54,9 @@ export class ForwardedStream {
   private sequenceShift = 0;
   private timeShift = 0;
   private last = { sequence: 0, time: 0, at: 0 };
+  private earliest: number | null = null;
+  private highestRank = 0;
+  private isTaken = true;
 
   constructor(
     private readonly receiver: Wire,
@@ -55,21 +68,41 @@ export class ForwardedStream {
 
   changeTo(layer: Layer, { sequenceNumber, timestamp }: RtpHeader, now: number): void {
     if (this.layer) {
-      const pause = Math.max(1, now - this.last.at) * TICKS_PER_MS;
       this.sequenceShift = (this.last.sequence + 1 - sequenceNumber) & 0xffff;
-      this.timeShift = (this.last.time + pause - timestamp) | 0;
+      this.timeShift = this.shiftBetween(this.layer, layer) ?? this.shiftByArrival(timestamp, now);
+      this.earliest = (this.last.time + 1) >>> 0;
     }
     this.layer = layer;
   }
 
+  /** Whatever this is wrong by, the receivers' pictures lag behind the sound. */
+  private shiftBetween({ clock: before }: Layer, { clock: after }: Layer): number | null {
+    if (!before || !after) return null;
+    const passed = Math.round((after.milliseconds - before.milliseconds) * TICKS_PER_MS);
+    return (this.timeShift + before.time + passed - after.time) | 0;
+  }
+
+  private shiftByArrival(timestamp: number, now: number): number {
+    return (this.last.time + Math.max(1, now - this.last.at) * TICKS_PER_MS - timestamp) | 0;
+  }
+
   send({ sequenceNumber, timestamp, marker }: RtpHeader, body: Buffer, now: number): void {
     const sequence = (sequenceNumber + this.sequenceShift) & 0xffff;
-    const time = (timestamp + this.timeShift) >>> 0;
+    const time = this.timeOf(timestamp);
     const isNewer = ((sequence - this.last.sequence) & 0xffff) < 0x8000;
     if (isNewer) this.last = { sequence, time, at: now };
-    const packet = { sequence, time, marker, body, isLost: false };
+    const packet = { at: now, sequence, time, marker, body, isLost: false };
     this.sent[sequence % REMEMBERED] = packet;
+    this.capacity.noteSent(now);
     this.write(packet);
+  }
+
+  /** The new size may begin with a picture that has gone out in the old one. */
+  private timeOf(timestamp: number): number {
+    const time = (timestamp + this.timeShift) >>> 0;
+    if (this.earliest !== null && ((time - this.earliest) | 0) < 0) return this.earliest;
+    this.earliest = null;
+    return time;
   }
 
   private write({ sequence, time, marker, body }: Sent): void {
@@ -77,6 +110,25 @@ export class ForwardedStream {
     this.header.timestamp = time;
     this.header.marker = marker;
     this.receiver.sendRtp(body, this.header);
+  }
+
+  /** Whether the line can carry the picture. Which ranks it carries changes only where no picture misses another. */
+  takes({ begins, isWhole, rank, isFresh }: PicturePiece): boolean {
+    if (!begins) return this.isTaken;
+    const most = this.capacity.highestRank;
+    if (isWhole || this.highestRank > most) this.highestRank = most;
+    else if (isFresh && rank === this.highestRank + 1 && rank <= most) this.highestRank = rank;
+    this.isTaken = rank <= this.highestRank;
+    return this.isTaken;
+  }
+
+  /** Hears what has arrived, by which one sees how long the rest is on its way. */
+  receiveReport({ highestSequence }: RtcpReceiverInfo, now: number): void {
+    const next = (highestSequence + 1) & 0xffff;
+    const underWay = (this.last.sequence + 1 - next) & 0xffff;
+    const oldest = this.last.sequence + 1 - Math.min(underWay, REMEMBERED);
+    const waiting = this.sent[(oldest & 0xffff) % REMEMBERED];
+    this.capacity.noteWait(underWay > 0 && waiting ? now - waiting.at : 0);
   }
 
   /** Gives what it was never sent, by the sender's numbers. */

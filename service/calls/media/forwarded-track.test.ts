@@ -64,7 +64,7 @@ it("gives a slow line a smaller picture, and goes on with the large one until th
   const [small, large] = [layer(1, 0), layer(2, 1)];
   film(small, 10, true, 1);
   film(large, 500, true, 1);
-  capacity.smaller = 1;
+  capacity.stepsDown = 1;
   film(small, 11, false, 2);
   film(large, 501, false, 2);
   film(small, 12, true, 3);

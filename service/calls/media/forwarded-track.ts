@@ -6,13 +6,14 @@ import {
   GenericNack,
   PictureLossIndication,
   RtcpPayloadSpecificFeedback,
+  type RtcpReceiverInfo,
   type RtcpSrPacket,
   RtcpTransportLayerFeedback,
   type RtpPacket,
-  Vp8RtpPayload,
 } from "werift";
 import type { DownlinkCapacity } from "./downlink-capacity";
 import { ForwardedStream, type Layer, type Wire } from "./forwarded-stream";
+import { readPiece } from "./picture-piece";
 
 /** A size that stays away for that long is replaced by a smaller one. */
 const SILENCE_MS = 1000;
@@ -21,6 +22,7 @@ const KEY_FRAME_EVERY_MS = 500;
 /** All who receive a track miss what never arrived here, and ask for it. */
 const ASK_AGAIN_EVERY_MS = 300;
 const MOST_MISSING = 500;
+const NOTHING = Buffer.alloc(0);
 
 export class ForwardedTrack {
   /** What is sent of it reaches nobody while this is set. */
@@ -59,26 +61,26 @@ export class ForwardedTrack {
     });
     if (takers.length === 0) return;
     // Passed on also without a payload: the receivers would ask for its number.
-    const picture = this.isVideo && payload.length > 0 ? Vp8RtpPayload.deSerialize(payload) : null;
-    const body = picture ? withoutPictureNumbers(payload, picture) : payload;
+    const piece = this.isVideo && payload.length > 0 ? readPiece(payload) : null;
     for (const stream of takers) {
       if (stream.layer !== layer) {
         // Until a picture comes that stands for itself, the other size goes on.
-        if (this.isVideo && !picture?.isKeyframe) {
+        if (this.isVideo && !piece?.isWhole) {
           this.askKeyFrame(layer);
           continue;
         }
         stream.changeTo(layer, header, now);
       }
-      stream.send(header, body, now);
-      if (this.isVideo) stream.capacity.noteSent(now);
+      // A picture that comes in sizes gets smaller; of another some are left out, but for their numbers.
+      const isLeftOut = piece !== null && this.layers.length === 1 && !stream.takes(piece);
+      stream.send(header, isLeftOut ? NOTHING : (piece?.body ?? payload), now);
     }
   }
 
   /** The largest size that arrives and isn't too large for the page's line. */
   private layerFor({ capacity }: ForwardedStream, now: number): Layer | undefined {
     const arriving = this.layers.filter(({ lastAt }) => now - lastAt < SILENCE_MS);
-    const largest = (this.layers.at(-1)?.rank ?? 0) - capacity.smaller;
+    const largest = (this.layers.at(-1)?.rank ?? 0) - capacity.stepsDown;
     return arriving.findLast(({ rank }) => rank <= largest) ?? arriving[0];
   }
 
@@ -111,6 +113,10 @@ export class ForwardedTrack {
     this.sender.sendRtcp(new RtcpTransportLayerFeedback({ feedback }));
   }
 
+  receiveReport(receiver: Wire, report: RtcpReceiverInfo): void {
+    this.streams.get(receiver)?.receiveReport(report, Date.now());
+  }
+
   passClock(report: RtcpSrPacket): void {
     for (const stream of this.streams.values()) stream.passClock(report);
   }
@@ -125,10 +131,4 @@ export class ForwardedTrack {
     this.loudest = 0;
     return level;
   }
-}
-
-/** Each size numbers its pictures on its own: after a change the old numbers would freeze the receivers' picture. */
-function withoutPictureNumbers(payload: Buffer, picture: Vp8RtpPayload): Buffer {
-  const [first = 0] = payload;
-  return Buffer.concat([Buffer.of(first & 0x7f), picture.payload]);
 }

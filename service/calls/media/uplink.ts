@@ -2,7 +2,7 @@
 import { type RtcpPacket, RtcpSrPacket, type RtpPacket } from "werift";
 import { Arrivals } from "./arrivals";
 import type { MediaConnection } from "./connection";
-import { type Layer, newLayer } from "./forwarded-stream";
+import { type Layer, newLayer, noteClock } from "./forwarded-stream";
 import type { ForwardedTrack } from "./forwarded-track";
 
 /** Only the first packets of a stream say where it belongs, and they say it by the first two. */
@@ -68,6 +68,9 @@ export class Uplink {
 
   /** The sender's own reports; those of a receiver concern what it is sent. */
   receiveReport(packet: RtcpPacket): void {
-    if (packet instanceof RtcpSrPacket) this.streams.get(packet.ssrc)?.track.passClock(packet);
+    const stream = packet instanceof RtcpSrPacket && this.streams.get(packet.ssrc);
+    if (!stream) return;
+    noteClock(stream.layer, packet.senderInfo);
+    stream.track.passClock(packet);
   }
 }

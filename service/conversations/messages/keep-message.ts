@@ -1,9 +1,10 @@
 /** Puts a message where it will be looked for: in the history, on its shelves, in its thread and under its words. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import { noteUses } from "../../attachments/uses";
 import { memberId } from "../../rights/access";
 import { otherInDirect } from "../../rights/direct";
 import type { Service } from "../../service";
-import type { MessageRecord } from "../records";
+import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { ownCopyId, publicId } from "./describe-event";
 import { addWords, removeWords } from "./words";
@@ -21,14 +22,21 @@ export function keepMessage(service: Service, message: MessageRecord): void {
   if (message.payload.threadRoot) countReply(service, message, message.payload.threadRoot, 1);
   addWords(service, message);
   keepMentions(service, message);
+  noteUses(service, message);
   if (message.onlyFor === null) return;
   const owner = members.get(memberId(message.conversationId, message.onlyFor));
   if (owner && !owner.hasOwnMessages) members.update(owner.id, { hasOwnMessages: true });
 }
 
-/** What is left says only that there was a message. */
+/** For the devices that have yet to hear of it. */
+export function keepControl(service: Service, event: EventRecord): void {
+  const { type, target } = event.payload;
+  conversationTables(service).controls.put({ ...event, edited: type === "edit" ? target : undefined });
+}
+
+/** What is left says only that there was a message: nobody gets its words or files any more, on whatever road. */
 export function clearMessage(service: Service, message: MessageRecord): void {
-  const { messages, changesOf, shelves, mentions } = conversationTables(service);
+  const { messages, changesOf, editsOf, shelves, mentions } = conversationTables(service);
   removeWords(service, message);
   const { conversationId, payload } = message;
   for (const shelf of [...shelvesFor(message), shelfOf(conversationId, "pins")]) {
@@ -38,14 +46,16 @@ export function clearMessage(service: Service, message: MessageRecord): void {
   if (payload.threadRoot && !message.deleted) countReply(service, message, payload.threadRoot, -1);
   for (const called of calledBy(message)) mentions.remove(mentionId(message, called));
   changesOf.removeAll({ target: message.id });
+  editsOf.removeAll({ edited: message.id });
+  for (const area of service.areas) area.forgetMessage?.(service, message);
   const { threadRoot, replyTo } = payload;
   const rest = { type: "text", text: "", threadRoot, replyTo };
   messages.put({ ...message, deleted: true, mentionAll: false, calledByRole: undefined, payload: rest });
 }
 
 export function putOnShelf(service: Service, message: MessageRecord, shelf: string): void {
-  const { id: messageId, conversationId, onlyFor, serverTs, senderUserId } = message;
-  const place = { shelf, conversationId, onlyFor, serverTs, senderUserId, messageId };
+  const { id: messageId, conversationId, onlyFor, serverTs, senderUserId, saidFor } = message;
+  const place = { shelf, conversationId, onlyFor, serverTs, senderUserId, saidFor, messageId };
   conversationTables(service).shelves.put({ id: shelfId(message, shelf), ...place });
 }
 
@@ -87,13 +97,13 @@ function countReply(service: Service, reply: MessageRecord, rootId: string, diff
 /** After an edit those are called whom the message calls now. */
 export function keepMentions(service: Service, message: MessageRecord, before?: MessageRecord): void {
   const { members, mentions } = conversationTables(service);
-  const { conversationId, senderUserId, serverTs } = message;
+  const { conversationId, senderUserId, saidFor, serverTs } = message;
   if (message.onlyFor !== null || otherInDirect(conversationId, senderUserId) !== null) return;
   for (const called of before ? calledBy(before) : []) mentions.remove(mentionId(message, called));
   for (const called of calledBy(message)) {
     if (called !== conversationId && !members.get(called)) continue;
     const id = mentionId(message, called);
-    mentions.put({ id, conversationId, called, senderUserId, serverTs });
+    mentions.put({ id, conversationId, called, senderUserId, saidFor, serverTs });
   }
 }
 

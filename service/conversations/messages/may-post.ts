@@ -4,6 +4,7 @@ import type { MessagePayload, PollDefinition } from "../../../contract/messages/
 import { isVisibleText } from "../../../contract/text/visible-text";
 import { ApiFailure } from "../../failure";
 import { isLeftAlone } from "../../people/gone";
+import { requestFor } from "../../people/messaging-privacy";
 import type { Access } from "../../rights/access";
 import { mayPostIn } from "../../rights/channel-rules";
 import { checkHolds, checkTakesPart } from "../../rights/holds";
@@ -113,13 +114,20 @@ export function checkControl(
   // How far somebody has read is theirs to say in every place.
   if (payload.type === "read") return undefined;
   if (conversation.archived) throw new ApiFailure(403, "forbidden", "This channel is archived");
-  if (conversation.request && payload.type !== "edit" && payload.type !== "delete") {
+  if (
+    requestFor(service, conversation, member.userId) &&
+    payload.type !== "edit" &&
+    payload.type !== "delete"
+  ) {
     throw new ApiFailure(403, "forbidden", "That has to wait until the request is accepted.");
   }
   if (payload.target === undefined) return undefined;
   // Taking back what one has said stays possible.
   if (payload.type !== "delete") checkTakesPart(service, access);
-  const target = seenMessage(service, viewerOf(service, access), payload.target);
+  const viewer = viewerOf(service, access);
+  // Moderators also delete what is said by people whom they have blocked.
+  const mayBeAnybodys = payload.type === "delete" ? { ...viewer, blocked: new Set<string>() } : viewer;
+  const target = seenMessage(service, mayBeAnybodys, payload.target);
   const rights = conversation.channel && standings.at(conversation);
   checkChange(service, payload, target, member.userId, rights);
   if (payload.type === "edit" && conversation.channel) {

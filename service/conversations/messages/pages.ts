@@ -3,10 +3,11 @@ import { signedInUser } from "../../accounts/sessions";
 import { ApiFailure } from "../../failure";
 import type { Call } from "../../http";
 import { blockersOf } from "../../people/block-records";
+import { comesFrom } from "../../people/reach";
 import { memberAccess } from "../../rights/access";
 import type { Routes } from "../../router";
 import type { Service } from "../../service";
-import type { EventRecord, MessageRecord } from "../records";
+import type { EventRecord, MessageRecord, ThreadRecord } from "../records";
 import { conversationTables } from "../tables";
 import { AnswerSize } from "./answer-size";
 import { describeEvent, publicId } from "./describe-event";
@@ -174,10 +175,11 @@ function readThreads(service: Service, viewer: Viewer, query: URLSearchParams) {
   const threads = listSeen(viewer, range, (onlyFor, rest) =>
     threadsOf.list({ conversationId, onlyFor }, rest),
   );
-  const shown = threads.slice(0, limit);
-  const roots = shown.flatMap((thread) => seenMessage(service, viewer, publicId(thread)) ?? []);
+  const page = threads.slice(0, limit);
+  const shown = page.flatMap((thread) => countSeen(service, viewer, thread) ?? []);
+  const roots = shown.flatMap(({ rootId }) => seenMessage(service, viewer, rootId) ?? []);
   const { messages, changes } = describePage(service, viewer, roots, false);
-  const last = shown.at(-1);
+  const last = page.at(-1);
   const more = last !== undefined && threads.length > limit;
   return {
     messages,
@@ -185,9 +187,20 @@ function readThreads(service: Service, viewer: Viewer, query: URLSearchParams) {
     more,
     nextCursor: more ? { serverTs: last.serverTs, id: last.id } : null,
     context: [],
-    threads: shown.map((thread) => {
-      return { rootId: publicId(thread), replyCount: thread.replyCount, lastReplyTs: thread.serverTs };
-    }),
+    threads: shown,
     historySince: viewer.since,
   };
+}
+
+/** Null for a thread in which only people have replied whom the viewer has blocked. */
+function countSeen(service: Service, { blocked, conversationId }: Viewer, thread: ThreadRecord) {
+  const rootId = publicId(thread);
+  const whole = { rootId, replyCount: thread.replyCount, lastReplyTs: thread.serverTs };
+  if (blocked.size === 0) return whole;
+  const place = { shelf: shelfOfThread(conversationId, rootId), onlyFor: thread.onlyFor };
+  const replies = conversationTables(service).onShelf.list(place);
+  const seen = replies.filter((reply) => !comesFrom(blocked, reply));
+  const last = seen.at(-1);
+  if (seen.length === replies.length) return whole;
+  return last ? { rootId, replyCount: seen.length, lastReplyTs: last.serverTs } : null;
 }

@@ -18,7 +18,7 @@ import type { EventRecord, MessageRecord } from "../records";
 import { type ConversationTables, conversationTables, nextTime } from "../tables";
 import { calledByRole } from "./called-roles";
 import { applyChange, note } from "./changes";
-import { keepMessage } from "./keep-message";
+import { keepControl, keepMessage } from "./keep-message";
 import { checkControl, checkMessage, mayMentionAll } from "./may-post";
 import { readPayload } from "./payloads";
 import { concernsAll } from "./seen-messages";
@@ -98,7 +98,7 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     const timed = { ...event, serverTs: nextTime(service, event.conversationId) };
     if (post.cls === "message")
       keepMessage(service, { ...timed, cls: "message", deleted: false, deliveredTo: [] });
-    else conversationTables(service).controls.put(timed);
+    else keepControl(service, timed);
     if (target) applyChange(service, timed, target);
     if (payload.type === "read") noteRead(service, access, timed);
     if (post.cls === "message") countRequest(service, access);
@@ -131,7 +131,7 @@ function audienceFor(
   // What only one person sees stays so in all that is done to it.
   if (target?.onlyFor) return alone;
   const isForAll = target?.senderUserId !== userId && concernsAll(payload);
-  return audienceOf(service, conversation, userId, isForAll);
+  return audienceOf(service, conversation, { senderUserId: userId }, isForAll);
 }
 
 function hasReaders(service: Service, { id, type, request }: Access["conversation"]): boolean {
@@ -175,9 +175,9 @@ function begin(
   }
 }
 
-function countRequest(service: Service, { conversation }: Access): void {
+function countRequest(service: Service, { conversation, member }: Access): void {
   const { request } = conversation;
-  if (!request) return;
+  if (request?.from !== member.userId) return;
   const counted = { ...request, sent: request.sent + 1 };
   conversationTables(service).conversations.update(conversation.id, { request: counted });
 }

@@ -9,11 +9,13 @@ import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables, nextTime } from "../tables";
 import { calledByRole } from "./called-roles";
 import { applyChange } from "./changes";
-import { keepMessage } from "./keep-message";
+import { keepControl, keepMessage } from "./keep-message";
 
 interface Post {
   id?: string;
   payload: MessagePayload;
+  /** Whose words these are, or who has asked for them. */
+  saidFor?: string;
   /** What is kept together with the message, or not at all. */
   along?: (message: MessageRecord) => void;
 }
@@ -22,16 +24,16 @@ export function postAs(
   service: Service,
   conversation: ConversationRecord,
   senderId: string,
-  { id = newId("msg"), payload, along }: Post,
+  { id = newId("msg"), payload, saidFor, along }: Post,
 ): MessageRecord {
   const { message, tellOthers } = service.store.together(() => {
-    const event = eventOf(service, conversation, senderId, { id, payload });
+    const event = eventOf(service, conversation, senderId, { id, payload, saidFor });
     const made: MessageRecord = { ...event, cls: "message", deleted: false, deliveredTo: [] };
     keepMessage(service, made);
     along?.(made);
     return { message: made, tellOthers: queueForAll(service, conversation, made) };
   });
-  tellOthers();
+  service.store.afterwards(tellOthers);
   return message;
 }
 
@@ -41,11 +43,12 @@ export function changeAs(
   conversation: ConversationRecord,
   senderId: string,
   target: MessageRecord,
-  { payload, along }: Omit<Post, "id">,
+  { payload, along }: Omit<Post, "id" | "saidFor">,
 ): void {
   const tellOthers = service.store.together(() => {
-    const event = eventOf(service, conversation, senderId, { id: newId("msg"), payload });
-    conversationTables(service).controls.put(event);
+    const { saidFor } = target;
+    const event = eventOf(service, conversation, senderId, { id: newId("msg"), payload, saidFor });
+    keepControl(service, event);
     applyChange(service, event, target);
     if (payload.type === "edit") {
       const { type: _, target: __, ...said } = payload;
@@ -54,24 +57,25 @@ export function changeAs(
     along?.(target);
     return queueForAll(service, conversation, event);
   });
-  tellOthers();
+  service.store.afterwards(tellOthers);
 }
 
 function queueForAll(service: Service, conversation: ConversationRecord, event: EventRecord): () => void {
-  return queueUp(service, event, audienceOf(service, conversation, event.senderUserId).userIds);
+  return queueUp(service, event, audienceOf(service, conversation, event).userIds);
 }
 
 function eventOf(
   service: Service,
   conversation: ConversationRecord,
   senderUserId: string,
-  { id, payload }: Pick<EventRecord, "id" | "payload">,
+  { id, payload, saidFor }: Pick<EventRecord, "id" | "payload" | "saidFor">,
 ): EventRecord {
   const serverTs = nextTime(service, conversation.id);
   return {
     id,
     conversationId: conversation.id,
     senderUserId,
+    saidFor,
     senderDeviceId: null,
     cls: payload.type === "text" ? "message" : "control",
     payload,

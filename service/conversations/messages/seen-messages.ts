@@ -4,6 +4,7 @@
  */
 import type { MessagePayload } from "../../../contract/messages/message-payload";
 import { blockedBy } from "../../people/block-records";
+import { comesFrom, type Said } from "../../people/reach";
 import type { Access } from "../../rights/access";
 import type { Service } from "../../service";
 import type { EventRecord, MessageRecord } from "../records";
@@ -44,7 +45,7 @@ interface Range {
   descending?: boolean;
 }
 
-type Placed = Place & { senderUserId: string };
+type Placed = Place & Said;
 
 /** Reads on until there are enough records that the person sees. */
 export function listSeen<T extends Placed>(
@@ -62,7 +63,7 @@ export function listSeen<T extends Placed>(
     const batch = hasOwnMessages
       ? [...shared, ...read(userId, rest)].sort(inOrder).slice(0, range.limit)
       : shared;
-    found.push(...batch.filter(({ senderUserId }) => !blocked.has(senderUserId)));
+    found.push(...batch.filter((record) => !comesFrom(blocked, record)));
     const last = batch.at(-1);
     if (!last || batch.length < range.limit || found.length >= range.limit)
       return found.slice(0, range.limit);
@@ -86,13 +87,11 @@ export function concernsAll({ type }: MessagePayload): boolean {
 }
 
 /** What holds of the message itself is true for everybody; the rest belongs to whoever did it. */
-export function seesChange(
-  { userId, blocked }: Viewer,
-  { onlyFor, senderUserId, payload }: EventRecord,
-): boolean {
+export function seesChange({ userId, blocked }: Viewer, event: EventRecord): boolean {
+  const { onlyFor, payload } = event;
   if (payload.type === "delete") return true;
   if (onlyFor !== null && onlyFor !== userId) return false;
-  return concernsAll(payload) || !blocked.has(senderUserId);
+  return concernsAll(payload) || !comesFrom(blocked, event);
 }
 
 export function sees({ userId, conversationId, since, blocked }: Viewer, message: MessageRecord): boolean {
@@ -100,6 +99,6 @@ export function sees({ userId, conversationId, since, blocked }: Viewer, message
     message.conversationId === conversationId &&
     (message.onlyFor === null || message.onlyFor === userId) &&
     message.serverTs > (since ?? 0) &&
-    !blocked.has(message.senderUserId)
+    !comesFrom(blocked, message)
   );
 }

@@ -81,8 +81,9 @@ export function removeWords(service: Service, message: EventRecord): void {
   for (const id of entriesOf(message)) words.remove(id);
 }
 
-export function removeWordsOf(service: Service, lane: Lane): void {
-  wordTables(service).inOrder.removeAll({}, rangeOf(`${placeOf(lane)} `));
+/** For a conversation that ends. Gives whether there may be more. */
+export function removeSomeWordsOf(service: Service, lane: Lane, limit: number): boolean {
+  return wordTables(service).inOrder.removeSome({}, limit, rangeOf(`${placeOf(lane)} `)) === limit;
 }
 
 function rangeOf(start: string) {

@@ -1,13 +1,14 @@
 /** "Log in with Vantro" as a website and a program without a server of its own use it, with a library that many use. */
+
 import * as oauth from "oauth4webapi";
 import { expect, test } from "vitest";
+import { tinyJpeg } from "../../../contract/pictures/testing/pictures";
 import { request } from "../../testing/client";
 import { newPerson } from "../../testing/people";
 import { serviceForFile } from "../../testing/running";
 import { ask } from "../../testing/talk";
 
 const HOME = "https://seeds.test/signed-in?from=vantro";
-const PICTURE = new Uint8Array([0xff, 0xd8, 0xff, 0xe0]);
 const insecure = { [oauth.allowInsecureRequests]: true };
 
 const service = await serviceForFile();
@@ -57,7 +58,7 @@ async function whoIs(client: oauth.Client, token: string) {
 }
 
 test("a website signs somebody in, stays so, and loses it all when that is taken back", async () => {
-  const photo = { method: "PUT", headers: { authorization: `Bearer ${ben.token}` }, body: PICTURE };
+  const photo = { method: "PUT", headers: { authorization: `Bearer ${ben.token}` }, body: tinyJpeg(1) };
   await fetch(`${service.origin}/v1/users/me/photo`, photo);
   const { client, secret } = await newApp();
   const proof = oauth.ClientSecretBasic(secret);

@@ -36,10 +36,9 @@ function botsWithin(service: Service, channelId: string): OwnBotRecord[] {
 
 /** A bot can be in a channel that it doesn't see any more, as can everybody. */
 export function isWithin(service: Service, { id }: OwnBotRecord, channelId: string): boolean {
-  if (!membershipOf(service, channelId, id)) return false;
-  const { conversations } = placeTables(service);
-  const channel = conversations.get(channelId);
-  return channel !== undefined && new Standings(service, id).sees(channel, true);
+  const member = membershipOf(service, channelId, id);
+  const channel = member && placeTables(service).conversations.get(channelId);
+  return channel !== undefined && new Standings(service, id).sees(channel, member);
 }
 
 function describe({ users }: Service, { id: botId, commands }: OwnBotRecord) {

@@ -101,7 +101,7 @@ function reply(service: Service, bot: OwnBotRecord, interaction: Interaction, bo
   const { userId, channelId } = interaction;
   const { content, embeds, buttons } = body;
   if (!body.private) {
-    say(service, bot.id, channelId, describePost({ content, embeds, buttons }));
+    say(service, bot.id, channelId, describePost({ content, embeds, buttons }), { saidFor: userId });
     return;
   }
   if (!content || embeds || buttons) {

@@ -47,7 +47,7 @@ export const MAKERS: Readonly<Record<DiscordItemKind, Maker>> = {
   icon: (service, { standing: { org, rights, userId }, server }) => {
     demand(rights, "workspace.edit", "Only owners and admins can change the community.");
     if (!server.icon) throw lost();
-    keepPicture(service, org.id, server.icon);
+    keepPicture(service, org.id, "face", server.icon);
     orgTables(service).orgs.update(org.id, { photoRev: nextRevision(service, org.photoRev) });
     log(service, org.id, userId, { action: "org.photo" });
     announceOrg(service, org.id);

@@ -104,7 +104,7 @@ export function decorationRoutes(service: Service): Routes {
       };
       service.store.together(() => {
         decorations.put(decoration);
-        keepPicture(service, decoration.id, bytes);
+        keepPicture(service, decoration.id, "face", bytes);
       });
       return { submission: describeSubmission(service, decoration) };
     },

@@ -4,7 +4,7 @@ import * as v from "valibot";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import { record } from "../../../contract/reading/record";
 import { type LoopbackServer, startLoopbackServer } from "../../testing/loopback-server";
-import { ApiClient, type ApiCredentials, ApiError } from "./api";
+import { ApiClient, type ApiCredentials, ApiError, type SendableBytes } from "./api";
 
 const Answer = record({ name: v.string(), count: v.optional(v.number(), 1) });
 
@@ -69,7 +69,8 @@ describe("requests", () => {
 
   it("sends raw bytes in place of a body, and reads bytes", async () => {
     const client = await clientFor([respond(200, "GIF8")]);
-    await client.call("PUT", "/v1/picture", { raw: new TextEncoder().encode("raw"), body: { not: "sent" } });
+    const raw = new TextEncoder().encode("raw") as Uint8Array as SendableBytes;
+    await client.call("PUT", "/v1/picture", { raw, body: { not: "sent" } });
     expect(server.requests[0]).toMatchObject({
       body: "raw",
       headers: { "content-type": "application/octet-stream" },

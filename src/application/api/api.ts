@@ -59,13 +59,16 @@ export interface ApiCredentials {
   reauthenticate(): Promise<boolean>;
 }
 
+/** Bytes that are sealed, or that say nothing besides what they show: `media/metadata/clean-body.ts` sees to it. */
+export type SendableBytes = Uint8Array & { readonly isSendable: true };
+
 export interface ApiRequestOptions {
   /** False sends the request without a token; a 401 then goes straight to the caller. */
   auth?: boolean;
   /** Sent as JSON. */
   body?: unknown;
   /** Sent as it is, in place of `body`. */
-  raw?: Uint8Array;
+  raw?: SendableBytes;
   headers?: Record<string, string>;
   signal?: AbortSignal;
   /** The answer may hold ten times as much as others may. */

@@ -28,6 +28,7 @@ test.each([
   ["from:lee", true],
   ["from:ben", false],
   ["has:link LUNCH", true],
+  ["LU\u0308NCH", true],
   ["has:file", false],
   ["before:2024-05-05", true],
   ["after:2024-05-04", false],

@@ -1,5 +1,7 @@
 /** The rules of the form in which a meeting is planned. Its date and time are those of the meeting's own zone. */
+
 import { LATEST_START } from "../../../contract/communities/meeting-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { MINUTE_MS } from "../../../contract/time/durations";
 import { zonedTimeToInstant, zonedWallClock } from "../../../contract/time/zoned-time";
 
@@ -44,7 +46,7 @@ export interface MeetingForm extends MeetingTime {
 /** What keeps the meeting from being saved, in the order of the form. */
 export function validateMeetingForm(form: MeetingForm, now: number): string[] {
   const problems: string[] = [];
-  if (!form.title.trim()) problems.push("Give the meeting a title");
+  if (!isVisibleText(form.title)) problems.push("Give the meeting a title");
   if (!form.roomId) problems.push("Pick a voice room");
   const start = zonedTimeToInstant(form.date, form.time, form.timeZone);
   if (start === null) problems.push("Set the date as YYYY-MM-DD and the time as HH:MM");

@@ -2,8 +2,9 @@
  * What edits, reactions and receipts make of a message: each answers a changed copy, or the message itself when
  * nothing changes. What somebody may not do answers null.
  */
-import { bareEmoji } from "../../../contract/text/emoji";
+
 import type { MessagePayload } from "../../../contract/messages/message-payload";
+import { bareEmoji } from "../../../contract/text/emoji";
 import type { LocalMessage } from "./local-message";
 import { mergeBotEdit } from "./rich/bot-fields";
 
@@ -66,6 +67,23 @@ export function withReaction(
   if (users.length > 0) reactions.set(kept, users);
   else reactions.delete(kept);
   return { ...message, reactions: Object.fromEntries(reactions) };
+}
+
+/** Without what these people have made of it. */
+export function withoutPeople(message: LocalMessage, userIds: ReadonlySet<string>): LocalMessage {
+  const { reactions, rich } = message;
+  const involved = [...Object.values(reactions).flat(), ...Object.keys(rich?.votes ?? {})];
+  if (!involved.some((id) => userIds.has(id))) return message;
+  const left = Object.entries(reactions).flatMap(([emoji, ids]) => {
+    const others = ids.filter((id) => !userIds.has(id));
+    return others.length > 0 ? [[emoji, others]] : [];
+  });
+  const votes = Object.entries(rich?.votes ?? {}).filter(([id]) => !userIds.has(id));
+  return {
+    ...message,
+    reactions: Object.fromEntries(left),
+    rich: rich?.votes ? { ...rich, votes: Object.fromEntries(votes) } : rich,
+  };
 }
 
 export function withPinned(message: LocalMessage, pinned: boolean): LocalMessage {

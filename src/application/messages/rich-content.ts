@@ -2,7 +2,7 @@
  * What a message carries beside its text, checked and cut to size. Each part is present only when it has a value. The
  * schemas read the copies that this account's devices keep of it, and leave out the parts they can't read.
  */
-import { isEmoji } from "../../../contract/text/emoji";
+
 import * as v from "valibot";
 import {
   ContactCard,
@@ -15,6 +15,7 @@ import {
 } from "../../../contract/messages/message-payload";
 import { isAllowedGifUrl, safeHttpsUrl } from "../../../contract/messages/references";
 import { lenientAbsent, record } from "../../../contract/reading/record";
+import { isEmoji } from "../../../contract/text/emoji";
 
 const address = v.custom<string>((value) => safeHttpsUrl(value) !== undefined);
 

@@ -1,6 +1,8 @@
 /** The user's timed notes. The service knows when they are due, but not what they say. */
+
 import * as v from "valibot";
 import { orNull, record, text } from "../../../contract/reading/record";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { HOUR_MS, MINUTE_MS } from "../../../contract/time/durations";
 
 export const REMINDER_RECURRENCES = ["daily", "weekdays", "weekly", "monthly"] as const;
@@ -51,8 +53,7 @@ export interface RemindersView {
 }
 
 export function isValidReminderTitle(title: string): boolean {
-  const { length } = title.trim();
-  return length > 0 && length <= LONGEST_REMINDER_TITLE;
+  return isVisibleText(title) && title.trim().length <= LONGEST_REMINDER_TITLE;
 }
 
 export function isFinished({ state }: Pick<ReminderItem, "state">): boolean {

@@ -1,6 +1,6 @@
 /** The ways in: an outside provider, e-mail and password, or a passkey. */
 import { Fingerprint, Mail } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type CSSProperties, type ReactNode, useState } from "react";
 import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useText } from "../../i18n/text";
@@ -9,7 +9,7 @@ import { PasskeyCancelled } from "../account/errors";
 import { signInWithPasskey } from "../account/passkeys/passkeys";
 import { SocialSignInButtons } from "../account/social/social-sign-in-buttons";
 import { StepHeading } from "../account/step-heading";
-import { useAction } from "../ui/data/action";
+import { type Action, useAction } from "../ui/data/action";
 import { ErrorBanner, InfoBanner, TextLinkButton } from "../ui/forms/forms";
 import { EmailSignIn } from "./email-sign-in";
 import type { FlowContext } from "./flow-step";
@@ -44,21 +44,8 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
   const [view, setView] = useState<"options" | "email">("options");
   const [helpOpen, setHelpOpen] = useState(false);
   const [inProviderStep, setInProviderStep] = useState(false);
-  const [passkeyOpen, setPasskeyOpen] = useState(false);
   const action = useAction(authErrorText);
-  const { busy, error, setError, run } = action;
-
-  const signInByPasskey = async (rpId: string) => {
-    setPasskeyOpen(true);
-    await run(async () => {
-      try {
-        await onSignedIn(await signInWithPasskey(ctx, rpId, ctx.deviceName));
-      } catch (failure) {
-        if (!(failure instanceof PasskeyCancelled)) throw failure;
-      }
-    });
-    setPasskeyOpen(false);
-  };
+  const { busy, error, setError } = action;
 
   if (helpOpen) {
     const { onForgot, onRecover } = props;
@@ -133,16 +120,13 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
               {text("signin_email_method")}
             </button>
             {(passkeyRpId !== null || props.awaited) && (
-              <button
-                type="button"
-                className="button secondary large wide sign-in-options-method"
+              <PasskeyButton
+                ctx={ctx}
+                rpId={passkeyRpId}
                 style={keptFree}
-                disabled={busy}
-                onClick={() => passkeyRpId !== null && signInByPasskey(passkeyRpId)}
-              >
-                <Fingerprint size={18} aria-hidden />
-                {text(passkeyOpen ? "signin_passkey_busy" : "signin_passkey")}
-              </button>
+                action={action}
+                onSignedIn={onSignedIn}
+              />
             )}
             <ErrorBanner text={error} />
           </div>
@@ -157,5 +141,43 @@ export function SignInOptions({ ctx, notice, passkeyRpId, onSignedIn, ...props }
         </>
       )}
     </div>
+  );
+}
+
+interface PasskeyButtonProps {
+  ctx: FlowContext;
+  /** Null while it isn't known whether passkeys are offered. */
+  rpId: string | null;
+  style?: CSSProperties;
+  action: Action;
+  onSignedIn: (grant: SessionGrant) => Promise<void>;
+}
+
+function PasskeyButton({ ctx, rpId, style, action: { busy, run }, onSignedIn }: PasskeyButtonProps) {
+  const text = useText();
+  const [isOpen, setOpen] = useState(false);
+  const signIn = async () => {
+    if (rpId === null) return;
+    setOpen(true);
+    await run(async () => {
+      try {
+        await onSignedIn(await signInWithPasskey(ctx, rpId, ctx.deviceName));
+      } catch (failure) {
+        if (!(failure instanceof PasskeyCancelled)) throw failure;
+      }
+    });
+    setOpen(false);
+  };
+  return (
+    <button
+      type="button"
+      className="button secondary large wide sign-in-options-method"
+      style={style}
+      disabled={busy}
+      onClick={() => void signIn()}
+    >
+      <Fingerprint size={18} aria-hidden />
+      {text(isOpen ? "signin_passkey_busy" : "signin_passkey")}
+    </button>
   );
 }

@@ -46,7 +46,8 @@ type AppRootPhase =
   | { name: "revoked"; reason: string | null }
   | { name: "error"; message: string };
 
-export function AppRoot() {
+/** Opens the account that this device has, or finds out why it can't. */
+function useAppStart() {
   const [phase, setPhase] = useState<AppRootPhase>({ name: "loading" });
   const [directory, setDirectory] = useState<AccountDirectory | null>(null);
   /** The present start of the app. Another start, or another page that takes the device over, ends it. */
@@ -103,6 +104,12 @@ export function AppRoot() {
   useEffect(() => {
     if (phase.name !== "loading") dismissSplash();
   }, [phase.name]);
+
+  return { phase, show, startApp, directory, setDirectory };
+}
+
+export function AppRoot() {
+  const { phase, show, startApp, directory, setDirectory } = useAppStart();
 
   const openSavedAccount = async (database: string) => {
     try {

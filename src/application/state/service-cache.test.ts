@@ -44,7 +44,7 @@ test("however many ask, each change is one request, and only for what somebody s
   expect(load).toHaveBeenCalledTimes(3);
 
   for (const stop of stops) stop();
-  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   change("third");
   change("fourth");

@@ -1,10 +1,12 @@
 /** The service's own bots, which a community turns on and sets up. */
+
 import * as v from "valibot";
 import { anyObject, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
 import { serviceCache } from "../../application/state/service-cache";
+import { cleanBody } from "../../media/metadata/clean-body";
 
 const texts = v.optional(v.array(v.string()), []);
 
@@ -106,14 +108,14 @@ export function updateOfficialBot(
   return changed(engine, orgId, engine.api.json("PUT", place, BotAnswer, { body: changes }));
 }
 
-export function setOfficialBotAvatar(
+export async function setOfficialBotAvatar(
   engine: Engine,
   orgId: string,
   key: string,
-  raw: Uint8Array,
+  picture: Uint8Array,
 ): Promise<CommunityOfficialBot> {
   const place = path`/v1/orgs/${orgId}/official-bots/${key}/avatar`;
-  return changed(engine, orgId, engine.api.json("PUT", place, BotAnswer, { raw }));
+  return changed(engine, orgId, engine.api.json("PUT", place, BotAnswer, await cleanBody(picture)));
 }
 
 export function resetOfficialBotAvatar(

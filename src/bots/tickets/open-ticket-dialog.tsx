@@ -1,6 +1,8 @@
 /** Asks the people who run a community for help, in a private channel. */
+
 import { useState } from "react";
 import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -25,7 +27,7 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
   const [about, setAbout] = useState("");
   const [isMeant, setMeant] = useState(false);
   const action = useAction(ticketErrorText);
-  const isReady = about.trim() !== "" && isMeant;
+  const isReady = isVisibleText(about) && isMeant;
   const submit = () => {
     if (!isReady) return;
     void action.run(async () => {

@@ -130,24 +130,14 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
           <SelectField label="Category" value={categoryId} options={places} onValue={setCategoryId} />
         )}
         {mayBePrivate && (
-          <Card>
-            <SwitchSetting
-              title="Private channel"
-              hint={withRoles ? PRIVATE_FOR_ROLES : PRIVATE_FOR_PEOPLE}
-              on={isPrivate}
-              onChange={setPrivate}
-            />
-            {withRoles && isPrivate && (
-              <RolesLine title="Who can access this channel?">
-                <RoleChips
-                  label="Who can access this channel"
-                  roles={roles}
-                  picked={viewers}
-                  onChange={setViewers}
-                />
-              </RolesLine>
-            )}
-          </Card>
+          <PrivacyCard
+            isPrivate={isPrivate}
+            onPrivate={setPrivate}
+            withRoles={withRoles}
+            roles={roles}
+            viewers={viewers}
+            onViewers={setViewers}
+          />
         )}
         {withRoles && (type === "text" || type === "voice") && (
           <PostingOptionsFields
@@ -166,6 +156,39 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
 const PRIVATE_FOR_ROLES = "Only the roles you pick can see it. Owners and community managers always can.";
 const PRIVATE_FOR_PEOPLE =
   "Only the people you add can see it. Category permissions never add anyone to a private channel.";
+
+interface PrivacyCardProps {
+  isPrivate: boolean;
+  onPrivate: (isPrivate: boolean) => void;
+  withRoles: boolean;
+  roles: ReturnType<typeof useActiveRoleChoices>;
+  /** The roles that see a private channel. */
+  viewers: string[];
+  onViewers: (roleIds: string[]) => void;
+}
+
+function PrivacyCard({ isPrivate, onPrivate, withRoles, roles, viewers, onViewers }: PrivacyCardProps) {
+  return (
+    <Card>
+      <SwitchSetting
+        title="Private channel"
+        hint={withRoles ? PRIVATE_FOR_ROLES : PRIVATE_FOR_PEOPLE}
+        on={isPrivate}
+        onChange={onPrivate}
+      />
+      {withRoles && isPrivate && (
+        <RolesLine title="Who can access this channel?">
+          <RoleChips
+            label="Who can access this channel"
+            roles={roles}
+            picked={viewers}
+            onChange={onViewers}
+          />
+        </RolesLine>
+      )}
+    </Card>
+  );
+}
 
 const NO_CATEGORY = "";
 

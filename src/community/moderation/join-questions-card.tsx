@@ -1,4 +1,5 @@
 /** The questions that people answer to apply to a public community. Without any, they come in the usual way. */
+import { isVisibleText } from "../../../contract/text/visible-text";
 import "./join-questions-card.css";
 import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
@@ -29,7 +30,7 @@ export function JoinQuestionsCard({ org }: { org: Org }) {
   );
 }
 
-const written = (questions: readonly string[]) => questions.map((text) => text.trim()).filter(Boolean);
+const written = (questions: readonly string[]) => questions.map((text) => text.trim()).filter(isVisibleText);
 
 function QuestionsForm({ org }: { org: Org }) {
   const engine = useEngine();

@@ -1,4 +1,5 @@
 /** Who has a pin, and for those who look after the community: giving it and taking it back. */
+
 import { useCallback, useMemo } from "react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -7,6 +8,7 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { useListData } from "../../application/ui/lists/list-data";
 import { LoadedList } from "../../application/ui/lists/loaded-list";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { buildPinImageUrl } from "../../people/profile/profile-pins";
 import { NamedMember } from "../members/named-member";
 import { PERSON, useMembers } from "../pickers/person-choice";
@@ -65,7 +67,7 @@ export function PinHoldersDialog({ orgId, pin, mayManage, onClose, onChanged }: 
     <ModalDialog title={pin.name} onClose={onClose}>
       <div className="pin-holders-dialog">
         <div className="pin-holders-dialog-pin">
-          <img src={buildPinImageUrl(pin.id)} width={48} height={48} alt="" />
+          <ServicePicture src={buildPinImageUrl(pin.id)} width={48} height={48} alt="" />
           <p dir="auto">{pin.description ?? "A pin from this community."}</p>
         </div>
         <ErrorBanner text={error ?? (holders.data && holders.error)} />

@@ -1,9 +1,11 @@
 /** Small pictures that a community makes for its members to wear on their profiles. */
+
 import * as v from "valibot";
 import { integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { serviceCache } from "../../application/state/service-cache";
+import { cleanBody } from "../../media/metadata/clean-body";
 
 const CommunityPin = record({
   id: v.string(),
@@ -48,7 +50,7 @@ export async function createCommunityPin(
 ): Promise<CommunityPin> {
   const texts = { name: name.trim(), description: description.trim() || null };
   const place = withQuery(path`/v2/orgs/${orgId}/pins`, texts);
-  return (await api.json("POST", place, PinAnswer, { raw: bytes })).pin;
+  return (await api.json("POST", place, PinAnswer, await cleanBody(bytes))).pin;
 }
 
 export async function deleteCommunityPin({ api }: ApiOwner, orgId: string, pinId: string): Promise<void> {

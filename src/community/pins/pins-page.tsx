@@ -1,4 +1,5 @@
 /** The pins of a community, and how many of its members wear each. */
+
 import { Trash2 } from "lucide-react";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -7,6 +8,7 @@ import { useServedData } from "../../application/ui/data/served-data";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { type ShowDialog, useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { PageFrame } from "../../application/ui/settings/page-frame";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
@@ -88,7 +90,7 @@ function PinRows({ pins, canManage, orgId, show, reload }: PinRowsProps) {
       {pins.map((pin) => (
         <Setting
           key={pin.id}
-          icon={<img src={buildPinImageUrl(pin.id)} width={40} height={40} alt="" />}
+          icon={<ServicePicture src={buildPinImageUrl(pin.id)} width={40} height={40} alt="" />}
           title={pin.name}
           hint={describePin(pin)}
         >

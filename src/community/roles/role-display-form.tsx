@@ -1,4 +1,5 @@
 /** How a role is called and looks, and who gets it by themselves. */
+import { roleNameProblem } from "../../../contract/accounts/name-rules";
 import type { RolesAnswer } from "../../../contract/communities/role-records";
 import { useAppState } from "../../application/state/engine-context";
 import { TextField } from "../../application/ui/forms/forms";
@@ -37,6 +38,7 @@ export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: Role
     <fieldset className="role-display-form" disabled={isLocked}>
       <NameField
         label="Role name"
+        rule={roleNameProblem}
         dir="auto"
         autoComplete="off"
         maxLength={nameMax}

@@ -4,7 +4,7 @@
  */
 import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
-import { nameProblem } from "../../../contract/accounts/name-rules";
+import { roleNameProblem } from "../../../contract/accounts/name-rules";
 import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
 import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
@@ -67,7 +67,7 @@ function Editor({
   const close = afterAsking(onClose);
 
   const conflict = parts.withExtras ? conflictOf(draft.value) : null;
-  const isHeld = nameProblem(name) !== null || conflict !== null || Object.keys(draft.theirs).length > 0;
+  const isHeld = roleNameProblem(name) !== null || conflict !== null || Object.keys(draft.theirs).length > 0;
   const maySave = !isLocked && !draft.busy && !isHeld;
   const tabs: { id: Tab; label: string }[] = [
     { id: "display", label: "Display" },

@@ -1,5 +1,7 @@
 /** What a community's links may look like. Each rule answers with the sentence for whoever typed it, or null. */
+
 import type { OrgLink } from "../../../contract/communities/community-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { pluralize } from "../../i18n/pluralize";
 import { COMMUNITY_SETTINGS_LIMITS } from "../org-api";
 
@@ -20,7 +22,7 @@ export function slugUnlockText(members: number, needed: number): string {
 }
 
 export function validateProfileLink({ label, url }: OrgLink): string | null {
-  if (label.trim() === "") return "Give the link a name.";
+  if (!isVisibleText(label)) return "Give the link a name.";
   const address = url.trim();
   const isSafe = URL.canParse(address) && new URL(address).protocol === "https:";
   return isSafe ? null : "Use a link that starts with https://";

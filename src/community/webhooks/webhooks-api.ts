@@ -1,4 +1,5 @@
 /** The webhooks of a channel: addresses through which other programs post into it. */
+
 import * as v from "valibot";
 import { WebhookList, WebhookRecord } from "../../../contract/communities/webhook-records";
 import type { CustomExpressionRef } from "../../../contract/messages/message-payload";
@@ -7,6 +8,7 @@ import type { ApiOwner } from "../../application/api/api";
 import { getApiBase, socketUrl } from "../../application/api/config";
 import { path } from "../../application/api/path";
 import { parseWebhookAvatarRevision } from "../../application/messages/rich/bot-fields";
+import { cleanBody } from "../../media/metadata/clean-body";
 import { acceptGone } from "../channels/channels-api";
 import type { PostPayload } from "./post-draft";
 
@@ -57,7 +59,7 @@ export async function setWebhookAvatar(
   bytes: Uint8Array,
 ): Promise<WebhookRecord> {
   const place = `${addressOf(orgId, webhook)}/avatar`;
-  return (await api.json("PUT", place, WebhookAnswer, { raw: bytes })).webhook;
+  return (await api.json("PUT", place, WebhookAnswer, await cleanBody(bytes))).webhook;
 }
 
 export async function removeWebhookAvatar(

@@ -40,30 +40,15 @@ export function PollCard({ message, poll }: PollCardProps) {
   const engine = useEngine();
   const { rights } = useMessagePlace();
   const [isShowingVotes, setShowingVotes] = useState(false);
-  const voting = useAction(voteFailure);
   const closing = useAction(closeFailure);
   const [isAsking, setAsking] = useState(false);
   const rich = message.rich ?? {};
   const now = usePollClock(rich);
   const isClosed = isPollClosed(rich, now);
-  const { userId } = engine.device;
-  const chosen = pollBallots(rich).find(({ voterId }) => voterId === userId)?.choices ?? [];
-  const storedAnonymous = rich.votePrivacy?.[userId] === true;
-  const [wantsAnonymous, setWantsAnonymous] = useState(storedAnonymous);
-  const anonymous = chosen.length > 0 ? storedAnonymous : wantsAnonymous;
+  const { voting, chosen, press, remove, isAnonymous, changeAnonymous } = useOwnVote(message, poll);
   const voters = countPollVoters(rich);
   const mayVote = rights.react && !isClosed;
 
-  const send = (choices: readonly string[], isAnonymous = anonymous) =>
-    void voting.run(() => vote(engine, message, choices, isAnonymous));
-  const press = (id: string) => {
-    if (chosen.includes(id)) send(chosen.filter((choice) => choice !== id));
-    else send(poll.multi ? [...chosen, id] : [id]);
-  };
-  const changeAnonymous = (isAnonymous: boolean) => {
-    setWantsAnonymous(isAnonymous);
-    if (chosen.length > 0) send(chosen, isAnonymous);
-  };
   const close = async () => {
     await closing.run(() => closePoll(engine, message));
     setAsking(false);
@@ -108,7 +93,7 @@ export function PollCard({ message, poll }: PollCardProps) {
           <Switch
             aria-label="Vote anonymously"
             aria-disabled={voting.busy}
-            on={anonymous}
+            on={isAnonymous}
             onChange={changeAnonymous}
           />
         </label>
@@ -122,7 +107,7 @@ export function PollCard({ message, poll }: PollCardProps) {
             aria-disabled={voting.busy}
             onClick={(event) => {
               focusMessage(event);
-              send([]);
+              remove();
             }}
           >
             Remove my vote
@@ -150,6 +135,29 @@ export function PollCard({ message, poll }: PollCardProps) {
       {isAsking && <CloseDialog action={closing} onConfirm={close} onClose={() => setAsking(false)} />}
     </fieldset>
   );
+}
+
+function useOwnVote(message: LocalMessage, poll: PollDefinition) {
+  const engine = useEngine();
+  const voting = useAction(voteFailure);
+  const { userId } = engine.device;
+  const rich = message.rich ?? {};
+  const chosen = pollBallots(rich).find(({ voterId }) => voterId === userId)?.choices ?? [];
+  const storedAnonymous = rich.votePrivacy?.[userId] === true;
+  const [wantsAnonymous, setWantsAnonymous] = useState(storedAnonymous);
+  const isAnonymous = chosen.length > 0 ? storedAnonymous : wantsAnonymous;
+
+  const send = (choices: readonly string[], anonymous = isAnonymous) =>
+    void voting.run(() => vote(engine, message, choices, anonymous));
+  const press = (id: string) => {
+    if (chosen.includes(id)) send(chosen.filter((choice) => choice !== id));
+    else send(poll.multi ? [...chosen, id] : [id]);
+  };
+  const changeAnonymous = (anonymous: boolean) => {
+    setWantsAnonymous(anonymous);
+    if (chosen.length > 0) send(chosen, anonymous);
+  };
+  return { voting, chosen, press, remove: () => send([]), isAnonymous, changeAnonymous };
 }
 
 function instructionOf({ multi }: PollDefinition, isClosed: boolean): string {

@@ -28,7 +28,7 @@ test("a box takes its colour, and its title asks before it leads away", async ()
 
 test("a picture that can't be loaded becomes a link to it", async () => {
   await show({ embeds: [{ image: "https://www.example.com/a.png" }] });
-  fireEvent.error(screen.getByRole("presentation"));
+  fireEvent.error(screen.getByRole("presentation", { hidden: true }));
   expect(screen.getByRole("link").textContent).toBe(" Picture · example.com");
 });
 

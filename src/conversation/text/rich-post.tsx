@@ -1,4 +1,5 @@
 /** What a bot or a webhook adds to its message: boxes, a giveaway and buttons. */
+
 import { ExternalLink, Image } from "lucide-react";
 import { type CSSProperties, type ReactNode, useState } from "react";
 import { buttonDisplayLabel, embedColorHex } from "../../application/messages/rich/bot-fields";
@@ -8,6 +9,7 @@ import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { displayHostname } from "../../application/ui/links/link-warning";
 import { SafeLink } from "../../application/ui/links/safe-link";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { GiveawayStatus } from "./giveaway-status";
 import { InlineMarkdownText, MarkdownText } from "./markdown-text";
 import "./rich-post.css";
@@ -89,14 +91,14 @@ function EmbedPicture({ address, className }: { address: string; className: stri
     );
   }
   return (
-    <img
+    <ServicePicture
       src={address}
       className={className}
       alt=""
       loading="lazy"
       referrerPolicy="no-referrer"
       draggable={false}
-      onError={() => setFailed(true)}
+      onUnshown={() => setFailed(true)}
     />
   );
 }

@@ -167,6 +167,7 @@ test("a message is rewritten in its place, but not by the keys that put a word t
   fireEvent.keyDown(field, { key: "Enter", isComposing: true });
   expect(screen.getByRole("textbox", { name: "Edit message" })).toBe(field);
   await user.keyboard("{Enter}");
+  expect(document.activeElement).toBe(rowOf("1"));
   await waitFor(() => expect(rowOf("1").textContent).toContain("Better (edited)"));
   expect((await engine.store.message("1"))?.text).toBe("Better");
 });

@@ -1,5 +1,7 @@
 /** A guide while it is being written. */
+
 import type { CommunityGuide } from "../../../contract/communities/community-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";
 
 type GuideItem = CommunityGuide["tasks"][number] | CommunityGuide["resources"][number];
@@ -18,7 +20,7 @@ export function guideDraft(guide: CommunityGuide | null): GuideDraft {
 }
 
 function guideRowState({ title, channelId }: GuideRow): RowState {
-  const isNamed = title.trim() !== "";
+  const isNamed = isVisibleText(title);
   if (isNamed && channelId !== null) return "whole";
   return isNamed || channelId !== null ? "unfinished" : "blank";
 }

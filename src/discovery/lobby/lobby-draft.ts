@@ -1,4 +1,5 @@
 /** The rules of editing a front page: what counts as a change, what keeps it from being saved, and what is sent. */
+
 import {
   LOBBY_LIMITS,
   type LobbyLook,
@@ -6,6 +7,7 @@ import {
   type LobbySectionKey,
   type LobbySettings,
 } from "../../../contract/communities/lobby-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { jsonEqual } from "../../application/ui/settings/draft";
 
 /** Each of its fields is saved for itself, so that two people can change the font and the layout at once. */
@@ -134,7 +136,8 @@ function isSecureLink(url: string): boolean {
 }
 
 function faqProblem({ question, answer }: FaqRow, number: number): string | null {
-  if (!question || !answer) return `Question ${number} needs both a question and an answer.`;
+  if (![question, answer].every(isVisibleText))
+    return `Question ${number} needs both a question and an answer.`;
   const isTooLong = question.length > LOBBY_LIMITS.question || answer.length > LOBBY_LIMITS.answer;
   return isTooLong ? `Question ${number} is too long.` : null;
 }

@@ -1,5 +1,7 @@
 /** The questions for new members while they are being written. What was never saved has no id. */
+
 import type { OnboardingPrompt, OnboardingSettings } from "../../../contract/communities/onboarding-settings";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { keepUnfinished, type RowState } from "../../application/ui/settings/unfinished-rows";
 
 export interface AnswerRow {
@@ -41,8 +43,8 @@ export function questionsDraft({ enabled, prompts }: OnboardingSettings): Questi
 }
 
 function questionState({ title, options }: QuestionRow): RowState {
-  const isNamed = title.trim() !== "";
-  const isAnswered = options.some((answer) => answer.title.trim() !== "");
+  const isNamed = isVisibleText(title);
+  const isAnswered = options.some((answer) => isVisibleText(answer.title));
   if (isNamed && isAnswered) return "whole";
   return isNamed || isAnswered ? "unfinished" : "blank";
 }
@@ -60,6 +62,6 @@ export function writtenPrompts(questions: readonly QuestionRow[]): WrittenPrompt
       title: question.title.trim(),
       options: options
         .map((answer) => ({ ...answer, title: answer.title.trim(), emoji: answer.emoji.trim() || null }))
-        .filter(({ title }) => title !== ""),
+        .filter(({ title }) => isVisibleText(title)),
     }));
 }

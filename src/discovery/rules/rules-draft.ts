@@ -1,8 +1,10 @@
 /** The rules of a community while they are being written. */
+
 import {
   COMMUNITY_RULES_LIMITS,
   type CommunityRule,
 } from "../../../contract/communities/community-rule-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 
 /** A rule that is being written. One that was never saved has no id. */
 export interface RuleRow {
@@ -17,7 +19,7 @@ export interface RulesDraft {
   rows: readonly RuleRow[];
 }
 
-const isTitled = ({ title }: RuleRow) => title.trim() !== "";
+const isTitled = ({ title }: RuleRow) => isVisibleText(title);
 
 /** What members will see of it. */
 export function titledRules(rows: readonly RuleRow[]): (Omit<CommunityRule, "id"> & { id?: string })[] {

@@ -1,8 +1,10 @@
 /** GIFs come through the service, so that their provider never learns who looks for them, or at them. */
+
 import * as v from "valibot";
 import { lenient, orNull, record } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
+import { pictureUrl } from "../../application/ui/pictures/picture-url";
 
 const GifStatus = record({
   /** Without a provider there are no GIFs. */
@@ -56,12 +58,12 @@ export function loadGifMedia(owner: ApiOwner, source: string): Promise<string | 
   return loading;
 }
 
-async function fetchMedia({ api }: ApiOwner, source: string): Promise<string> {
+async function fetchMedia({ api }: ApiOwner, source: string): Promise<string | null> {
   const response = await api.response(withQuery(path`/v1/gifs/media`, { src: source }));
   const told = response.headers.get("content-type") ?? "";
   // Whatever its provider calls it, opened by itself it must be nothing but a picture.
   const type = /^image\/(?!svg)/.test(told) ? told : "image/gif";
-  return URL.createObjectURL(new Blob([await response.arrayBuffer()], { type }));
+  return pictureUrl(new Uint8Array(await response.arrayBuffer()), type);
 }
 
 function evictOldest(): void {

@@ -2,6 +2,7 @@
  * The lists of the communities' own emoji and stickers, each asked for once however many screens show it, and the
  * requests that change them. While a newer list is on its way the last one holds.
  */
+
 import { useMemo } from "react";
 import {
   CustomExpression,
@@ -14,6 +15,7 @@ import type { Engine } from "../../application/engine/engine";
 import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { serviceCache } from "../../application/state/service-cache";
 import { useServed } from "../../application/state/use-served";
+import { cleanBody } from "../../media/metadata/clean-body";
 
 /** By community. */
 export const expressionLists = serviceCache({
@@ -40,7 +42,7 @@ export async function uploadExpression(
   bytes: Uint8Array,
 ): Promise<CustomExpression> {
   const address = withQuery(path`/v1/orgs/${orgId}/expressions`, { kind, name });
-  const { expression } = await engine.api.json("POST", address, UploadAnswer, { raw: bytes });
+  const { expression } = await engine.api.json("POST", address, UploadAnswer, await cleanBody(bytes));
   await fetchCommunityExpressions(engine, orgId, true);
   return expression;
 }

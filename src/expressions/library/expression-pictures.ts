@@ -1,9 +1,11 @@
 /** The pictures of the communities' emoji and stickers, each loaded once and checked against its hash. */
+
 import { useEffect, useState } from "react";
 import { toHex } from "../../../contract/crypto/bytes";
 import { path } from "../../application/api/path";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import { useAppState, useEngine } from "../../application/state/engine-context";
+import { pictureUrl } from "../../application/ui/pictures/picture-url";
 
 interface ExpressionPicture {
   pending: Promise<string | null>;
@@ -31,7 +33,7 @@ export function loadExpressionImage(engine: Engine, id: string, sha256: string):
       if (sha256 && (await sha256Hex(bytes)) !== sha256) return null;
       // Whoever cleared the pictures meanwhile would never give this one back.
       if (cache.get(key) !== picture) return null;
-      picture.url = URL.createObjectURL(new Blob([bytes]));
+      picture.url = pictureUrl(bytes);
       return picture.url;
     } catch {
       if (cache.get(key) === picture) cache.delete(key);

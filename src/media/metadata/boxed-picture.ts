@@ -1,7 +1,8 @@
 /** Where a HEIC or AVIF tells of more than the picture: its list of items names those parts and their places. */
+
+import { lettersAt } from "../../../contract/pictures/letters";
 import { type Box, boxesIn } from "./boxes";
 import { EMPTY_EXIF } from "./exif";
-import { lettersAt } from "./letters";
 import { type Patch, readBytes } from "./patches";
 
 /** Those of a picture have a few hundred bytes. */

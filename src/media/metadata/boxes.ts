@@ -1,5 +1,5 @@
 /** Films of phones and their newer pictures are made of boxes, each with its length and its name, which hold others. */
-import { lettersAt } from "./letters";
+import { lettersAt } from "../../../contract/pictures/letters";
 import { readBytes } from "./patches";
 
 export interface Box {

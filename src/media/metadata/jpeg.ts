@@ -1,6 +1,7 @@
 /** A JPEG is a row of segments, in which the picture itself comes last. */
+
+import { startsWith } from "../../../contract/pictures/letters";
 import { onlyTurn } from "./exif";
-import { startsWith } from "./letters";
 
 const EXIF = "Exif\0\0";
 const SCAN = 0xda;

@@ -1,6 +1,8 @@
 /** A PNG is a row of chunks, each with its length before and a checksum behind it. */
+
+import { lettersAt } from "../../../contract/pictures/letters";
 import { onlyTurn } from "./exif";
-import { bytesOf, lettersAt } from "./letters";
+import { bytesOf } from "./patches";
 
 const SIGNATURE_BYTES = 8;
 /** The length, the name and the checksum. */

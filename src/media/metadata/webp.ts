@@ -1,6 +1,8 @@
 /** A WebP is a row of chunks in a frame that tells the length of them all. Its first chunk may list the others. */
+
+import { lettersAt, startsWith } from "../../../contract/pictures/letters";
 import { onlyTurn } from "./exif";
-import { bytesOf, lettersAt, startsWith } from "./letters";
+import { bytesOf } from "./patches";
 
 const FRAME_BYTES = 12;
 const HEAD_BYTES = 8;

@@ -58,6 +58,41 @@ test.each(PHOTOS)(
   },
 );
 
+test("a moving picture loses its comments and notes, and still moves as often", async () => {
+  const frames = ["#a39", "#39a"].map((background) =>
+    sharp({ create: { width: 9, height: 9, channels: 3, background } })
+      .png()
+      .toBuffer(),
+  );
+  const plain = await sharp(await Promise.all(frames), { join: { animated: true } })
+    .gif({ loop: 3 })
+    .toBuffer();
+  const first = plain.indexOf(Buffer.of(0x21, 0xf9));
+  const notes = [`\x21\xfe\x18${PLACE}\0`, `\x21\xff\x0bXMP DataXMP\x18${PLACE}\0`].join("");
+  const told = Buffer.concat([plain.subarray(0, first), Buffer.from(notes, "latin1"), plain.subarray(first)]);
+  expect(await cleaned("image/gif", new Uint8Array(told))).toEqual(plain);
+  for (let length = 0; length < told.length; length += 7) {
+    await cleaned("image/gif", new Uint8Array(told.subarray(0, length)));
+  }
+});
+
+test("a TIFF loses its place and keeps its pixels", async () => {
+  const GPS = { GPSLatitudeRef: "N", GPSLatitude: "51/1 20/1 0/1", GPSAreaInformation: PLACE };
+  const before = await photo()
+    .withExif({ IFD0: { Make: "Camera" }, IFD3: GPS })
+    .withXmp(PLACE)
+    .tiff()
+    .toBuffer();
+  expect(before.includes(PLACE)).toBe(true);
+  const after = await cleaned("", new Uint8Array(before));
+  expect(after.includes(PLACE)).toBe(false);
+  expect(after).toHaveLength(before.length);
+  expect(await look(after)).toEqual(await look(before));
+  for (let length = 0; length < before.length; length += 97) {
+    expect(await cleaned("", new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
+  }
+});
+
 test("what hides behind a photo's end goes, and one that tells nothing stays the very file", async () => {
   const plain = sharp({ create: { width: 9, height: 9, channels: 3, background: "#a39" } });
   for (const type of ["jpeg", "png", "webp"] as const) {
@@ -109,4 +144,73 @@ test.each([
   for (let length = 0; length < before.length; length += 7) {
     expect(await cleaned(type, new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
   }
+});
+
+/** A note of an MP3, a block of a FLAC, and a text in it, with their lengths. */
+const note = (name: string, text: string) =>
+  Buffer.from(`${name}\0\0\0${String.fromCharCode(text.length)}\0\0${text}`, "latin1");
+const block = (kind: number, content: Uint8Array) =>
+  Buffer.concat([Buffer.of(kind, 0, 0, content.length), content]);
+const texts = (...all: string[]) => {
+  const parts = ["maker", ...all].map((text) =>
+    Buffer.concat([Buffer.of(text.length, 0, 0, 0), Buffer.from(text)]),
+  );
+  return Buffer.concat([...parts.slice(0, 1), Buffer.of(all.length, 0, 0, 0), ...parts.slice(1)]);
+};
+const chunk = (name: string, text: string) =>
+  Buffer.concat([Buffer.from(name), Buffer.of(text.length, 0, 0, 0), Buffer.from(text)]);
+
+const SONG = "title=Song";
+const MP3_NOTES = Buffer.concat([
+  note("APIC", PLACE),
+  note("TIT2", SONG),
+  note("COMM", PLACE),
+  Buffer.alloc(9),
+]);
+/** As a program wrote it, with its checksums. */
+const OGG = Buffer.from(
+  "T2dnUwACAAAAAAAAAAAAAAAAAAAAAAIotXIBE09wdXNIZWFkAQE4AYC7AAAAAABPZ2dTAAAAAAAAAAAAAAAAAAABAAAAhXUL8QFhT3B1c1RhZ3MGAAAAZmZtcGVnAwAAABQAAABlbmNvZGVyPUxhdmMgbGlib3B1cwoAAAB0aXRsZT1Tb25nIQAAAGxvY2F0aW9uPUxlaXB6aWcsIEdyYXNzaXN0cmFzc2UgOA==",
+  "base64",
+);
+
+test.each([
+  ["audio/mpeg", [Buffer.from("ID3\x03\0\0\0\0\0"), Buffer.of(MP3_NOTES.length), MP3_NOTES, "\xff\xfbsound"]],
+  [
+    "audio/flac",
+    [
+      "fLaC",
+      block(0, Buffer.alloc(9)),
+      block(4, texts(SONG, `place=${PLACE}`)),
+      block(134, Buffer.from(PLACE)),
+      "sound",
+    ],
+  ],
+  ["audio/ogg", [OGG, "sound"]],
+  [
+    "audio/mp4",
+    [
+      box("ftyp", "M4A "),
+      box(
+        "moov",
+        box("udta", box("meta", "\0\0\0\0", box("ilst", box("\xa9nam", SONG), box("covr", PLACE)))),
+      ),
+      box("mdat", "sound"),
+    ],
+  ],
+  ["audio/wav", ["RIFF\0\0\0\0WAVE", chunk("fmt ", SONG), chunk("bext", PLACE), chunk("data", "sound.")]],
+])("a sound keeps its name and loses its place: %s", async (type, parts) => {
+  const before = Buffer.concat(parts.map((part) => Buffer.from(part as string, "latin1")));
+  expect(before.includes(PLACE)).toBe(true);
+  const after = await cleaned(type, new Uint8Array(before));
+  expect(after).toHaveLength(before.length);
+  expect([after.includes(PLACE), after.includes(SONG)]).toEqual([false, true]);
+  expect(after.indexOf("sound")).toBe(before.indexOf("sound"));
+  for (let length = 0; length < before.length; length += 7) {
+    expect(await cleaned(type, new Uint8Array(before.subarray(0, length)))).toHaveLength(length);
+  }
+});
+
+test("what is changed in an Ogg has a right checksum", async () => {
+  const after = await cleaned("audio/ogg", new Uint8Array(OGG));
+  expect(after.readUInt32LE(OGG.lastIndexOf("OggS") + 22)).toBe(2_646_630_866);
 });

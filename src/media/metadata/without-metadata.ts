@@ -1,12 +1,20 @@
 /**
- * Photos and films tell where, when and with what they were taken. Takes that out of them without encoding them anew:
- * what they show, how they are turned and their colours stay.
+ * Photos, films and sounds tell where, when and with what they were made. Takes that out of them without encoding them
+ * anew: what they show and say, how they are turned and their colours stay.
  */
+import { startsWith } from "../../../contract/pictures/letters";
+import { SNIFFED_BYTES, sniffAttachmentMime } from "../file-types";
 import { boxedPicturePatches } from "./boxed-picture";
-import { filmPatches } from "./film";
+import { filmPatches, soundPatches } from "./film";
+import { flacPatches } from "./flac";
+import { cleanGif } from "./gif";
 import { cleanJpeg } from "./jpeg";
+import { mp3Patches } from "./mp3";
+import { oggPatches } from "./ogg";
 import { type Patch, patchedParts, readBytes } from "./patches";
 import { cleanPng } from "./png";
+import { tiffPatches } from "./tiff";
+import { wavPatches } from "./wav";
 import { webmPatches } from "./webm";
 import { cleanWebp } from "./webp";
 
@@ -31,16 +39,37 @@ const CLEANERS: ReadonlyMap<string, Cleaner> = new Map([
   ["image/jpeg", rebuilt(cleanJpeg)],
   ["image/png", rebuilt(cleanPng)],
   ["image/webp", rebuilt(cleanWebp)],
+  ["image/gif", rebuilt(cleanGif)],
   ["image/avif", patched(boxedPicturePatches)],
   ["image/heic", patched(boxedPicturePatches)],
   ["video/mp4", patched(filmPatches)],
   ["video/quicktime", patched(filmPatches)],
   ["video/webm", patched(webmPatches)],
+  ["audio/mp4", patched(soundPatches)],
+  ["audio/webm", patched(webmPatches)],
+  ["audio/mpeg", patched(mp3Patches)],
+  ["audio/ogg", patched(oggPatches)],
+  ["audio/wav", patched(wavPatches)],
 ]);
+
+/** Those that no message shows, and that are sent as files without a type. */
+const UNSHOWN: readonly (readonly [start: string, clean: Cleaner])[] = [
+  ["II*\0", patched(tiffPatches)],
+  ["MM\0*", patched(tiffPatches)],
+  ["fLaC", patched(flacPatches)],
+];
+
+/** Told by its bytes: whoever chose it may call it anything. */
+async function cleanedParts(file: Blob): Promise<BlobPart[] | null> {
+  const start = await readBytes(file, 0, SNIFFED_BYTES);
+  const type = sniffAttachmentMime(start, file.type.toLowerCase());
+  const clean = UNSHOWN.find(([letters]) => startsWith(start, letters))?.[1] ?? CLEANERS.get(type);
+  return clean?.(file) ?? null;
+}
 
 /** The file itself where there is nothing to take out, or where its bytes make no sense. */
 export async function withoutMetadata(file: File): Promise<File> {
   const { name, type, lastModified } = file;
-  const parts = await CLEANERS.get(type)?.(file).catch(() => null);
+  const parts = await cleanedParts(file).catch(() => null);
   return parts ? new File(parts, name, { type, lastModified }) : file;
 }

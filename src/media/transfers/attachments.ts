@@ -1,5 +1,6 @@
 /** Sends files with a message at once, for what needs no job in the background, such as a voice message. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import type { SendableBytes } from "../../application/api/api";
 import { withQuery } from "../../application/api/path";
 import { beginBusy } from "../../application/busy";
 import type { Engine } from "../../application/engine/engine";
@@ -7,6 +8,7 @@ import { sendText, type TextOptions } from "../../application/engine/messages/co
 import { encryptAttachmentChunked, encryptAttachmentSingleShot } from "../cipher/attachment-crypto";
 import { encryptedAttachmentSize } from "../cipher/chunked-format";
 import { SINGLE_SHOT_MAX_BYTES } from "../limits";
+import { withoutMetadata } from "../metadata/without-metadata";
 import { discardCiphertext } from "./ciphertext-store";
 import {
   checkFiles,
@@ -54,8 +56,10 @@ export async function uploadAttachments(
         throw changedFile(file);
       });
       const send = file.size > SINGLE_SHOT_MAX_BYTES ? uploadChunkedFile : uploadSmallFile;
-      const ref = await send(engine, conversationId, { ...file, type }, options);
-      refs.push({ ...ref, ...(await sendPreview(engine, conversationId, file, options)) });
+      const source = await withoutMetadata(new File([file.source], file.name, { type }));
+      const clean = { ...file, type, source, size: source.size };
+      const ref = await send(engine, conversationId, clean, options);
+      refs.push({ ...ref, ...(await sendPreview(engine, conversationId, clean, options)) });
       onFileDone(refs.length, files.length);
     }
     return refs;
@@ -114,7 +118,8 @@ async function uploadSmallFile(
   if (bytes.length !== file.size) throw changedFile(file);
   const { ciphertext, ...sealed } = await encryptAttachmentSingleShot(bytes);
   const address = withQuery("/v1/attachments", { conversationId });
-  const { id } = await api.json("POST", address, UploadResult, { raw: ciphertext, signal });
+  const raw = ciphertext as Uint8Array as SendableBytes;
+  const { id } = await api.json("POST", address, UploadResult, { raw, signal });
   return refOf(file, id, sealed);
 }
 

@@ -1,8 +1,8 @@
 /** How a message shows each of its files, and how much room a picture takes before it has come. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import type { PictureSize } from "../../../contract/pictures/picture-size";
 import { formatCount } from "../../i18n/numbers";
 import { isImageAttachment, normalizeAttachmentMime } from "../file-types";
-import type { PictureSize } from "../picture-size";
 
 type Typed = Pick<AttachmentRef, "mime">;
 

@@ -2,8 +2,8 @@
 import { ImageOff, Image as PictureIcon } from "lucide-react";
 import { useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import type { PictureSize } from "../../../contract/pictures/picture-size";
 import { usePreferences } from "../../application/preferences/prefs";
-import type { PictureSize } from "../picture-size";
 import { isVideoAttachment, mayLoadItself } from "./attachment-kinds";
 import { useAttachmentUrl } from "./use-attachment-url";
 import { useInView } from "./use-in-view";

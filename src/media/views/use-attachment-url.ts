@@ -1,12 +1,14 @@
 /** A received file as an address for pictures, videos and sounds. It lasts as long as the view that asked for it. */
+
 import { useCallback, useEffect, useEffectEvent, useState } from "react";
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
+import { fillsMemory, type PictureSize } from "../../../contract/pictures/picture-size";
 import { errorMessageOr } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useWhenOnline } from "../../application/ui/data/online-data";
 import { isImageAttachment } from "../file-types";
 import { SHARED_MAX_BYTES } from "../limits";
-import { fillsMemory, type PictureSize, readPictureSize } from "../picture-size";
+import { readPictureSize } from "../picture-size";
 import { downloadAttachment } from "../transfers/download";
 
 export interface AttachmentUrl {

@@ -1,6 +1,8 @@
 /** How worn collectibles colour a card: its ground, its banner, its edge, and a chip that names one. */
+
 import type { Collectible, CollectibleCategory } from "../../../contract/people/collectible-records";
 import type { ProfileStyle } from "../../../contract/people/people-records";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { useReducedMotion } from "./motion";
 import { themeColorsOf, themeCssVariables } from "./profile-theme";
 import { collectibleAssetUrl } from "./user-avatar";
@@ -70,7 +72,11 @@ export function CollectibleBanner({ style }: { style: Style }) {
   return (
     <span className="collectible-banner" style={{ background: collectibleBackground(banner) }} aria-hidden>
       {assetId && (
-        <img src={collectibleAssetUrl(assetId, isReduced ? "poster" : "full")} alt="" decoding="async" />
+        <ServicePicture
+          src={collectibleAssetUrl(assetId, isReduced ? "poster" : "full")}
+          alt=""
+          decoding="async"
+        />
       )}
     </span>
   );

@@ -1,4 +1,5 @@
 /** The requests behind the editors of the look: the collection, the slots that are worn, and avatar decorations. */
+
 import * as v from "valibot";
 import {
   CollectibleCatalogPage,
@@ -12,6 +13,7 @@ import { getApiBase } from "../../application/api/config";
 import { path, withQuery } from "../../application/api/path";
 import { refreshOwnUser } from "../../application/engine/connection/own-user";
 import type { Engine } from "../../application/engine/engine";
+import { cleanBody } from "../../media/metadata/clean-body";
 
 const PAGE_SIZE = 24;
 
@@ -125,7 +127,7 @@ export async function submitDecoration(
   picture: Uint8Array,
 ): Promise<DecorationSubmission> {
   const place = withQuery("/v2/decorations", { name: name.trim(), original: true });
-  return (await api.json("POST", place, SubmissionAnswer, { raw: picture })).submission;
+  return (await api.json("POST", place, SubmissionAnswer, await cleanBody(picture))).submission;
 }
 
 export async function withdrawDecoration({ api }: ApiOwner, id: string): Promise<void> {

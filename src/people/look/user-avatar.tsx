@@ -1,10 +1,13 @@
 /** Avatars as people dress them: moving pictures, frames, an aura, and the dot that says whether they are there. */
+
 import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { type Collectible, isAvatarFrame } from "../../../contract/people/collectible-records";
 import type { AvatarMedia } from "../../../contract/people/people-records";
+import { isShownSize } from "../../../contract/pictures/picture-rules";
 import { getApiBase } from "../../application/api/config";
 import { path } from "../../application/api/path";
 import { PresenceDot } from "../../application/ui/pictures/avatar";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { UserPhotoAvatar, usePhotoUrl } from "../../application/ui/pictures/user-photos";
 import { AvatarFrameArt } from "./avatar-frame-art";
 import { useReducedMotion, watchSeen } from "./motion";
@@ -141,6 +144,9 @@ function LoopingVideo({ url, posterUrl, onFail }: LoopingVideoProps) {
       playsInline
       disablePictureInPicture
       tabIndex={-1}
+      onLoadedMetadata={({ currentTarget: { videoWidth: width, videoHeight: height } }) => {
+        if (!isShownSize({ width, height, frames: 1 })) onFail();
+      }}
       onError={onFail}
     />
   );
@@ -169,7 +175,7 @@ function OverlayPicture({ url, side, offset }: { url: string; side: number; offs
   const [isBroken, setBroken] = useState(false);
   if (isBroken) return null;
   return (
-    <img
+    <ServicePicture
       className="avatar-overlay"
       src={url}
       alt=""
@@ -179,7 +185,7 @@ function OverlayPicture({ url, side, offset }: { url: string; side: number; offs
       width={side}
       height={side}
       style={{ left: offset, top: offset }}
-      onError={() => setBroken(true)}
+      onUnshown={() => setBroken(true)}
     />
   );
 }

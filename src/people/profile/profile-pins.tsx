@@ -1,8 +1,10 @@
 /** The pins that somebody was given, and what each is for. */
+
 import { useState } from "react";
 import type { ProfilePin } from "../../../contract/people/people-records";
 import { getApiBase } from "../../application/api/config";
 import { path } from "../../application/api/path";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import "./profile-pins.css";
 
 const PROFILE_PINS_SHOWN = 8;
@@ -34,7 +36,7 @@ export function ProfilePins({ pins }: { pins: readonly ProfilePin[] }) {
           aria-pressed={pin.id === selectedId}
           onClick={() => setSelectedId(pin.id === selectedId ? null : pin.id)}
         >
-          <img src={buildPinImageUrl(pin.id)} width={22} height={22} alt="" loading="lazy" />
+          <ServicePicture src={buildPinImageUrl(pin.id)} width={22} height={22} alt="" loading="lazy" />
         </button>
       ))}
       {hidden > 0 && (
@@ -44,7 +46,7 @@ export function ProfilePins({ pins }: { pins: readonly ProfilePin[] }) {
       )}
       {selected && (
         <div className="profile-pins-detail" role="status">
-          <img src={buildPinImageUrl(selected.id)} width={40} height={40} alt="" />
+          <ServicePicture src={buildPinImageUrl(selected.id)} width={40} height={40} alt="" />
           <span>
             <strong dir="auto">{selected.name}</strong>
             {selected.description && <span dir="auto">{selected.description}</span>}

@@ -1,8 +1,10 @@
 /** What creators tell the service of their channels, and what it answers. */
+
 import * as v from "valibot";
 import { CREATOR_PLATFORMS, type CreatorPlatform } from "../../../contract/accounts/creator-platforms";
 import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
+import { cleanBody } from "../../media/metadata/clean-body";
 
 const platform = enumOrUnknown(CREATOR_PLATFORMS);
 const review = {
@@ -83,7 +85,11 @@ export async function applyForCreatorVerification(
   fields: CreatorApplicationFields,
   screenshot: Uint8Array,
 ): Promise<void> {
-  await api.call("POST", `/v2/creators/verification?${creatorApplicationQuery(fields)}`, { raw: screenshot });
+  await api.call(
+    "POST",
+    `/v2/creators/verification?${creatorApplicationQuery(fields)}`,
+    await cleanBody(screenshot),
+  );
 }
 
 export function fetchCreatorProgram({ api }: ApiOwner): Promise<CreatorProgram> {

@@ -1,6 +1,8 @@
 /** The badges that one has and those that are still to come; a chosen one tells its story. */
+
 import { Check, Lock } from "lucide-react";
 import { useState } from "react";
+import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { formatDate } from "../../i18n/dates";
 import { formatCount } from "../../i18n/numbers";
 import { buildPinImageUrl } from "../../people/profile/profile-pins";
@@ -62,7 +64,7 @@ function Medal({ id, name, description, goal, progress, earnedAt, isSelected, on
       aria-pressed={isSelected}
       onClick={onSelect}
     >
-      <img src={buildPinImageUrl(id)} width={64} height={64} alt="" loading="lazy" />
+      <ServicePicture src={buildPinImageUrl(id)} width={64} height={64} alt="" loading="lazy" />
       <Mark size={14} aria-hidden />
       <progress className="progress" value={progress} max={goal} aria-hidden />
     </button>
@@ -72,7 +74,7 @@ function Medal({ id, name, description, goal, progress, earnedAt, isSelected, on
 function Story({ id, name, description, tier, goal, progress, earnedAt }: Achievement) {
   return (
     <>
-      <img src={buildPinImageUrl(id)} width={56} height={56} alt="" />
+      <ServicePicture src={buildPinImageUrl(id)} width={56} height={56} alt="" />
       <div>
         <small>{tier} achievement</small>
         <strong>{name}</strong>

@@ -1,4 +1,5 @@
 /** The rules of the form in which people write about themselves. */
+
 import {
   bareUsername,
   birthdayProblem,
@@ -6,6 +7,7 @@ import {
   usernameProblem,
 } from "../../../contract/accounts/name-rules";
 import type { ProfileLink } from "../../../contract/people/people-records";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import type { OwnUser } from "../../people/own-user";
 
 const TEXTS = [
@@ -39,7 +41,7 @@ export function checkPhone(text: string): string | null {
 
 function checkLinks(links: readonly ProfileLink[]): string | null {
   const isWhole = ({ label, url }: ProfileLink) =>
-    label.trim() !== "" && /^https:\/\/\S*\.\S*$/.test(url.trim());
+    isVisibleText(label) && /^https:\/\/\S*\.\S*$/.test(url.trim());
   return links.every(isWhole) ? null : "Each link needs a name and an address starting with https://";
 }
 

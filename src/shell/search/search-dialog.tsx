@@ -36,11 +36,9 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   const [typed, setTyped] = useState("");
   const [tab, setTab] = useState<SearchTab>("all");
   const [shown, setShown] = useState(PAGE_SIZE);
-  const [active, setActive] = useState(0);
   const query = cutText(typed.trim(), LONGEST_QUERY);
   const { found, isSearching, loadMore } = useSearch(query, tab, withDirectory);
   const more = useAction();
-  const list = useRef<HTMLDivElement>(null);
 
   // It looks through all conversations, and the arrow keys find nothing new.
   const all = useMemo(
@@ -56,7 +54,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
     setTyped(text);
     setTab(next);
     setShown(PAGE_SIZE);
-    setActive(0);
+    toFirst();
   };
   const open = async (row: SearchRow) => {
     if (query) rememberSearch(query);
@@ -67,23 +65,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       engine.notice("error", errorMessageOr(error, "Couldn't open that."));
     }
   };
-  const move = (event: KeyboardEvent) => {
-    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const row = rows[active];
-    if (step) {
-      event.preventDefault();
-      setActive(Math.min(rows.length - 1, Math.max(0, active + step)));
-    } else if (event.key === "Enter" && !event.nativeEvent.isComposing && row) {
-      event.preventDefault();
-      void open(row);
-    }
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another row has become the active one
-  useEffect(() => {
-    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
-  }, [active]);
-
-  const activeKey = rows[active]?.key;
+  const { activeKey, list, move, toFirst } = useActiveRow(rows, open);
   const showMore = async () => {
     if (held <= shown) await loadMore().catch(() => engine.notice("error", "Couldn't load more."));
     setShown(shown + PAGE_SIZE);
@@ -94,32 +76,19 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       className="search-dialog"
       onClose={onClose}
       header={
-        <div className="search-dialog-input">
-          <label>
-            <Search size={20} aria-hidden />
-            <input
-              type="text"
-              role="combobox"
-              aria-expanded={rows.length > 0}
-              aria-controls={RESULTS}
-              aria-activedescendant={activeKey && resultId(activeKey)}
-              aria-label="Search"
-              placeholder={
-                withDirectory
-                  ? "Search people, channels and messages"
-                  : "Search conversations, people and messages"
-              }
-              dir="auto"
-              value={typed}
-              data-autofocus
-              onChange={({ target }) => search(target.value)}
-              onKeyDown={move}
-            />
-          </label>
-          <button type="button" className="icon-button" aria-label="Close search" onClick={onClose}>
-            <X size={18} aria-hidden />
-          </button>
-        </div>
+        <SearchField
+          typed={typed}
+          placeholder={
+            withDirectory
+              ? "Search people, channels and messages"
+              : "Search conversations, people and messages"
+          }
+          hasResults={rows.length > 0}
+          activeKey={activeKey}
+          onType={search}
+          onKeyDown={move}
+          onClose={onClose}
+        />
       }
     >
       <Tabs
@@ -132,25 +101,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       />
       <div ref={list} id={PANEL} className="search-dialog-results">
         {!query && <RecentSearches onChoose={search} />}
-        <div id={RESULTS} role="listbox" aria-label="Results" hidden={rows.length === 0}>
-          {sections.map(({ id, title, rows: ofSection }) => (
-            // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
-            <div key={id} role="group" aria-label={title}>
-              <div className="group-heading" aria-hidden>
-                {title}
-              </div>
-              {ofSection.map((row) => (
-                <ResultRow
-                  key={row.key}
-                  row={row}
-                  query={query}
-                  isActive={row.key === activeKey}
-                  onOpen={() => void open(row)}
-                />
-              ))}
-            </div>
-          ))}
-        </div>
+        <Results sections={sections} query={query} activeKey={activeKey} onOpen={(row) => void open(row)} />
         {(held > shown || hasNext) && (
           <button
             type="button"
@@ -174,6 +125,28 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       )}
     </ModalDialog>
   );
+}
+
+/** The arrow keys lead through the results, and Enter opens the one that they have led to. */
+function useActiveRow(rows: readonly SearchRow[], open: (row: SearchRow) => Promise<void>) {
+  const [active, setActive] = useState(0);
+  const list = useRef<HTMLDivElement>(null);
+  const move = (event: KeyboardEvent) => {
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+    const row = rows[active];
+    if (step) {
+      event.preventDefault();
+      setActive(Math.max(0, Math.min(rows.length - 1, active + step)));
+    } else if (event.key === "Enter" && !event.nativeEvent.isComposing && row) {
+      event.preventDefault();
+      void open(row);
+    }
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another row has become the active one
+  useEffect(() => {
+    list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
+  }, [active]);
+  return { activeKey: rows[active]?.key, list, move, toFirst: () => setActive(0) };
 }
 
 function nextOf({ directory }: ReturnType<typeof useSearch>["found"], tab: SearchTab): string | null {
@@ -216,6 +189,76 @@ function RecentSearches({ onChoose }: { onChoose: (search: string) => void }) {
 const PANEL = "search-panel";
 const RESULTS = "search-results";
 const resultId = (key: string) => `search-result-${key}`;
+
+interface SearchFieldProps {
+  typed: string;
+  placeholder: string;
+  hasResults: boolean;
+  /** The result that Enter opens. */
+  activeKey?: string;
+  onType: (text: string) => void;
+  onKeyDown: (event: KeyboardEvent) => void;
+  onClose: () => void;
+}
+
+function SearchField({ typed, placeholder, hasResults, activeKey, ...props }: SearchFieldProps) {
+  const { onType, onKeyDown, onClose } = props;
+  return (
+    <div className="search-dialog-input">
+      <label>
+        <Search size={20} aria-hidden />
+        <input
+          type="text"
+          role="combobox"
+          aria-expanded={hasResults}
+          aria-controls={RESULTS}
+          aria-activedescendant={activeKey && resultId(activeKey)}
+          aria-label="Search"
+          placeholder={placeholder}
+          dir="auto"
+          value={typed}
+          data-autofocus
+          onChange={({ target }) => onType(target.value)}
+          onKeyDown={onKeyDown}
+        />
+      </label>
+      <button type="button" className="icon-button" aria-label="Close search" onClick={onClose}>
+        <X size={18} aria-hidden />
+      </button>
+    </div>
+  );
+}
+
+interface ResultsProps {
+  sections: readonly SearchSection[];
+  query: string;
+  activeKey?: string;
+  onOpen: (row: SearchRow) => void;
+}
+
+function Results({ sections, query, activeKey, onOpen }: ResultsProps) {
+  return (
+    <div id={RESULTS} role="listbox" aria-label="Results" hidden={sections.length === 0}>
+      {sections.map(({ id, title, rows }) => (
+        // biome-ignore lint/a11y/useSemanticElements: a group of options has no element of its own
+        <div key={id} role="group" aria-label={title}>
+          <div className="group-heading" aria-hidden>
+            {title}
+          </div>
+          {rows.map((row) => (
+            <ResultRow
+              key={row.key}
+              row={row}
+              query={query}
+              isActive={row.key === activeKey}
+              onOpen={() => onOpen(row)}
+            />
+          ))}
+        </div>
+      ))}
+    </div>
+  );
+}
 
 interface ResultRowProps {
   row: SearchRow;

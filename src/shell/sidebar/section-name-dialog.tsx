@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { LONGEST_SECTION_NAME } from "../../../contract/conversations/workspace-prefs";
+import { isVisibleText } from "../../../contract/text/visible-text";
 import { useAction } from "../../application/ui/data/action";
 import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { TextField } from "../../application/ui/forms/forms";
@@ -22,7 +23,7 @@ export function SectionNameDialog({ title, initial, onSave, onClose }: SectionNa
   return (
     <FormDialog
       title={title}
-      submit={{ label: "Save", busyLabel: "Saving…", disabled: !name.trim() }}
+      submit={{ label: "Save", busyLabel: "Saving…", disabled: !isVisibleText(name) }}
       action={action}
       onSubmit={save}
       onClose={onClose}

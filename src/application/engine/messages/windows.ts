@@ -15,7 +15,7 @@ import { conversationSummary } from "../reading/conversation-summaries";
 import { readingPlace } from "../reading/reading-place";
 import { summariesLoaded } from "../reading/summary-sync";
 import { firstPage, isPreview, loadPage, moveWindow, serverPlace, windowVersion } from "./first-page";
-import { HISTORY_PAGE_SIZE, notAvailable, storedCopies } from "./history";
+import { fetchHistory, HISTORY_PAGE_SIZE, type HistoryRange, notAvailable, storedCopies } from "./history";
 import { keepUnsentBehind } from "./message-status";
 
 const memory = engineMemory(() => ({ openings: 0, olderLoads: new SharedLoads<void>() }));
@@ -197,6 +197,43 @@ export async function loadAround(engine: Engine, id: string, messageId: string):
     historyReady: true,
     preview: false,
   }));
+}
+
+/** Shows the same stretch as the service has it by now: with what the user may see again, and without the rest. */
+export async function reloadStretch(engine: Engine, id: string): Promise<void> {
+  const version = windowVersion(engine, id);
+  const window = engine.state.get().messages[id];
+  if (!window?.historyReady) return;
+  const { items, hasMore, detached } = window;
+  const [first, last] = [items[0], items.at(-1)];
+  const served: { id: string; serverTs: number }[] = [];
+  let range: HistoryRange = detached && last ? { before: last.sortTs + 1 } : {};
+  for (;;) {
+    const { messages, nextCursor } = await fetchHistory(engine, id, range);
+    served.push(...messages);
+    const oldest = messages.at(-1);
+    if (!nextCursor || !oldest || !first || oldest.serverTs <= first.sortTs) break;
+    range = { before: nextCursor.serverTs, beforeId: nextCursor.id };
+  }
+  if (windowVersion(engine, id) !== version) return;
+  const from = hasMore && first ? first.sortTs : 0;
+  const shown = await storedCopies(
+    engine,
+    served.filter(({ serverTs }) => serverTs >= from),
+  );
+  const ids = new Set(served.map((message) => message.id));
+  const gone = new Set(
+    items.filter((item) => isKeptByService(item) && !ids.has(item.id)).map((item) => item.id),
+  );
+  for (const goneId of gone) await engine.store.removeMessage(goneId);
+  engine.state.update((state) => {
+    const left = (state.messages[id]?.items ?? []).filter((item) => !gone.has(item.id));
+    return setMessageWindow(state, id, [...shown, ...left]);
+  });
+}
+
+function isKeptByService({ kind, serverTs }: LocalMessage): boolean {
+  return kind === "text" && serverTs !== null;
 }
 
 /** Back to the newest messages. */

@@ -47,6 +47,11 @@ export function syncSummaries(engine: Engine): Promise<void> {
   return memory(engine).load.join();
 }
 
+/** After something has changed that the service counts by. */
+export function recount(engine: Engine): Promise<void> {
+  return memory(engine).load.again();
+}
+
 /** Ends when the counts have been asked for at least once. */
 export async function summariesLoaded(engine: Engine): Promise<void> {
   if (!memory(engine).isLoaded) await syncSummaries(engine);

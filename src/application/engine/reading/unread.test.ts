@@ -13,7 +13,7 @@ import { deleteForEveryone } from "../messages/own-changes";
 import { isFollowed, markThreadSeen, setFollowed, threadActivity } from "../messages/threads";
 import { openConversation } from "../messages/windows";
 import { setUnreadLocally } from "./conversation-summaries";
-import { markRead, setReadingLatest } from "./reading";
+import { markRead, markReadSoon, setReadingLatest } from "./reading";
 import { syncSummaries } from "./summary-sync";
 
 vi.mock("../../notifications/show-notification");
@@ -129,7 +129,8 @@ test("a message that comes while the counts are on their way counts once, also w
   await soon(() => expect(other.engine.state.get().messages[id]?.items).toHaveLength(1));
   await openConversation(other.engine, null);
   await synced;
-  // Messages are counted in their order: with this one, the first has been.
+  // Only after a moment does the message count as missed, and by the next one it has been counted.
+  await new Promise<void>((resolve) => markReadSoon(other.engine, id, resolve));
   await say("Too late");
   await soon(() => expect(summary()?.lastPreview).toBe("Too late"));
   expect(summary()?.unread).toBe(2);

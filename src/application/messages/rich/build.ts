@@ -1,10 +1,10 @@
 /** Rich content out of a payload, and its plain text for those who can't show it. */
 
-import { isEmoji } from "../../../../contract/text/emoji";
 import { extractCustomEmoji, validExpressionRef } from "../../../../contract/messages/expression-rules";
 import type { MessagePayload } from "../../../../contract/messages/message-payload";
 import { isAllowedGifUrl, isReferenceId } from "../../../../contract/messages/references";
 import { cleanLine } from "../../../../contract/text/cutting";
+import { isEmoji } from "../../../../contract/text/emoji";
 import { findSticker, stickerFallbackText, validStickerRef } from "../../../media/sticker-catalogue";
 import type { RichContent } from "../rich-content";
 import { botRichFields } from "./bot-fields";

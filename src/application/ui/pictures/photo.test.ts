@@ -1,3 +1,4 @@
+import { tinyGif, tinyPng } from "../../../../contract/pictures/testing/pictures";
 import { beforeEach, expect, test, vi } from "vitest";
 
 const bytes = vi.fn<(path: string) => Promise<Uint8Array<ArrayBuffer>>>();
@@ -35,6 +36,15 @@ test.each([
   expect(await photos.loadPhotoUrl(engine, "/photo", "user:1:1")).toBeNull();
   expect(bytes).toHaveBeenCalledTimes(requests);
 });
+
+test.each([tinyPng(20_000), tinyGif(9000), tinyGif(1000, 1000, 2000)])(
+  "a picture that would fill the memory isn't drawn, whoever let it in",
+  async (picture) => {
+    bytes.mockResolvedValue(picture);
+    expect(await photos.loadPhotoUrl(engine, "/photo", "user:1:1")).toBeNull();
+    expect(URL.createObjectURL).not.toHaveBeenCalled();
+  },
+);
 
 test("the oldest of more than 300 pictures is given up", async () => {
   for (let id = 1; id <= 301; id++) await photos.loadPhotoUrl(engine, "/photo", `user:${id}:1`);

@@ -1,5 +1,7 @@
 /** Stored pictures as object URLs, loaded once per revision and kept within bounds. */
+
 import { type ApiClient, ApiError } from "../../api/api";
+import { pictureUrl } from "./picture-url";
 
 const PHOTO_CACHE_LIMIT = 300;
 
@@ -47,9 +49,9 @@ export function loadPhotoUrl(
   return photo.pending;
 }
 
-async function fetchPhoto(engine: PhotoSource, path: string, type: string | undefined): Promise<string> {
-  const bytes = await engine.api.bytes(path);
-  return URL.createObjectURL(new Blob([bytes], { type: type ?? sniffPhotoMime(bytes) }));
+async function fetchPhoto({ api }: PhotoSource, path: string, type?: string): Promise<string | null> {
+  const bytes = await api.bytes(path);
+  return pictureUrl(bytes, type ?? sniffPhotoMime(bytes));
 }
 
 function evictOldest(): void {

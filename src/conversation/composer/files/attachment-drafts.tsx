@@ -1,9 +1,12 @@
 /** The files that wait to be sent, as they look. */
+
 import { FileText, X } from "lucide-react";
 import { useEffect, useState } from "react";
+import { fillsMemory } from "../../../../contract/pictures/picture-size";
 import { formatByteSize } from "../../../i18n/numbers";
 import { isRiskyFileName } from "../../../media/file-names";
 import { isImageAttachment } from "../../../media/file-types";
+import { readPictureSize } from "../../../media/picture-size";
 import { formatMinutesSeconds, isVideoAttachment } from "../../../media/views/attachment-kinds";
 import "./attachment-drafts.css";
 
@@ -43,9 +46,9 @@ interface AttachmentDraftProps {
 
 function AttachmentDraft({ file, disabled, onRemove }: AttachmentDraftProps) {
   const { name, size, type } = file;
-  const url = useFileUrl(file);
   const [duration, setDuration] = useState(0);
   const [hasFailed, setFailed] = useState(false);
+  const url = useFileUrl(file, setFailed);
   const canPreview = url !== null && !hasFailed;
   const fail = () => setFailed(true);
   const length = Number.isFinite(duration) && duration > 0 ? ` · ${formatMinutesSeconds(duration)}` : "";
@@ -89,15 +92,26 @@ function AttachmentDraft({ file, disabled, onRemove }: AttachmentDraftProps) {
   );
 }
 
-/** Only for what can be shown without running anything. */
-function useFileUrl(file: File): string | null {
+/** Only for what can be shown without running anything, or filling the memory. */
+function useFileUrl(file: File, onHuge: (isHuge: true) => void): string | null {
   const [url, setUrl] = useState<string | null>(null);
   useEffect(() => {
     const { type: mime } = file;
-    if (!isImageAttachment({ mime }) && !isVideoAttachment({ mime })) return;
+    const isPicture = isImageAttachment({ mime });
+    if (!isPicture && !isVideoAttachment({ mime })) return;
     const made = URL.createObjectURL(file);
-    setUrl(made);
-    return () => URL.revokeObjectURL(made);
-  }, [file]);
+    let isWanted = true;
+    const show = async () => {
+      const size = isPicture ? await readPictureSize(file).catch(() => null) : null;
+      if (!isWanted) return;
+      if (size && fillsMemory(size)) onHuge(true);
+      else setUrl(made);
+    };
+    void show();
+    return () => {
+      isWanted = false;
+      URL.revokeObjectURL(made);
+    };
+  }, [file, onHuge]);
   return url;
 }

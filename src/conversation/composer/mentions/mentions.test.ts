@@ -22,6 +22,12 @@ it.each([
   expect(mentionCandidates(query, mentionable).map(({ username }) => username)).toEqual(names);
 });
 
+it("suggests people and roles whatever their accents", () => {
+  const members = [makeUser("u1", { displayName: "José" })];
+  const mentionable = { all: false, roles: [role("Jösters")], members, selfId: "me" };
+  expect(mentionCandidates("jos", mentionable).map(({ id }) => id)).toEqual(["role:Jösters", "u1"]);
+});
+
 it("offers everyone only where everyone may be called", () => {
   const mentionable = { all: false, roles: [], members: [], selfId: "me" };
   expect(mentionCandidates("ev", mentionable)).toEqual([]);

@@ -1,7 +1,8 @@
 /** The viewer over all pictures and videos of a conversation that are loaded, with what was said about each. */
-import { hasReacted } from "../../../application/messages/message-changes";
+
 import { react } from "../../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../../application/messages/local-message";
+import { hasReacted } from "../../../application/messages/message-changes";
 import { useAppState, useEngine } from "../../../application/state/engine-context";
 import { MediaViewer } from "../../../media/views/open-viewer";
 import { type AttachmentMessage, AttachmentMessageContext } from "../../../media/views/viewer-context";

@@ -4,6 +4,7 @@ import type {
   CollectibleCategory,
 } from "../../../../contract/people/collectible-records";
 import { DEFAULT_PROFILE_STYLE, equipCollectible } from "../../../../contract/people/profile-style";
+import { ServicePicture } from "../../../application/ui/pictures/service-picture";
 import { collectibleBackground } from "../../../people/look/collectible-look";
 import { collectibleAssetUrl, StyledAvatar } from "../../../people/look/user-avatar";
 import { StyledName } from "../../../people/look/user-name";
@@ -99,7 +100,7 @@ function Ownership({ item, isOwned }: { item: CollectibleCatalogItem; isOwned: b
 function Art({ item }: { item: CollectibleCatalogItem }) {
   const { category, recipe } = item;
   if (recipe.assetId) {
-    return <img src={collectibleAssetUrl(recipe.assetId, "thumbnail")} alt="" loading="lazy" />;
+    return <ServicePicture src={collectibleAssetUrl(recipe.assetId, "thumbnail")} alt="" loading="lazy" />;
   }
   switch (category) {
     case "avatar-frame":

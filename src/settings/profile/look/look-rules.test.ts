@@ -27,7 +27,7 @@ it("keeps the colours that a mode has room for", () => {
 
 it.each([
   ["my-ring__of--leaves.final.png", "my ring of leaves.final"],
-  [`${"🌱".repeat(40)}.gif`, "🌱".repeat(32)],
+  [`${"🌱".repeat(40)}.gif`, "🌱".repeat(16)],
 ])("names a decoration after its file %j", (file, name) => expect(decorationNameOf(file)).toBe(name));
 
 it.each([

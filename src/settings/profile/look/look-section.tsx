@@ -1,6 +1,7 @@
 /** How the user looks to others. Pictures are saved at once; everything else is tried on first, and applied together. */
 import { type ReactNode, useEffect, useState } from "react";
 import { AVATAR_EFFECTS } from "../../../../contract/people/collectible-records";
+import type { ProfileStyle } from "../../../../contract/people/people-records";
 import { DEFAULT_PROFILE_STYLE } from "../../../../contract/people/profile-style";
 import { refreshOwnUser } from "../../../application/engine/connection/own-user";
 import { useAppState, useEngine, useServerFeature } from "../../../application/state/engine-context";
@@ -96,30 +97,8 @@ function Look({ own, who, children }: LookSectionProps & { who: Wearer }) {
           {hasNameStyles && <CommunityTagPicker style={style} save={save} />}
           {hasBadges && own.data && <ShownBadgePicker user={own.data} style={style} save={save} />}
           <DecorationRow who={who} draft={draft} onOpen={() => setDialog("decoration")} />
-          {hasNameStyles && (
-            <ButtonSetting
-              title="Name style"
-              hint={describeNameStyle(style)}
-              onClick={() => setDialog("name")}
-            >
-              <span className="look-row-name">
-                <StyledName name={who.face.name} style={style} className="ellipsis" hideBadge />
-              </span>
-            </ButtonSetting>
-          )}
-          <LookChoices label="Banner effect">
-            <LookTile pressed={!style.effect} onPress={() => save({ effect: null })}>
-              None
-            </LookTile>
-            {AVATAR_EFFECTS.map((effect) => (
-              <LookTile key={effect} pressed={style.effect === effect} onPress={() => save({ effect })}>
-                <span className="look-effect">
-                  <ParticleEffect effect={effect} />
-                </span>
-                {EFFECT_LABELS[effect]}
-              </LookTile>
-            ))}
-          </LookChoices>
+          {hasNameStyles && <NameStyleRow who={who} style={style} onOpen={() => setDialog("name")} />}
+          <BannerEffects effect={style.effect} save={save} />
           {hasThemes ? (
             <ProfileThemeEditor style={style} save={save} />
           ) : (
@@ -182,6 +161,40 @@ function DecorationRow({ who, draft: { style }, onOpen }: DecorationRowProps) {
     <ButtonSetting title="Avatar decoration" hint={name} onClick={onOpen}>
       <WearerAvatar who={who} style={style} size={36} />
     </ButtonSetting>
+  );
+}
+
+interface NameStyleRowProps {
+  who: Wearer;
+  style: ProfileStyle;
+  onOpen: () => void;
+}
+
+function NameStyleRow({ who, style, onOpen }: NameStyleRowProps) {
+  return (
+    <ButtonSetting title="Name style" hint={describeNameStyle(style)} onClick={onOpen}>
+      <span className="look-row-name">
+        <StyledName name={who.face.name} style={style} className="ellipsis" hideBadge />
+      </span>
+    </ButtonSetting>
+  );
+}
+
+function BannerEffects({ effect: worn, save }: Pick<ProfileStyle, "effect"> & Pick<LookDraft, "save">) {
+  return (
+    <LookChoices label="Banner effect">
+      <LookTile pressed={!worn} onPress={() => save({ effect: null })}>
+        None
+      </LookTile>
+      {AVATAR_EFFECTS.map((effect) => (
+        <LookTile key={effect} pressed={worn === effect} onPress={() => save({ effect })}>
+          <span className="look-effect">
+            <ParticleEffect effect={effect} />
+          </span>
+          {EFFECT_LABELS[effect]}
+        </LookTile>
+      ))}
+    </LookChoices>
   );
 }
 

@@ -1,0 +1,199 @@
+/** Who is in a private channel, for how long, and on which roads it shows. */
+import { expect, test } from "vitest";
+import { placeTables } from "../rights/tables";
+import type { Store } from "../store/store";
+import { turnOnBot } from "../testing/bots";
+import { request } from "../testing/client";
+import { newPerson, type Person } from "../testing/people";
+import { editRecords } from "../testing/records";
+import { serviceForFile } from "../testing/running";
+import { listen } from "../testing/socket";
+import { ask, newCommunity, newRole, post, say, type TestCommunity } from "../testing/talk";
+
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+
+const send = (person: Person, route: string, body?: object) =>
+  request(service.origin, route, body, person.token);
+
+const community = await newCommunity(service, ada, "Ben");
+const [ben] = community.members as [Person];
+const SECRET = "quincunx";
+const OPENING = { allow: ["channels.view"], deny: [] };
+
+async function newDen(community: TestCommunity, more: object = {}): Promise<string> {
+  const body = { name: "den", kind: "PRIVATE", ...more };
+  return (await ask(service, community.owner, `POST /v1/orgs/${community.orgId}/channels`, body)).channel.id;
+}
+
+/** What somebody finds of a channel, by the road on which they find it. */
+async function roadsTo(person: Person, { orgId, owner }: TestCommunity, channelId: string) {
+  const place = `/v1/conversations/${channelId}`;
+  const page = await listen(service, person);
+  await page.drain();
+  const messageId = await say(service, owner, channelId, `The ${SECRET} again`);
+  page.send({ t: "ping" });
+  await page.next("pong");
+  const isIn = (answer: object, text: string) => JSON.stringify(answer).includes(text);
+  const opened = async (route: string, body?: object) => {
+    const { status, code } = await send(person, route, body);
+    expect([route, status, code]).not.toEqual([route, 400, "invalid_request"]);
+    return status !== 404;
+  };
+  const listed = async (route: string) => isIn((await send(person, route)).body, channelId);
+  const file = { conversationId: channelId, size: 10, sha256: `${"A".repeat(43)}=` };
+  const roads = {
+    "the channel": await opened(`GET ${place}`),
+    joining: await opened(`POST ${place}/join`),
+    history: await opened(`GET /v2/conversations/${channelId}/messages`),
+    threads: await opened(`GET /v2/conversations/${channelId}/message-collections?kind=threads`),
+    posting: (await post(service, person, channelId, "Hello")).status !== 404,
+    calls: await opened("POST /v1/calls", { conversationId: channelId, video: false }),
+    people: await opened(`GET ${place}/members`),
+    files: await opened("POST /v1/attachments/uploads", file),
+    commands: await opened(`GET /v1/orgs/${orgId}/commands?channelId=${channelId}`),
+    rules: await opened(`GET ${place}/overwrites`),
+    "own conversations": await listed("GET /v1/conversations"),
+    "the community's channels": await listed(`GET /v1/orgs/${orgId}/channels`),
+    search: await listed(`GET /v2/messages/search?q=${SECRET}`),
+    summary: await listed("GET /v2/messages/summary"),
+    "the queue": isIn(page.heard("queue"), messageId),
+    "the list of its people": isIn(await ask(service, owner, `GET ${place}/members`), person.userId),
+  };
+  await page.close();
+  return Object.entries(roads).flatMap(([road, isOpen]) => (isOpen ? [road] : []));
+}
+
+interface Reason {
+  channelId: string;
+  end: () => Promise<unknown>;
+}
+
+const REASONS: Record<string, () => Promise<Reason>> = {
+  "a role is taken away": async () => {
+    const role = await newRole(service, community, "Crew", [], ben);
+    const channelId = await newDen(community);
+    await ask(service, ada, `PUT /v1/conversations/${channelId}/overwrites`, {
+      subject: role.id,
+      ...OPENING,
+    });
+    return {
+      channelId,
+      end: () => ask(service, ada, `DELETE /v1/roles/${role.id}/members/${ben.userId}`),
+    };
+  },
+  "a role is archived": async () => {
+    const role = await newRole(service, community, "Crew", [], ben);
+    const channelId = await newDen(community);
+    await ask(service, ada, `PUT /v1/conversations/${channelId}/overwrites`, {
+      subject: role.id,
+      ...OPENING,
+    });
+    return {
+      channelId,
+      end: () => ask(service, ada, `PATCH /v1/roles/${role.id}`, { baseRev: 1, archived: true }),
+    };
+  },
+  "an entry under the permissions is removed": async () => {
+    const channelId = await newDen(community);
+    const rule = `PUT /v1/conversations/${channelId}/overwrites`;
+    const subject = `user:${ben.userId}`;
+    await ask(service, ada, rule, { subject, ...OPENING });
+    return { channelId, end: () => ask(service, ada, rule, { subject, allow: [], deny: [] }) };
+  },
+  "an admin becomes a member": async () => {
+    const member = `PATCH /v1/orgs/${community.orgId}/members/${ben.userId}`;
+    await ask(service, ada, member, { role: "ADMIN" });
+    const channelId = await newDen(community);
+    return { channelId, end: () => ask(service, ada, member, { role: "MEMBER" }) };
+  },
+  "a moderator of tickets isn't one any more": async () => {
+    const role = await newRole(service, community, "Moderator", ["reports.view"], ben);
+    return {
+      channelId: await newTicket(),
+      end: () => ask(service, ada, `DELETE /v1/roles/${role.id}/members/${ben.userId}`),
+    };
+  },
+  "moderators lose their powers": async () => {
+    const role = await newRole(service, community, "Moderator", ["reports.view"], ben);
+    return {
+      channelId: await newTicket(),
+      end: () => ask(service, ada, `PATCH /v1/roles/${role.id}`, { baseRev: 1, permissions: [] }),
+    };
+  },
+};
+
+async function newTicket(): Promise<string> {
+  await turnOnBot(service, community, "tickets", { maxOpenPerPerson: 5 });
+  const body = { about: "Help", notABugReport: true };
+  return (await ask(service, ada, `POST /v1/orgs/${community.orgId}/tickets`, body)).ticket.channelId;
+}
+
+test.each(Object.entries(REASONS))("when %s, the channel closes on all roads", async (_, prepare) => {
+  const { channelId, end } = await prepare();
+  await ask(service, ben, `POST /v1/conversations/${channelId}/join`);
+  expect(await roadsTo(ben, community, channelId)).toHaveLength(16);
+  await end();
+  expect(await roadsTo(ben, community, channelId)).toEqual([]);
+});
+
+test("who was added by name stays, whatever becomes of their roles", async () => {
+  const community = await newCommunity(service, ada, "Cleo", "Dan");
+  const [cleo, dan] = community.members as [Person, Person];
+  const role = await newRole(service, community, "Makers", ["channels.create"], cleo, dan);
+  const body = { name: "own", kind: "PRIVATE" };
+  const { channel } = await ask(service, cleo, `POST /v1/orgs/${community.orgId}/channels`, body);
+  const place = `/v1/conversations/${channel.id}`;
+  await ask(service, ada, `PUT ${place}/overwrites`, { subject: role.id, ...OPENING });
+  // He is in it by his role first.
+  await ask(service, dan, `POST ${place}/join`);
+  await ask(service, ada, `PUT ${place}/members/${dan.userId}`, {});
+  for (const { userId } of [cleo, dan])
+    await ask(service, ada, `DELETE /v1/roles/${role.id}/members/${userId}`);
+  for (const person of [cleo, dan]) await say(service, person, channel.id, "Still here");
+});
+
+test("whoever is in a channel stays when it becomes private, with who has closed it", async () => {
+  const community = await newCommunity(service, ada, "Eli", "Fay", "Gus");
+  const [eli, fay, gus] = community.members as [Person, Person, Person];
+  const role = await newRole(service, community, "Keeper", ["channels.manage", "channels.visibility"], eli);
+  const channelId = await newDen(community, { kind: "PUBLIC", autoJoin: false });
+  await ask(service, fay, `POST /v1/conversations/${channelId}/join`);
+  await ask(service, eli, `PATCH /v1/conversations/${channelId}`, { kind: "PRIVATE" });
+  await ask(service, ada, `DELETE /v1/roles/${role.id}/members/${eli.userId}`);
+  for (const person of [eli, fay]) await say(service, person, channelId, "Still here");
+  expect((await send(gus, `GET /v1/conversations/${channelId}`)).status).toBe(404);
+});
+
+test("of the people whom an earlier version kept in channels, those stay who were added by name", async () => {
+  const community = await newCommunity(service, ada, "Hal", "Ivy", "Jon", "Kim");
+  const [hal, ivy, jon, kim] = community.members as [Person, Person, Person, Person];
+  const role = await newRole(service, community, "Crew", [], ivy);
+  const channelId = await newDen(community);
+  const place = `/v1/conversations/${channelId}`;
+  await ask(service, ada, `PUT ${place}/overwrites`, { subject: role.id, ...OPENING });
+  await ask(service, ivy, `POST ${place}/join`);
+  for (const { userId } of [hal, jon]) await ask(service, ada, `PUT ${place}/members/${userId}`, {});
+  const forget = (store: Store) => {
+    const { members } = placeTables({ store });
+    for (const { userId } of [ada, hal, ivy, jon]) {
+      const member = members.get(`${channelId}:${userId}`);
+      if (!member) throw new Error("Somebody is missing");
+      members.put({ ...member, wayIn: undefined });
+      // She had a role once, and nobody ever added her.
+      if (userId === jon.userId)
+        members.put({ ...member, id: `${channelId}:${kim.userId}`, userId: kim.userId, wayIn: undefined });
+    }
+    store.table("member_forms").remove("way-in");
+  };
+  await service.restart(() => editRecords(service.data, forget));
+  const seen = async (person: Person) => (await send(person, `GET ${place}`)).status === 200;
+  expect([await seen(hal), await seen(ivy), await seen(jon), await seen(kim)]).toEqual([
+    true,
+    true,
+    true,
+    false,
+  ]);
+  const { members } = await ask(service, ada, `GET ${place}/members`);
+  expect(JSON.stringify(members)).not.toContain(kim.userId);
+});

@@ -1,0 +1,62 @@
+/**
+ * Earlier versions didn't keep why somebody was in a channel, so whoever had lost the reason stayed. The log and the tickets
+ * still know who was added by name; everybody else is there by their rights, or leaves.
+ */
+import { ticketTables } from "../bot-records/tickets";
+import { conversationTables } from "../conversations/tables";
+import { channelsIn } from "../rights/org-members";
+import type { ActivityRecord, ConversationRecord, MemberRecord, OrgRecord, WayIn } from "../rights/records";
+import { orgTables } from "../rights/tables";
+import type { Service } from "../service";
+import { syncChannels } from "./membership";
+
+export function explainEarlierMembers(service: Service): void {
+  const { store } = service;
+  const forms = store.table<{ id: string }>("member_forms");
+  if (forms.get("way-in")) return;
+  store.together(() => {
+    for (const org of orgTables(service).orgs.filter(() => true)) explainIn(service, org);
+    forms.put({ id: "way-in" });
+  });
+}
+
+function explainIn(service: Service, org: OrgRecord): void {
+  const { activityOfKind, membersOf } = orgTables(service);
+  const tables = conversationTables(service);
+  const channels = channelsIn(service, org.id);
+  const lines = new Map<string | null, ActivityRecord[]>();
+  for (const line of activityOfKind.list({ orgId: org.id, subject: "channel" })) {
+    const known = lines.get(line.target);
+    if (known) known.push(line);
+    else lines.set(line.target, [line]);
+  }
+  for (const channel of channels) {
+    const about = lines.get(channel.id) ?? [];
+    for (const member of tables.membersOf.list({ conversationId: channel.id })) {
+      const wayIn = wayOf(service, channel, member, about);
+      if (wayIn) tables.members.update(member.id, { wayIn });
+    }
+  }
+  const closed = channels.filter(({ channel }) => channel?.kind === "PRIVATE");
+  syncChannels(service, org, undefined, closed);
+  const guests = membersOf.list({ orgId: org.id, role: "GUEST" }).map(({ userId }) => userId);
+  syncChannels(service, org, guests);
+}
+
+function wayOf(
+  service: Service,
+  { id, channel }: ConversationRecord,
+  { userId, role, joinedAt }: MemberRecord,
+  lines: readonly ActivityRecord[],
+): WayIn | undefined {
+  const isAdded = lines.some(
+    ({ action, personId }) => action === "channel.member.add" && personId === userId,
+  );
+  if (role === "ADMIN" || isAdded) return "added";
+  if (ticketTables(service).tickets.get(id)) return "helping";
+  // Whoever was in a channel when it became private stayed in it. Lines about its rules name it with a "#".
+  const isKept = lines.some(
+    ({ action, detail, at }) => action === "channel.access" && !detail?.startsWith("#") && at >= joinedAt,
+  );
+  return channel?.kind === "PRIVATE" && isKept ? "added" : undefined;
+}

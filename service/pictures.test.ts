@@ -1,0 +1,48 @@
+import { expect, test } from "vitest";
+import { tinyGif, tinyJpeg, tinyPng } from "../contract/pictures/testing/pictures";
+import { newPerson } from "./testing/people";
+import { serviceForFile } from "./testing/running";
+import { ask, newCommunity } from "./testing/talk";
+
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const ben = await newPerson(service, "Ben");
+const { orgId: org, channels } = await newCommunity(service, ada);
+const webhooks = `/v1/orgs/${org}/channels/${Object.values(channels)[0]}/webhooks`;
+const { webhook } = await ask(service, ada, `POST ${webhooks}`, { name: "News" });
+const { conversation: group } = await ask(service, ada, "POST /v1/conversations/group", {
+  name: "Two of us",
+  memberIds: [ben.userId],
+});
+
+await ask(service, ada, `PUT /v1/orgs/${org}/official-bots/helper`, { enabled: true });
+
+const proof = new URLSearchParams({
+  platform: "youtube",
+  channelName: "Ada",
+  link: "https://youtube.com/@ada",
+  bioLineConfirmed: "true",
+});
+
+test.each([
+  "PUT /v1/users/me/photo",
+  "PUT /v1/users/me/avatar-media",
+  "PUT /v1/users/me/profile-banner",
+  `PUT /v1/orgs/${org}/photo`,
+  `PUT /v1/orgs/${org}/banner`,
+  `PUT /v1/conversations/${group.id}/photo`,
+  `PUT ${webhooks}/${webhook.id}/avatar`,
+  `PUT /v1/orgs/${org}/official-bots/helper/avatar`,
+  `POST /v1/orgs/${org}/expressions?kind=emoji&name=large`,
+  `POST /v1/orgs/${org}/expressions?kind=sticker&name=large`,
+  `POST /v2/orgs/${org}/pins?name=Large`,
+  "POST /v2/decorations?name=Large",
+  `POST /v2/creators/verification?${proof}`,
+])("no picture that fills the memory of others comes in by %s", async (route) => {
+  const [method, path] = route.split(" ");
+  const headers = { authorization: `Bearer ${ada.token}` };
+  for (const body of [tinyPng(20_000), tinyGif(20_000), tinyJpeg(20_000), tinyGif(1000, 1000, 2000)]) {
+    const answer = await fetch(service.origin + path, { method, headers, body });
+    expect([answer.status, (await answer.json()).error]).toMatchObject([400, { code: "invalid_picture" }]);
+  }
+});

@@ -1,0 +1,46 @@
+import { expect, test, vi } from "vitest";
+import { newPerson } from "../../service/testing/people";
+import { ask, newCommunity, type post, say } from "../../service/testing/talk";
+import { servePage } from "../application/account/testing/served-page";
+import type { Engine } from "../application/engine/engine";
+import { openConversation } from "../application/engine/messages/windows";
+import { liveAccount } from "../testing/two-people";
+import { blockUser, unblockUser } from "./privacy";
+
+const page = servePage();
+
+const soon = <Value>(check: () => Value) => vi.waitFor(check, { timeout: 100_000, interval: 10 });
+const shown = ({ state }: Engine, id: string) =>
+  state.get().messages[id]?.items.map(({ text, reactions }) => [text, ...Object.keys(reactions)].join(" "));
+
+test("on all devices, what a blocked person says in shared places goes at once, and comes back after the block", async () => {
+  const { service } = page;
+  const [eve, cem] = [await newPerson(service, "Eve"), await newPerson(service, "Cem")];
+  const { engine: phone, userId, secondDevice } = await liveAccount(service, "Ada");
+  const { engine: laptop } = await secondDevice();
+  const { orgId, channels } = await newCommunity(service, eve);
+  await ask(service, eve, `POST /v1/orgs/${orgId}/members`, { userIds: [userId, cem.userId] });
+  const { general = "" } = channels;
+  const speak = (person: typeof eve, said: Parameters<typeof post>[3]) => say(service, person, general, said);
+
+  await speak(eve, "First!");
+  const target = await speak(cem, "Good morning");
+  await speak(eve, { type: "reaction", target, emoji: "🙄" });
+  await speak(eve, "Nobody asked you");
+  await speak(eve, "And nobody will");
+  const all = ["First!", "Good morning 🙄", "Nobody asked you", "And nobody will"];
+  const summary = () => laptop.state.get().local[general];
+  await soon(() => expect(phone.state.get().conversations[general]).toBeDefined());
+  await openConversation(phone, general);
+  expect(shown(phone, general)).toEqual(all);
+  await soon(() => expect(summary()).toMatchObject({ unread: 4, lastPreview: "And nobody will" }));
+
+  await blockUser(laptop, eve.userId);
+  await soon(() => expect(shown(phone, general)).toEqual(["Good morning"]));
+  await soon(() => expect(summary()).toMatchObject({ unread: 1, lastPreview: "Good morning" }));
+  await speak(eve, "Still here");
+
+  await unblockUser(laptop, eve.userId);
+  await soon(() => expect(shown(phone, general)).toEqual([...all, "Still here"]));
+  await soon(() => expect(summary()).toMatchObject({ unread: 5, lastPreview: "Still here" }));
+});

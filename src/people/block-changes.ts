@@ -1,0 +1,100 @@
+/**
+ * What the user's devices do when somebody is blocked, or isn't any more: in shared places the person's words, and what is
+ * counted of them, go and come back. Between two people, what was said before stays.
+ */
+import { SharedLoad } from "../application/engine/connection/shared-load";
+import { untilAnswered } from "../application/engine/connection/until-answered";
+import { type Engine, type EngineArea, engineMemory } from "../application/engine/engine";
+import { changeMessage } from "../application/engine/messages/message-status";
+import { reloadStretch } from "../application/engine/messages/windows";
+import { storeSummaryChange } from "../application/engine/reading/conversation-summaries";
+import { readingPlace } from "../application/engine/reading/reading-place";
+import { recount } from "../application/engine/reading/summary-sync";
+import { backupCopies } from "../application/history/backup-copies";
+import type { LocalMessage } from "../application/messages/local-message";
+import { withoutPeople } from "../application/messages/message-changes";
+import { raised } from "../application/state/state-changes";
+import { fetchBlockedUsers } from "./privacy";
+
+const memory = engineMemory((engine) => ({
+  blocked: new Set<string>() as ReadonlySet<string>,
+  load: new SharedLoad(() => followBlocks(engine)),
+}));
+
+async function followBlocks(engine: Engine): Promise<void> {
+  const blocked = new Set(await untilAnswered(engine, () => fetchBlockedUsers(engine)));
+  if (engine.live.aborted) return;
+  const before = memory(engine).blocked;
+  memory(engine).blocked = blocked;
+  const added = new Set([...blocked].filter((id) => !before.has(id)));
+  const hasEnded = [...before].some((id) => !blocked.has(id));
+  if (added.size > 0) await forgetWords(engine, added);
+  if (added.size > 0 || hasEnded) await showAgain(engine);
+}
+
+/** Programs may have spoken for them. What these have said for others comes back with the service's pages. */
+async function forgetWords(engine: Engine, people: ReadonlySet<string>): Promise<void> {
+  const { store, state } = engine;
+  const { conversations, users } = state.get();
+  const isShared = ({ conversationId }: LocalMessage) =>
+    Object.hasOwn(conversations, conversationId) && conversations[conversationId]?.type !== "DM";
+  const isFromProgram = ({ senderUserId, rich }: LocalMessage) =>
+    users[senderUserId]?.bot === true || rich?.webhook != null;
+  const isTheirs = (message: LocalMessage) =>
+    isShared(message) &&
+    message.kind !== "call" &&
+    (people.has(message.senderUserId) || isFromProgram(message));
+
+  const theirs = await store.findMessages(isTheirs, Number.POSITIVE_INFINITY);
+  for (const { id } of theirs) await store.removeMessage(id);
+  const copies = backupCopies(engine);
+  for (const { id } of copies.newest(isTheirs)) copies.remove(id);
+  state.update((current) => ({
+    ...current,
+    messages: Object.fromEntries(
+      Object.entries(current.messages).map(([id, window]) => {
+        const items = window.items.filter((message) => !isTheirs(message));
+        return [id, items.length < window.items.length ? { ...window, items } : window];
+      }),
+    ),
+  }));
+
+  const isTouched = (message: LocalMessage) =>
+    isShared(message) && withoutPeople(message, people) !== message;
+  for (const { id } of await store.findMessages(isTouched, Number.POSITIVE_INFINITY)) {
+    await changeMessage(engine, id, (message) => withoutPeople(message, people));
+  }
+  await forgetPreviews(engine, theirs);
+}
+
+async function forgetPreviews(engine: Engine, gone: readonly LocalMessage[]): Promise<void> {
+  const ids = new Set<string | null>(gone.map(({ id }) => id));
+  const nothing = { lastMessageId: null, lastPreview: null, lastSenderName: null };
+  for (const conversationId of new Set(gone.map((message) => message.conversationId))) {
+    await storeSummaryChange(engine, conversationId, ({ lastMessageId }) =>
+      ids.has(lastMessageId) ? nothing : null,
+    );
+  }
+}
+
+async function showAgain(engine: Engine): Promise<void> {
+  engine.state.update((state) => ({ ...state, serverThreadCounts: {}, threadRev: state.threadRev + 1 }));
+  const { conversationId } = readingPlace(engine);
+  const reload = conversationId && engine.state.get().conversations[conversationId]?.type !== "DM";
+  await Promise.all([recount(engine), reload ? reloadStretch(engine, conversationId).catch(() => {}) : null]);
+  if (!conversationId) return;
+  engine.state.update((state) => ({
+    ...state,
+    threadRevs: raised(state.threadRevs, conversationId),
+    collectionRevs: raised(state.collectionRevs, conversationId),
+  }));
+}
+
+/** Whoever was blocked while this device was away is found out about when it is back. */
+function follow(engine: Engine): void {
+  void memory(engine)
+    .load.again()
+    .catch(() => {});
+}
+
+export const BLOCKS: EngineArea = { refreshed: follow, frames: { "connections.updated": follow } };
