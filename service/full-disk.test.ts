@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { Database } from "./store/database";
 import { request } from "./testing/client";
-import { expectOk, newPerson } from "./testing/people";
+import { expectOk, newPerson, type Person } from "./testing/people";
 import { serviceForFile } from "./testing/running";
 import { ask, openDirect, post, say } from "./testing/talk";
 
@@ -11,6 +11,8 @@ test("on a full disk everybody goes on reading, and who wants to keep something 
   const [ada, ben] = [await newPerson(service, "Ada"), await newPerson(service, "Ben")];
   const id = await openDirect(service, ada, ben);
   await say(service, ada, id, "Hello");
+  const read = (person: Person) => ask(service, person, `GET /v2/conversations/${id}/messages`);
+  await read(ben);
   const run = vi.spyOn(Database.prototype, "run").mockImplementation(() => {
     throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
   });
@@ -18,8 +20,7 @@ test("on a full disk everybody goes on reading, and who wants to keep something 
   await service.pass(20 * 60_000);
   const renewed = request(service.origin, "POST /v2/auth/refresh", { refreshToken: ben.refreshToken });
   const reader = { ...ben, token: (await expectOk(renewed)).accessToken };
-  const { messages } = await ask(service, reader, `GET /v2/conversations/${id}/messages`);
-  expect(messages).toMatchObject([{ payload: { text: "Hello" } }]);
+  expect((await read(reader)).messages).toMatchObject([{ payload: { text: "Hello" } }]);
 
   const upload = { conversationId: id, size: 5, sha256: `${"a".repeat(43)}=` };
   const refused = await request(service.origin, "POST /v1/attachments/uploads", upload, reader.token);

@@ -11,11 +11,17 @@ const KEPT = 200;
 export class Mails {
   readonly sent: Mail[] = [];
 
-  constructor(private readonly log: (line: string) => void) {}
+  constructor(
+    private readonly log: (line: string) => void,
+    /** Holds back what is written about a change until the change is kept. */
+    private readonly afterwards: (send: () => void) => void,
+  ) {}
 
   send(mail: Mail): void {
-    this.sent.push(mail);
-    if (this.sent.length > KEPT) this.sent.shift();
-    this.log(`E-mail to ${mail.to}: ${mail.subject}${mail.code === null ? "" : `, code ${mail.code}`}`);
+    this.afterwards(() => {
+      this.sent.push(mail);
+      if (this.sent.length > KEPT) this.sent.shift();
+      this.log(`E-mail to ${mail.to}: ${mail.subject}${mail.code === null ? "" : `, code ${mail.code}`}`);
+    });
   }
 }

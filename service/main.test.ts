@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, rm, symlink } from "node:fs/promises";
+import { mkdtemp, rename, rm, symlink } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { createInterface } from "node:readline";
@@ -77,6 +77,21 @@ test("of several services that start at once on the same data, one stays and the
   const next = await start("shared");
   next.child.kill();
   await next.end;
+});
+
+test("without its key a service leaves the records as they are, and says what is missing", async () => {
+  const first = await start("locked");
+  await expectOk(request(first.origin, "POST /v2/auth/register", mara));
+  first.child.kill();
+  await first.end;
+  const key = join(folder, "locked/vault.key");
+  await rename(key, `${key}.lost`);
+  const complaint = expect.stringMatching(/vault\.key is missing.*Put back a copy/);
+  expect(await run("locked").end).toEqual({ code: 1, signal: null, complaints: [complaint] });
+  await rename(`${key}.lost`, key);
+  const last = await start("locked");
+  last.child.kill();
+  expect((await last.end).code).toBe(0);
 });
 
 test("what was answered is still there when the process is killed at its work", async () => {

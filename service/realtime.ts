@@ -35,6 +35,8 @@ export class Realtime {
   constructor(
     private readonly identify: (token: string) => Identity | null,
     private readonly log: (line: string) => void,
+    /** Holds back what is told of a change until the change is kept. */
+    private readonly afterwards: (tell: () => void) => void = (tell) => tell(),
   ) {}
 
   accept(request: IncomingMessage, socket: Duplex, head: Buffer): void {
@@ -58,7 +60,10 @@ export class Realtime {
 
   send(frame: ServerFrame, isMeant: (receiver: Identity) => boolean): void {
     const text = JSON.stringify(frame);
-    for (const [client, identity] of this.connected) if (isMeant(identity)) deliver(client, text);
+    const meant = this.clientsOf(isMeant);
+    this.afterwards(() => {
+      for (const client of meant) deliver(client, text);
+    });
   }
 
   sendToUsers(userIds: Iterable<string>, frame: ServerFrame): void {
@@ -76,9 +81,14 @@ export class Realtime {
 
   /** Ends connections whose token has stopped being valid. */
   disconnect(isMeant: (identity: Identity) => boolean): void {
-    for (const [client, identity] of this.connected) {
-      if (isMeant(identity)) client.close(UNAUTHORIZED, "unauthorized");
-    }
+    const meant = this.clientsOf(isMeant);
+    this.afterwards(() => {
+      for (const client of meant) client.close(UNAUTHORIZED, "unauthorized");
+    });
+  }
+
+  private clientsOf(isMeant: (identity: Identity) => boolean): WebSocket[] {
+    return [...this.connected].flatMap(([client, identity]) => (isMeant(identity) ? client : []));
   }
 
   async stop(): Promise<void> {

@@ -172,6 +172,7 @@ async function openService(
   const { data, webOrigins = [ORIGIN], invitation = null } = options;
   const { passwordCost = PASSWORD_COST, administrators = [], videoSite = null } = options;
   const vault = await Vault.open(data, store.hasRecords());
+  const afterwards = (tell: () => void) => store.afterwards(tell);
   const service: Service = {
     areas: AREAS,
     folder: data,
@@ -181,10 +182,10 @@ async function openService(
     devices: store.table("devices"),
     sessions: store.table("sessions"),
     vault,
-    mails: new Mails(log),
+    mails: new Mails(log, afterwards),
     limits: new Limits(now),
     challenges: new Challenges(now),
-    realtime: new Realtime((token) => identify(service, token), log),
+    realtime: new Realtime((token) => identify(service, token), log, afterwards),
     webOrigins,
     invitation,
     administrators: administrators.map((email) => email.trim().toLowerCase()),

@@ -80,6 +80,8 @@ export interface Area {
   forgetConversation?(service: Service, conversationId: string): unknown;
   /** What goes with a community that ends, besides its channels. */
   forgetOrg?(service: Service, orgId: string): void;
+  /** Changes what goes along with something that somebody sends, such as a role with a reaction: both are kept, or none. */
+  goAlong?(service: Service, event: EventRecord): void;
   /** Hears what is said and changed in conversations, with whom it reaches. */
   hear?(service: Service, event: EventRecord, userIds: ReadonlySet<string>): void;
   /** Sets off or ends what has become due, each second while somebody is connected. Gives a promise of what takes longer. */

@@ -1,20 +1,20 @@
 /** The slash commands that the bots of a community offer. */
 import * as v from "valibot";
-import { enumOrUnknown, record } from "../reading/record";
+import { enumOrUnknown, record, shownName, shownWords } from "../reading/record";
 
 export const COMMAND_OPTION_TYPES = ["string", "number", "boolean", "user"] as const;
 
 const CommandOption = record({
-  name: v.string(),
-  description: v.string(),
+  name: shownName,
+  description: shownWords,
   type: enumOrUnknown(COMMAND_OPTION_TYPES),
   required: v.boolean(),
 });
 export type CommandOption = v.InferOutput<typeof CommandOption>;
 
 export const SlashCommand = record({
-  name: v.string(),
-  description: v.string(),
+  name: shownName,
+  description: shownWords,
   options: v.array(CommandOption),
   botId: v.string(),
   botUsername: v.string(),

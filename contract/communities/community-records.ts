@@ -12,6 +12,8 @@ import {
   openRecord,
   orNull,
   record,
+  shownName,
+  shownWords,
 } from "../reading/record";
 
 const count = v.pipe(integer, v.minValue(0));
@@ -20,18 +22,18 @@ export const OrgActivityAlert = openRecord({ count: integer, at: v.number() });
 export type OrgActivityAlert = v.InferOutput<typeof OrgActivityAlert>;
 
 export const CommunityGuide = openRecord({
-  welcome: orNull(v.string()),
+  welcome: orNull(shownWords),
   tasks: v.optional(
-    v.array(record({ id: v.optional(v.string()), title: v.string(), channelId: orNull(v.string()) })),
+    v.array(record({ id: v.optional(v.string()), title: shownName, channelId: orNull(v.string()) })),
     [],
   ),
   resources: v.optional(
     v.array(
       record({
         id: v.optional(v.string()),
-        title: v.string(),
+        title: shownName,
         channelId: orNull(v.string()),
-        description: v.nullish(v.string()),
+        description: v.nullish(shownWords),
       }),
     ),
     [],
@@ -53,13 +55,13 @@ export const OrgLobbyState = record({ enabled: v.boolean(), seen: v.boolean() })
 export type OrgLobbyState = v.InferOutput<typeof OrgLobbyState>;
 
 export const OrgTicketsSummary = record({
-  panels: list(record({ id: v.string(), name: v.string() }), 10),
+  panels: list(record({ id: v.string(), name: shownName }), 10),
   maxOpenPerPerson: integer,
   openByMe: count,
 });
 export type OrgTicketsSummary = v.InferOutput<typeof OrgTicketsSummary>;
 
-export const OrgLink = record({ label: v.string(), url: v.string() });
+export const OrgLink = record({ label: shownName, url: v.string() });
 export type OrgLink = v.InferOutput<typeof OrgLink>;
 
 export const OrgSafety = record({
@@ -74,9 +76,9 @@ export type OrgSafety = v.InferOutput<typeof OrgSafety>;
 /** A community or a team; the service calls both orgs. */
 export const Org = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   slug: orNull(v.string()),
-  description: orNull(v.string()),
+  description: orNull(shownWords),
   myRole: orNull(v.string()),
   memberCount: integer,
   createdAt: v.number(),
@@ -89,10 +91,10 @@ export const Org = record({
   kind: v.optional(enumOrUnknown(["team", "community"]), "team"),
   visibility: v.optional(enumOrUnknown(["private", "public"]), "private"),
   joinPolicy: v.optional(enumOrUnknown(["invite", "open"]), "invite"),
-  rules: orNull(v.string()),
+  rules: orNull(shownWords),
   invitesPausedUntil: orNull(v.number()),
   dmsPausedUntil: orNull(v.number()),
-  joinQuestions: orNull(list(v.string(), 10)),
+  joinQuestions: orNull(list(shownWords, 10)),
   activityAlerts: v.optional(v.boolean(), true),
   activityAlert: orNull(OrgActivityAlert),
   guide: lenient(CommunityGuide, null),

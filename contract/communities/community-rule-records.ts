@@ -1,10 +1,10 @@
 /** The rules of a community, as members read them. */
 import * as v from "valibot";
-import { orNull, record } from "../reading/record";
+import { orNull, record, shownName, shownWords } from "../reading/record";
 
 export const COMMUNITY_RULES_LIMITS = { rules: 25, title: 100, description: 1000 } as const;
 
-const CommunityRule = record({ id: v.string(), title: v.string(), description: orNull(v.string()) });
+const CommunityRule = record({ id: v.string(), title: shownName, description: orNull(shownWords) });
 export type CommunityRule = v.InferOutput<typeof CommunityRule>;
 
 export const CommunityRules = record({

@@ -1,14 +1,23 @@
 /** Communities as people find them who don't know them yet. */
 import * as v from "valibot";
-import { enumOrUnknown, integer, lenient, lowerCaseColour, orNull, record } from "../reading/record";
+import {
+  enumOrUnknown,
+  integer,
+  lenient,
+  lowerCaseColour,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../reading/record";
 import { Org } from "./community-records";
 
 const flag = v.optional(v.boolean(), false);
 
 export const DiscoverCommunity = record({
   id: v.string(),
-  name: v.string(),
-  description: orNull(v.string()),
+  name: shownName,
+  description: orNull(shownWords),
   memberCount: v.optional(integer, 0),
   photoRev: orNull(v.number()),
   accent: lenient(lowerCaseColour, null),
@@ -29,8 +38,8 @@ export const CommunityPreview = record({
   channels: v.array(
     record({
       id: v.string(),
-      name: v.string(),
-      topic: orNull(v.string()),
+      name: shownName,
+      topic: orNull(shownWords),
       kind: orNull(v.string()),
       voice: flag,
       format: v.optional(v.picklist(["text", "forum"]), "text"),
@@ -53,7 +62,7 @@ export const DiscoverySettings = record({
   /** Those who look after it want it to be listed. */
   discoverable: v.boolean(),
   /** Null where the community's own will do. */
-  description: orNull(v.string()),
+  description: orNull(shownWords),
   tags: v.optional(v.array(v.string()), []),
   listed: v.boolean(),
   /** Why it isn't. */

@@ -1,6 +1,6 @@
 /** The emoji and stickers that communities bring along, as the service describes them. */
 import * as v from "valibot";
-import { integer, record } from "../reading/record";
+import { integer, record, shownName } from "../reading/record";
 
 const EXPRESSION_KINDS = ["emoji", "sticker"] as const;
 export type ExpressionKind = (typeof EXPRESSION_KINDS)[number];
@@ -9,7 +9,7 @@ export const CustomExpression = record({
   id: v.string(),
   orgId: v.string(),
   kind: v.picklist(EXPRESSION_KINDS),
-  name: v.string(),
+  name: shownName,
   animated: v.optional(v.boolean(), false),
   /** Of the picture, in lower-case hexadecimal digits. */
   sha256: v.string(),

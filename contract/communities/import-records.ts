@@ -1,6 +1,6 @@
 /** Taking a Discord server's shape over into a community: what the service tells of it, and the rules about it. */
 import * as v from "valibot";
-import { integer, orNull, record } from "../reading/record";
+import { integer, orNull, record, shownName, shownWords } from "../reading/record";
 
 export const DiscordConnection = record({
   id: v.string(),
@@ -28,12 +28,12 @@ export type DiscordItemKind = (typeof DISCORD_ITEM_KINDS)[number];
 const item = {
   key: v.string(),
   kind: v.picklist(DISCORD_ITEM_KINDS),
-  name: v.string(),
-  note: orNull(v.string()),
+  name: shownName,
+  note: orNull(shownWords),
 };
 
 export const DiscordPreview = record({
-  guild: record({ id: v.string(), name: v.string(), description: orNull(v.string()) }),
+  guild: record({ id: v.string(), name: shownName, description: orNull(shownWords) }),
   /** The action is "create" or "skip", or what only a newer service knows. */
   items: v.array(record({ ...item, action: v.string() })),
   /** What is never copied. */

@@ -1,6 +1,6 @@
 /** A community's front page: what its owners have set, and what its visitors see. */
 import * as v from "valibot";
-import { integer, lenient, lowerCaseColour, orNull, record } from "../reading/record";
+import { integer, lenient, lowerCaseColour, orNull, record, shownName, shownWords } from "../reading/record";
 
 export const LOBBY_SECTION_KEYS = [
   "about",
@@ -89,10 +89,10 @@ const sections = v.pipe(
 export const LobbySettings = record({
   enabled: v.boolean(),
   tagline: textOrNull,
-  buttons: listOf(record({ label: v.string(), url: textOrNull, channelId: textOrNull })),
+  buttons: listOf(record({ label: shownName, url: textOrNull, channelId: textOrNull })),
   about: textOrNull,
   mainChannelIds: listOf(v.string()),
-  faq: listOf(record({ id: v.string(), question: v.string(), answer: v.string() })),
+  faq: listOf(record({ id: v.string(), question: v.string(), answer: shownWords })),
   showWhoRunsIt: v.optional(v.boolean(), true),
   look: LobbyLook,
   sections,
@@ -119,8 +119,8 @@ export type LobbySettingsDocument = v.InferOutput<typeof LobbySettingsDocument>;
 
 export const LobbyPerson = record({
   id: v.string(),
-  username: v.string(),
-  displayName: v.string(),
+  username: shownName,
+  displayName: shownName,
   avatarColor: v.optional(v.number(), 0),
   photoRev: numberOrNull,
 });
@@ -128,15 +128,15 @@ export type LobbyPerson = v.InferOutput<typeof LobbyPerson>;
 
 const RolePrompt = record({
   id: v.string(),
-  title: v.string(),
+  title: shownName,
   /** Only one of the options can be chosen. */
   single: v.optional(v.boolean(), false),
   options: v.array(
     record({
       id: v.string(),
-      title: v.string(),
+      title: shownName,
       emoji: textOrNull,
-      roles: listOf(record({ id: v.string(), name: v.string(), color: textOrNull })),
+      roles: listOf(record({ id: v.string(), name: shownName, color: textOrNull })),
     }),
   ),
 });
@@ -145,7 +145,7 @@ const RolePrompt = record({
 export const LobbyView = record({
   community: record({
     id: v.string(),
-    name: v.string(),
+    name: shownName,
     photoRev: numberOrNull,
     bannerRev: numberOrNull,
     accent: textOrNull,
@@ -186,7 +186,7 @@ export const LobbyView = record({
     }),
   ),
   rules: orNull(record({ channelId: v.string() })),
-  links: listOf(record({ label: v.string(), url: v.string() })),
+  links: listOf(record({ label: shownName, url: v.string() })),
   pickRoles: v.optional(record({ prompts: listOf(RolePrompt), answered: listOf(v.string()) }), {}),
   leaderboards: listOf(
     record({
@@ -194,7 +194,7 @@ export const LobbyView = record({
       entries: listOf(record({ rank: v.pipe(integer, v.minValue(1)), user: LobbyPerson, count })),
     }),
   ),
-  giveaways: listOf(record({ id: v.string(), title: v.string(), endsAt: v.number(), entrants: count })),
+  giveaways: listOf(record({ id: v.string(), title: shownName, endsAt: v.number(), entrants: count })),
   /** What outside apps have posted. */
   feed: listOf(
     record({

@@ -1,6 +1,6 @@
 /** A community's meetings in its voice rooms, as the service tells them. */
 import * as v from "valibot";
-import { enumOrUnknown, orNull, record } from "../reading/record";
+import { enumOrUnknown, orNull, record, shownName, shownWords } from "../reading/record";
 import { MINUTE_MS } from "../time/durations";
 
 /** For how long a meeting can have begun when it is saved: who fills in the form for "now" needs a while. */
@@ -17,8 +17,8 @@ const person = { id: v.string(), name: orNull(v.string()) };
 export const MeetingRecord = record({
   id: v.string(),
   orgId: v.string(),
-  title: v.string(),
-  description: orNull(v.string()),
+  title: shownName,
+  description: orNull(shownWords),
   /** Null when it is gone. */
   room: orNull(record({ id: v.string(), name: orNull(v.string()) })),
   startsAt: v.number(),
@@ -26,7 +26,7 @@ export const MeetingRecord = record({
   /** The name of the zone in which it was planned. */
   timeZone: v.string(),
   organizer: record(person),
-  participants: v.array(record({ ...person, response: v.string() })),
+  participants: v.array(record({ ...person, response: shownWords })),
   /** Null for somebody who isn't invited. */
   myResponse: orNull(v.string()),
   cancelled: v.boolean(),

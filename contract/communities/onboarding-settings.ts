@@ -1,12 +1,12 @@
 /** The questions that lead new members to their roles and channels. */
 import * as v from "valibot";
-import { orNull, record } from "../reading/record";
+import { orNull, record, shownName } from "../reading/record";
 
 export const ONBOARDING_LIMITS = { prompts: 5, options: 10, title: 100, emoji: 16 } as const;
 
 const OnboardingOption = record({
   id: v.string(),
-  title: v.string(),
+  title: shownName,
   emoji: orNull(v.string()),
   roleIds: v.optional(v.array(v.string()), []),
   channelIds: v.optional(v.array(v.string()), []),
@@ -14,7 +14,7 @@ const OnboardingOption = record({
 
 const OnboardingPrompt = record({
   id: v.string(),
-  title: v.string(),
+  title: shownName,
   /** It takes one answer only. */
   single: v.optional(v.boolean(), false),
   required: v.optional(v.boolean(), false),

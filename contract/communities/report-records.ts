@@ -1,24 +1,24 @@
 /** Reports of people and messages, as moderators get them. */
 import * as v from "valibot";
-import { lenient, orNull, record } from "../reading/record";
+import { lenient, orNull, record, shownName, shownWords } from "../reading/record";
 
 const ReportContent = record({
   text: orNull(v.string()),
   sentAt: v.number(),
   attachments: orNull(
-    v.array(record({ name: v.string(), size: orNull(v.number()), sha256: orNull(v.string()) })),
+    v.array(record({ name: shownName, size: orNull(v.number()), sha256: orNull(v.string()) })),
   ),
-  context: orNull(v.array(record({ senderUserId: v.string(), text: v.string(), sentAt: v.number() }))),
+  context: orNull(v.array(record({ senderUserId: v.string(), text: shownWords, sentAt: v.number() }))),
 });
 export type ReportContent = v.InferOutput<typeof ReportContent>;
 
-const person = orNull(record({ id: v.string(), username: v.string(), displayName: v.string() }));
+const person = orNull(record({ id: v.string(), username: shownName, displayName: shownName }));
 
 export const ReportRecord = record({
   id: v.string(),
   orgId: orNull(v.string()),
   reason: v.string(),
-  note: orNull(v.string()),
+  note: orNull(shownWords),
   /** "open", "actioned" or "dismissed". */
   status: v.string(),
   createdAt: v.number(),

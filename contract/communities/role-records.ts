@@ -1,6 +1,6 @@
 /** The roles of a community, and the catalogue of all that a role can allow. */
 import * as v from "valibot";
-import { lenient, lenientAbsent, orNull, record } from "../reading/record";
+import { lenient, lenientAbsent, orNull, record, shownName, shownWords } from "../reading/record";
 
 const flag = v.optional(v.boolean(), false);
 const keys = v.array(v.string());
@@ -9,8 +9,8 @@ const noKeys = v.optional(keys, []);
 export const CapabilityEntry = record({
   key: v.string(),
   category: v.string(),
-  label: v.string(),
-  description: v.string(),
+  label: shownName,
+  description: shownWords,
   /** An administrator's power. */
   admin: flag,
   /** No role can be given it. */
@@ -23,8 +23,8 @@ export type CapabilityEntry = v.InferOutput<typeof CapabilityEntry>;
 
 const RoleTemplate = record({
   key: v.string(),
-  name: v.string(),
-  description: v.nullish(v.string()),
+  name: shownName,
+  description: v.nullish(shownWords),
   color: v.nullish(v.string()),
   permissions: keys,
   denies: noKeys,
@@ -46,8 +46,8 @@ export type RoleExtras = v.InferOutput<typeof RoleExtras>;
 
 export const RoleRecord = record({
   id: v.string(),
-  name: v.string(),
-  description: v.nullish(v.string()),
+  name: shownName,
+  description: v.nullish(shownWords),
   color: v.nullish(v.string()),
   icon: v.nullish(v.string()),
   permissions: keys,
@@ -95,7 +95,7 @@ export const RolesAnswer = record({
     v.array(
       record({
         key: v.string(),
-        name: v.string(),
+        name: shownName,
         permissions: keys,
         memberCount: v.optional(v.number(), 0),
       }),
@@ -118,8 +118,8 @@ export type RolesAnswer = v.InferOutput<typeof RolesAnswer>;
 
 export const RoleMemberEntry = record({
   id: v.string(),
-  username: v.string(),
-  displayName: v.string(),
+  username: shownName,
+  displayName: shownName,
   orgRole: v.string(),
   assignedAt: v.number(),
 });

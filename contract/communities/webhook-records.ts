@@ -1,13 +1,13 @@
 /** What the service tells of the webhooks of a channel. */
 import * as v from "valibot";
-import { integer, orNull, record } from "../reading/record";
+import { integer, orNull, record, shownName } from "../reading/record";
 
 export const WebhookRecord = record({
   id: v.string(),
   channelId: v.string(),
-  name: v.string(),
+  name: shownName,
   avatarUrl: orNull(v.string()),
-  createdBy: orNull(record({ id: v.string(), displayName: v.string() })),
+  createdBy: orNull(record({ id: v.string(), displayName: shownName })),
   createdAt: v.number(),
   tokenRotatedAt: v.number(),
   lastUsedAt: orNull(v.number()),

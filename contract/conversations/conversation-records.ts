@@ -1,7 +1,16 @@
 /** The places where people talk. */
 import * as v from "valibot";
 import { UserSummary } from "../people/people-records";
-import { enumOrUnknown, integer, lenientOrNull, list, orNull, record } from "../reading/record";
+import {
+  enumOrUnknown,
+  integer,
+  lenientOrNull,
+  list,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../reading/record";
 
 export const ActiveCallSummary = record({
   id: v.string(),
@@ -12,7 +21,7 @@ export const ActiveCallSummary = record({
 });
 export type ActiveCallSummary = v.InferOutput<typeof ActiveCallSummary>;
 
-export const ForumTag = record({ id: v.string(), name: v.string() });
+export const ForumTag = record({ id: v.string(), name: shownName });
 export type ForumTag = v.InferOutput<typeof ForumTag>;
 
 export const ChannelOptions = record({
@@ -44,11 +53,11 @@ export const Conversation = record({
   /** "ORG" for a channel of the whole community, "TEAM" for a team's, any other text for a branch's. */
   scope: orNull(v.string()),
   scopeId: orNull(v.string()),
-  scopeName: orNull(v.string()),
+  scopeName: orNull(shownName),
   /** "PUBLIC", "PRIVATE" or "ANNOUNCEMENT" on channels. */
   kind: orNull(v.string()),
-  name: orNull(v.string()),
-  topic: orNull(v.string()),
+  name: orNull(shownName),
+  topic: orNull(shownWords),
   archived: v.boolean(),
   createdAt: v.number(),
   updatedAt: v.number(),
@@ -63,13 +72,13 @@ export const Conversation = record({
   activeCall: orNull(ActiveCallSummary),
   voice: v.optional(v.boolean(), false),
   categoryId: orNull(v.string()),
-  categoryName: orNull(v.string()),
+  categoryName: orNull(shownName),
   categoryPosition: orNull(integer),
   /** The order within the category. */
   position: v.optional(integer, 0),
   format: v.optional(enumOrUnknown(["text", "forum"]), "text"),
   forumTags: v.optional(list(ForumTag, 50), []),
-  guidelines: orNull(v.string()),
+  guidelines: orNull(shownWords),
   photoRev: orNull(v.number()),
   canAttach: v.optional(v.boolean()),
   timedOutUntil: orNull(v.number()),

@@ -11,6 +11,8 @@ import {
   nullIfInvalid,
   orNull,
   record,
+  shownName,
+  shownWords,
   text,
 } from "../reading/record";
 import { AVATAR_EFFECTS, Collectible, NAME_EFFECTS } from "./collectible-records";
@@ -52,17 +54,17 @@ export type ProfileStyle = v.InferOutput<typeof ProfileStyle>;
 
 const person = {
   id: v.string(),
-  username: v.string(),
-  displayName: v.string(),
+  username: shownName,
+  displayName: shownName,
   /** An index into the avatar palette. */
   avatarColor: v.optional(integer, 0),
-  statusText: orNull(v.string()),
-  statusEmoji: orNull(v.string()),
+  statusText: orNull(shownWords),
+  statusEmoji: orNull(shownName),
   photoRev: orNull(v.number()),
   online: orNull(v.boolean()),
   presence: lenient(v.picklist(["online", "idle", "dnd", "offline"]), null),
   // Lists may leave these out, which isn't the same as having none.
-  pronouns: v.nullish(v.string()),
+  pronouns: v.nullish(shownName),
   avatarMedia: nullIfInvalid(AvatarMedia),
   profileStyle: nullIfInvalid(ProfileStyle),
   tag: nullIfInvalid(CommunityTag),
@@ -92,7 +94,7 @@ export const ProfilePin = record({
   name: text(64),
   description: orNull(text(200)),
   animated: lenient(v.boolean(), false),
-  community: orNull(record({ id: v.string(), name: v.string() })),
+  community: orNull(record({ id: v.string(), name: shownName })),
   since: orNull(v.number()),
 });
 export type ProfilePin = v.InferOutput<typeof ProfilePin>;
@@ -100,20 +102,17 @@ export type ProfilePin = v.InferOutput<typeof ProfilePin>;
 /** An account elsewhere, with a few things that the person did there lately. */
 export const LinkedAccount = record({
   provider: enumOrUnknown(LINKED_ACCOUNT_PROVIDERS),
-  name: v.string(),
+  name: shownName,
   url: v.string(),
-  itemsKind: v.string(),
-  items: list(
-    record({ title: v.string(), subtitle: v.nullable(v.string()), url: v.nullable(v.string()) }),
-    10,
-  ),
+  itemsKind: shownName,
+  items: list(record({ title: shownName, subtitle: v.nullable(shownName), url: v.nullable(v.string()) }), 10),
   updatedAt: v.number(),
 });
 export type LinkedAccount = v.InferOutput<typeof LinkedAccount>;
 
 const mutualCommunity = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   photoRev: v.nullable(v.number()),
   joinedAt: v.number(),
 });
@@ -121,7 +120,7 @@ const mutualCommunity = record({
 export const UserProfile = record({
   ...person,
   profileBanner: lenient(ProfileBanner, null),
-  aboutMe: orNull(v.string()),
+  aboutMe: orNull(shownWords),
   links: lenient(list(ProfileLink, 5), []),
   badges: lenient(
     v.pipe(
@@ -134,8 +133,8 @@ export const UserProfile = record({
   /** Not every service says it. */
   notificationsPaused: v.nullish(v.boolean()),
   notificationsPausedUntil: orNull(v.number()),
-  firstName: orNull(v.string()),
-  lastName: orNull(v.string()),
+  firstName: orNull(shownName),
+  lastName: orNull(shownName),
   identityKey: v.string(),
   fingerprint: v.string(),
   lastSeenAt: orNull(v.number()),

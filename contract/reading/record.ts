@@ -14,6 +14,7 @@
  * | lenient F        | F            | F     | F       | `lenient(schema, F)`    |
  */
 import * as v from "valibot";
+import { cutText } from "../text/cutting";
 
 export function isJsonObject(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
@@ -68,6 +69,16 @@ export const integer = v.pipe(v.number(), v.integer());
 export function text(longest: number) {
   return v.pipe(v.string(), v.maxLength(longest));
 }
+
+const shortened = (longest: number) =>
+  v.pipe(
+    v.string(),
+    v.transform((words) => cutText(words, longest)),
+  );
+
+/** What others wrote, and every window lays out that meets it. Longer than any service takes it, it is cut. */
+export const shownName = shortened(200);
+export const shownWords = shortened(4000);
 
 export function list<Item extends v.GenericSchema>(item: Item, longest: number) {
   return v.pipe(v.array(item), v.maxLength(longest));

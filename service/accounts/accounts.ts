@@ -2,6 +2,7 @@
 import { ApiFailure } from "../failure";
 import { newId } from "../secrets";
 import type { Service } from "../service";
+import { appointedAccounts } from "./appointments";
 import { forgetCodes } from "./one-time-codes";
 import type { AccountRecord } from "./records";
 
@@ -22,6 +23,8 @@ export function checkFree(service: Service, email: string): void {
 /** The address must be free, and this person's. Whoever had the old one is told, in case it wasn't them. */
 export function moveAccount(service: Service, account: AccountRecord, email: string): void {
   service.store.together(() => {
+    // While the address still says whom it means.
+    appointedAccounts(service);
     service.accounts.removeWhere((other) => other.email === email);
     service.accounts.update(account.id, { email });
     // They went to an address that isn't the account's any more.

@@ -3,6 +3,7 @@ import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
 import type { Service } from "../service";
+import { appointedAccounts } from "./appointments";
 import { forgetEmailChanges } from "./email-change";
 import { accountEndOf, rememberEnd } from "./ended-accounts";
 import * as field from "./fields";
@@ -12,7 +13,7 @@ import { forgetPasskeys } from "./passkeys";
 import { confirmPassword } from "./passwords";
 import type { AccountRecord, SessionRecord } from "./records";
 import { forgetMoves } from "./recovery";
-import { endSessions, sessionIdOf, signedInAccount } from "./sessions";
+import { endSessions, hasJustSignedIn, sessionIdOf, signedInAccount } from "./sessions";
 import { forgetSocialSignIns } from "./social";
 import { removeUser } from "./users";
 import { ownedAlone } from "./workspaces";
@@ -26,11 +27,15 @@ export function deletionRoutes(service: Service): Routes {
       // The first answer may have been lost.
       const deletedAt = accountEndOf(service, sessionIdOf(call.token ?? ""));
       if (deletedAt !== null) return { deleted: true, deletedAt };
-      const { account } = signedInAccount(service, call);
+      const { account, session } = signedInAccount(service, call);
       if (confirmEmail !== account.email) {
         throw new ApiFailure(400, "confirm_mismatch", "That isn't this account's email address.");
       }
-      await confirmPassword(service, account, password);
+      if (account.password !== null) await confirmPassword(service, account, password);
+      else if (!hasJustSignedIn(service, session)) {
+        const message = "Sign in with your provider again, and come back within five minutes.";
+        throw new ApiFailure(403, "sign_in_again", message);
+      }
       const workspaces = account.userId === null ? [] : ownedAlone(service, account.userId);
       if (workspaces.length > 0) {
         const message = "You still own communities. Hand them over or delete them first.";
@@ -59,6 +64,8 @@ function endAccount(service: Service, account: AccountRecord): void {
     ...service.devices.listBy("userId", account.userId ?? ""),
   ];
   service.store.together(() => {
+    // While the address still says whom it means.
+    appointedAccounts(service);
     rememberEnd(
       service,
       places.map(({ id }) => id),

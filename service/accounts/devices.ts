@@ -47,6 +47,8 @@ export function deviceRoutes(service: Service): Routes {
       const { user, session } = signedInUser(service, call);
       const devices = service.devices
         .listBy("userId", user.id)
+        // Until its first request, nobody has its keys: the page that made them may have gone.
+        .filter(({ lastSeenAt }) => lastSeenAt !== null)
         .map(({ id, name, signingKey, createdAt, lastSeenAt, revokedAt }) => {
           return { id, name, signingKey, createdAt, lastSeenAt, revokedAt, current: id === session.deviceId };
         });
@@ -59,9 +61,11 @@ export function deviceRoutes(service: Service): Routes {
       if (device?.userId !== user.id || device.revokedAt !== null) {
         throw new ApiFailure(404, "not_found", "That device was removed already.");
       }
-      service.devices.update(device.id, { revokedAt: service.now() });
-      endSessions(service, ({ deviceId }) => deviceId === device.id);
-      announceDevices(service, user.id);
+      service.store.together(() => {
+        service.devices.update(device.id, { revokedAt: service.now() });
+        endSessions(service, ({ deviceId }) => deviceId === device.id);
+        announceDevices(service, user.id);
+      });
       return { ok: true };
     },
   };

@@ -38,19 +38,20 @@ export function emailChangeRoutes(service: Service): Routes {
         throw new ApiFailure(400, "same_email", "That is your account's address already.");
       }
       for (const asked of [account.id, newEmail]) limitCodeRequests(service, "change-email", asked);
-      changes.removeWhere(({ id, expiresAt }) => id === session.id || expiresAt <= service.now());
-      const answer = { email: maskEmail(newEmail), expiresAt: service.now() + MINUTES * 60_000 };
-      if (isTaken(service, newEmail)) {
-        // Only the address's owner may learn that it has an account, so the answer is the same as for a free one.
-        const subject = "Somebody wanted to move another Vantro account to your address. It stays yours";
-        service.mails.send({ to: newEmail, subject, code: null });
-        return answer;
-      }
-      const subject = "Confirm the new address of your Vantro account";
-      sendCode(service, "change-email", session.id, { to: newEmail, subject, minutes: MINUTES });
-      const { expiresAt } = answer;
-      changes.put({ id: session.id, accountId: account.id, newEmail, expiresAt });
-      return answer;
+      const expiresAt = service.now() + MINUTES * 60_000;
+      service.store.together(() => {
+        changes.removeWhere((change) => change.id === session.id || change.expiresAt <= service.now());
+        if (isTaken(service, newEmail)) {
+          // Only the address's owner may learn that it has an account, so the answer is the same as for a free one.
+          const subject = "Somebody wanted to move another Vantro account to your address. It stays yours";
+          service.mails.send({ to: newEmail, subject, code: null });
+          return;
+        }
+        const subject = "Confirm the new address of your Vantro account";
+        sendCode(service, "change-email", session.id, { to: newEmail, subject, minutes: MINUTES });
+        changes.put({ id: session.id, accountId: account.id, newEmail, expiresAt });
+      });
+      return { email: maskEmail(newEmail), expiresAt };
     },
 
     "POST /v2/account/email/confirm": async (call) => {
@@ -62,9 +63,10 @@ export function emailChangeRoutes(service: Service): Routes {
         change?.newEmail === account.email && wasSpent(service, "change-email", session.id, code);
       if (isDone) return { email: account.email };
       if (!change) throw wrongCode();
-      spendCode(service, "change-email", session.id, code);
-      checkFree(service, change.newEmail);
-      moveAccount(service, account, change.newEmail);
+      spendCode(service, "change-email", session.id, code, () => {
+        checkFree(service, change.newEmail);
+        moveAccount(service, account, change.newEmail);
+      });
       return { email: change.newEmail };
     },
   };

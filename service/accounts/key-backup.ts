@@ -68,8 +68,7 @@ export function keyBackupRoutes(service: Service): Routes {
           "That code was used already or has expired. Ask for a new one.",
         );
       }
-      spendCode(service, "unlock-keys", id, code);
-      return keyBackup.blob;
+      return spendCode(service, "unlock-keys", id, code, () => keyBackup.blob);
     },
   };
 }

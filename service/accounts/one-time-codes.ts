@@ -38,8 +38,10 @@ export function sendCode(
   const code = digitCode();
   const expiresAt = service.now() + mail.minutes * 60_000;
   const codes = table(service);
-  codes.removeWhere((record) => record.expiresAt <= service.now());
-  codes.put({ id: keyOf(purpose, owner), code: digest(code), expiresAt, triesLeft: TRIES });
+  service.store.together(() => {
+    codes.removeWhere((record) => record.expiresAt <= service.now());
+    codes.put({ id: keyOf(purpose, owner), code: digest(code), expiresAt, triesLeft: TRIES });
+  });
   service.mails.send({ to: mail.to, subject: mail.subject, code });
   return expiresAt;
 }
@@ -49,13 +51,22 @@ export function hasLiveCode(service: Service, purpose: CodePurpose, owner: strin
   return record !== undefined && !record.spent;
 }
 
-/** Uses the code up, or refuses. */
-export function spendCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
+/** Refuses a wrong code. A right one is used up together with what it is good for, or is still good afterwards. */
+export function spendCode<T>(
+  service: Service,
+  purpose: CodePurpose,
+  owner: string,
+  code: string,
+  change: () => T,
+): T {
   checkCode(service, purpose, owner, code);
-  table(service).update(keyOf(purpose, owner), { spent: true });
+  return service.store.together(() => {
+    table(service).update(keyOf(purpose, owner), { spent: true });
+    return change();
+  });
 }
 
-/** Costs one of the code's tries, or refuses with words that don't tell whether the owner has a code at all. */
+/** Refuses a wrong one, which costs a try, with words that don't tell whether the owner has a code at all. */
 export function checkCode(service: Service, purpose: CodePurpose, owner: string, code: string): void {
   if (!hasLiveCode(service, purpose, owner) || !isRight(service, purpose, owner, code)) throw wrongCode();
 }
@@ -65,7 +76,7 @@ export function wrongCode(): ApiFailure {
   return new ApiFailure(400, "invalid_code", message);
 }
 
-/** Whether the owner has used this very code up. Asking costs a try, too. */
+/** Whether the owner has used this very code up. A wrong one costs a try here, too. */
 export function wasSpent(service: Service, purpose: CodePurpose, owner: string, code: string): boolean {
   return liveCode(service, purpose, owner)?.spent === true && isRight(service, purpose, owner, code);
 }
@@ -78,8 +89,9 @@ function liveCode(service: Service, purpose: CodePurpose, owner: string): CodeRe
 function isRight(service: Service, purpose: CodePurpose, owner: string, typed: string): boolean {
   const record = liveCode(service, purpose, owner);
   if (!record) return false;
-  table(service).update(record.id, { triesLeft: record.triesLeft - 1 });
-  return matchesDigest(typed.trim(), record.code);
+  const matches = matchesDigest(typed.trim(), record.code);
+  if (!matches) table(service).note({ ...record, triesLeft: record.triesLeft - 1 });
+  return matches;
 }
 
 /** For an account that ends: codes are kept by its address or its id. */

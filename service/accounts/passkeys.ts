@@ -92,8 +92,10 @@ export function passkeyRoutes(service: Service): Routes {
       }
       const { newCounter, credentialBackedUp } = result.authenticationInfo;
       const use = { counter: newCounter, synced: credentialBackedUp, lastUsedAt: service.now() };
-      passkeys.update(passkey.id, use);
-      return openAccountSession(service, account, null, deviceName);
+      return service.store.together(() => {
+        passkeys.update(passkey.id, use);
+        return openAccountSession(service, account, null, deviceName);
+      });
     },
 
     "GET /v2/account/passkeys": (call) => {

@@ -7,7 +7,7 @@ import { bareCode, digest, newToken, readableCode } from "../secrets";
 import type { Service } from "../service";
 import { accountByEmail, checkFree, moveAccount } from "./accounts";
 import * as field from "./fields";
-import { limitCodeRequests, sendCode, spendCode, wasSpent } from "./one-time-codes";
+import { limitCodeRequests, sendCode, spendCode, wasSpent, wrongCode } from "./one-time-codes";
 import { checkNewPassword, confirmPassword, hashPassword, passwordMatches } from "./passwords";
 import type { AccountRecord } from "./records";
 import { endSessions, signedInAccount } from "./sessions";
@@ -55,10 +55,8 @@ export function recoveryRoutes(service: Service): Routes {
       const account = accountByEmail(service, email);
       const wasReset = wasSpent(service, "reset-password", email, code);
       if (wasReset && (await passwordMatches(service, newPassword, account?.password))) return { ok: true };
-      spendCode(service, "reset-password", email, code);
-      if (!account)
-        throw new ApiFailure(400, "invalid_code", "That code no longer works. Ask for a new one.");
-      service.store.together(() => {
+      spendCode(service, "reset-password", email, code, () => {
+        if (!account) throw wrongCode();
         // The code reached the address, which is all that confirming it would have shown.
         replaceForgottenPassword(service, account.id, { password, verified: true });
         forgetMoves(service, account);
@@ -71,11 +69,14 @@ export function recoveryRoutes(service: Service): Routes {
       service.limits.attempt(`recover:${email}`, RECOVERY_LIMIT);
       const account = accountByEmail(service, email);
       const recoveryCode = digest(bareCode(code));
-      moves.removeWhere((move) => move.expiresAt <= service.now());
+      const isOver = (move: MoveRecord) => move.expiresAt <= service.now();
       // The answer may have been lost, and with it the account's last code.
       const begun = moves.find(
         (move) =>
-          move.recoveryCode === recoveryCode && move.accountId === account?.id && move.newEmail === newEmail,
+          move.recoveryCode === recoveryCode &&
+          move.accountId === account?.id &&
+          move.newEmail === newEmail &&
+          !isOver(move),
       );
       if (!account?.recoveryCodes || !(begun || account.recoveryCodes.codes.includes(recoveryCode))) {
         throw new ApiFailure(403, "invalid_recovery_code", "That email and recovery code don't match.");
@@ -85,12 +86,15 @@ export function recoveryRoutes(service: Service): Routes {
       const id = digest(ticket);
       const subject = "Confirm the new address of your Vantro account";
       const mail = { to: newEmail, subject, minutes: CONFIRM_MINUTES };
-      const expiresAt = sendCode(service, "recover-account", id, mail);
-      moves.put({ id, accountId: account.id, newEmail, recoveryCode, expiresAt });
-      if (begun) moves.remove(begun.id);
       const codes = account.recoveryCodes.codes.filter((left) => left !== recoveryCode);
-      service.accounts.update(account.id, { recoveryCodes: { ...account.recoveryCodes, codes } });
-      return { ticket, email: newEmail, expiresAt };
+      const recoveryCodes = { ...account.recoveryCodes, codes };
+      const move = service.store.together(() => {
+        moves.removeWhere((move) => move === begun || isOver(move));
+        service.accounts.update(account.id, { recoveryCodes });
+        const expiresAt = sendCode(service, "recover-account", id, mail);
+        return moves.put({ id, accountId: account.id, newEmail, recoveryCode, expiresAt });
+      });
+      return { ticket, email: newEmail, expiresAt: move.expiresAt };
     },
 
     "POST /v2/auth/recover/complete": async (call) => {
@@ -105,8 +109,7 @@ export function recoveryRoutes(service: Service): Routes {
       const wasMoved = wasSpent(service, "recover-account", move.id, code);
       if (wasMoved && (await passwordMatches(service, newPassword, account.password))) return answer;
       checkFree(service, move.newEmail);
-      spendCode(service, "recover-account", move.id, code);
-      service.store.together(() => {
+      spendCode(service, "recover-account", move.id, code, () => {
         moveAccount(service, account, move.newEmail);
         replaceForgottenPassword(service, account.id, { password });
       });

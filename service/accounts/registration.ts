@@ -32,11 +32,13 @@ export function registrationRoutes(service: Service): Routes {
         sendReminder(service, email);
         return { ok: true };
       }
-      // Nobody has proved yet that the address is theirs, so the latest attempt counts.
-      const account = known
-        ? service.accounts.update(known.id, { name, password: hash })
-        : addAccount(service, { email, name, password: hash, verified: false });
-      sendVerification(service, account);
+      service.store.together(() => {
+        // Nobody has proved yet that the address is theirs, so the latest attempt counts.
+        const account = known
+          ? service.accounts.update(known.id, { name, password: hash })
+          : addAccount(service, { email, name, password: hash, verified: false });
+        sendVerification(service, account);
+      });
       return { ok: true };
     },
 

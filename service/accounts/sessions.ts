@@ -12,6 +12,8 @@ import type { AccountRecord, SessionRecord, UserRecord } from "./records";
 const ACCESS_LIFETIME_MS = 15 * 60_000;
 const REFRESH_LIFETIME_MS = 60 * DAY_MS;
 const DEVICE_LIFETIME_MS = DAY_MS;
+/** So soon after signing in, a session is as good as the password. */
+const FRESH_MS = 5 * 60_000;
 /** Times of use are only kept this exactly, so that reading doesn't make the store write. */
 const USE_PRECISION_MS = 60_000;
 
@@ -89,6 +91,10 @@ export function signedInSession(
   return { session, identity };
 }
 
+export function hasJustSignedIn(service: Service, { createdAt }: SessionRecord): boolean {
+  return service.now() - createdAt <= FRESH_MS;
+}
+
 export interface SignedInAccount {
   account: AccountRecord;
   session: SessionRecord;
@@ -138,7 +144,9 @@ function newSession(
   label: string | null,
 ): TokenlessSession {
   const now = service.now();
-  service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= now);
+  service.store.together(() =>
+    service.sessions.removeWhere(({ refreshTokenExpiresAt }) => refreshTokenExpiresAt <= now),
+  );
   return { id: newId("ses"), accountId, deviceId, label, createdAt: now, lastUsedAt: now };
 }
 
@@ -171,8 +179,19 @@ function grant(
   };
 }
 
+/** None for a device that was removed: whatever is left of it opens nothing any more. */
 function sessionOf(service: Service, token: string): SessionRecord | undefined {
-  return service.sessions.get(sessionIdOf(token));
+  const session = service.sessions.get(sessionIdOf(token));
+  return session && !isRemoved(service, session.deviceId) ? session : undefined;
+}
+
+/** Whether somebody is still there with a device, such as in a call that they came to. */
+export function isSignedIn(service: Service, deviceId: string): boolean {
+  return !isRemoved(service, deviceId) && service.sessions.listBy("deviceId", deviceId).length > 0;
+}
+
+function isRemoved({ devices }: Service, deviceId: string | null): boolean {
+  return deviceId !== null && devices.get(deviceId)?.revokedAt !== null;
 }
 
 /** Tokens begin with their session's id, so that finding it takes no search. */

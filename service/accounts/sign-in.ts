@@ -18,7 +18,7 @@ import {
   refreshSession,
   signedInSession,
 } from "./sessions";
-import { checkSecondStep } from "./two-step";
+import { afterSecondStep } from "./two-step";
 
 const SIGN_IN_LIMIT = { times: 10, withinMs: 10 * 60_000 };
 
@@ -51,8 +51,10 @@ export function signInRoutes(service: Service): Routes {
         }
         throw new ApiFailure(403, "email_unverified", "Confirm your email address first.");
       }
-      checkSecondStep(service, account.id, totpCode);
-      return openAccountSession(service, account, await ownDevice(service, account, device), deviceName);
+      const deviceId = await ownDevice(service, account, device);
+      return afterSecondStep(service, account.id, totpCode, () =>
+        openAccountSession(service, account, deviceId, deviceName),
+      );
     },
 
     "POST /v2/auth/refresh": async (call) => {
@@ -67,7 +69,9 @@ export function signInRoutes(service: Service): Routes {
     },
 
     "POST /v1/auth/login": async (call) => {
-      const device = await provenDevice(service, await call.json(field.deviceProof));
+      const proof = await call.json(field.deviceProof);
+      refuseEnded(service, proof.deviceId);
+      const device = await provenDevice(service, proof);
       if (service.accounts.listBy("userId", device.userId).length > 0) {
         // The key alone must not undo a sign-out that only the password may undo.
         throw new ApiFailure(403, "account_required", "Sign in with your email and password.");

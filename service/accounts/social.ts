@@ -14,15 +14,19 @@ import * as field from "./fields";
 import { confirmPassword } from "./passwords";
 import type { AccountRecord, Provider, ProviderIdentity } from "./records";
 import { checkInvitation } from "./registration";
-import { endSessions, openAccountSession, type SignedInAccount, signedInAccount } from "./sessions";
+import {
+  endSessions,
+  hasJustSignedIn,
+  openAccountSession,
+  type SignedInAccount,
+  signedInAccount,
+} from "./sessions";
 import { ownDevice } from "./sign-in";
 import { appReturnPage, type ProviderResult, providerPage, windowReturnPage } from "./social-pages";
-import { checkSecondStep } from "./two-step";
+import { afterSecondStep } from "./two-step";
 
 const PROVIDERS = ["google", "apple", "discord"] as const satisfies Provider[];
 const LIFETIME_MS = 10 * 60_000;
-/** So soon after signing in, a session is as good as the password. */
-const FRESH_SESSION_MS = 5 * 60_000;
 
 interface SocialSignIn {
   id: string;
@@ -74,16 +78,17 @@ export function socialRoutes(service: Service): Routes {
 
     "POST /v2/auth/social/start": async (call) => {
       const { provider, challenge, platform, mode, password, totpCode } = await call.json(startBody);
-      let accountId: string | null = null;
-      if (mode === "link") {
-        const signedIn = signedInAccount(service, call);
-        await confirmOwner(service, signedIn, { password, totpCode });
-        accountId = signedIn.account.id;
-      }
-      signIns.removeWhere(({ expiresAt }) => expiresAt <= service.now());
-      const [id, expiresAt] = [newToken(), service.now() + LIFETIME_MS];
-      signIns.put({ id, provider, challenge, platform, accountId, expiresAt, receipt: null, person: null });
-      return { id, authorizeUrl: `${call.origin}/v2/auth/social/authorize/${id}`, expiresAt };
+      const begin = (accountId: string | null) => {
+        signIns.removeWhere(({ expiresAt }) => expiresAt <= service.now());
+        const [id, expiresAt] = [newToken(), service.now() + LIFETIME_MS];
+        signIns.put({ id, provider, challenge, platform, accountId, expiresAt, receipt: null, person: null });
+        return { id, authorizeUrl: `${call.origin}/v2/auth/social/authorize/${id}`, expiresAt };
+      };
+      if (mode === "login") return service.store.together(() => begin(null));
+      const signedIn = signedInAccount(service, call);
+      await confirmOwner(service, signedIn, password);
+      const { id } = signedIn.account;
+      return service.store.together(() => afterSecondStep(service, id, totpCode, () => begin(id)));
     },
 
     "GET /v2/auth/social/authorize/:id": (call) => providerPage(waiting(call.param("id")).provider),
@@ -110,19 +115,25 @@ export function socialRoutes(service: Service): Routes {
       if (signIn.accountId !== null) {
         const { account } = signedInAccount(service, call);
         if (account.id !== signIn.accountId) throw otherAccount();
-        connect(service, account.id, provider, person.email);
-        signIns.remove(signIn.id);
+        service.store.together(() => {
+          connect(service, account.id, provider, person.email);
+          signIns.remove(signIn.id);
+        });
         return { linked: true };
       }
       if (body.device) refuseEnded(service, body.device.deviceId);
       const known = accountOfPerson(service, provider, person.email);
       // A browser that comes back to its account mustn't get another one instead.
       if (!known && body.device) throw notConnected();
-      const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
-      checkSecondStep(service, account.id, body.totpCode);
-      signIns.remove(signIn.id);
-      const deviceId = await ownDevice(service, account, body.device);
-      return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
+      const deviceId = known ? await ownDevice(service, known, body.device) : null;
+      return service.store.together(() => {
+        // Somebody else may have used the receipt while the device was checked.
+        signIns.remove(waiting(signIn.id).id);
+        const account = known ?? joinWithProvider(service, provider, person, body.inviteCode);
+        return afterSecondStep(service, account.id, body.totpCode, () => {
+          return { grant: openAccountSession(service, account, deviceId, body.deviceName) };
+        });
+      });
     },
 
     "GET /v2/account/identities": (call) => {
@@ -139,17 +150,18 @@ export function socialRoutes(service: Service): Routes {
       const isMeant = ({ provider }: ProviderIdentity) => provider === call.param("provider");
       // The first answer may have been lost.
       if (!signedIn.account.identities.some(isMeant)) return { ok: true };
-      await confirmOwner(service, signedIn, proof);
+      await confirmOwner(service, signedIn, proof.password);
       const { account, session } = signedInAccount(service, call);
       const identities = account.identities.filter((identity) => !isMeant(identity));
       if (account.password === null && identities.length === 0) {
         const message = "That is your only way to sign in. Connect another one or set a password first.";
         throw new ApiFailure(409, "last_method", message);
       }
-      service.store.together(() => {
+      const disconnect = () => {
         service.accounts.update(account.id, { identities });
         endSessions(service, ({ id, accountId }) => accountId === account.id && id !== session.id);
-      });
+      };
+      service.store.together(() => afterSecondStep(service, account.id, proof.totpCode, disconnect));
       return { ok: true };
     },
   };
@@ -161,23 +173,16 @@ function leave({ id, platform }: SocialSignIn, result: ProviderResult): Answer {
   return appReturnPage(`vantro://auth/callback#${new URLSearchParams({ id, ...result })}`);
 }
 
-interface OwnersProof {
-  password?: string;
-  totpCode?: string;
-}
-
 async function confirmOwner(
   service: Service,
   { account, session }: SignedInAccount,
-  { password, totpCode }: OwnersProof,
+  password: string | undefined,
 ): Promise<void> {
-  const isFresh = service.now() - session.createdAt <= FRESH_SESSION_MS;
   if (password) await confirmPassword(service, account, password);
-  else if (!isFresh) {
+  else if (!hasJustSignedIn(service, session)) {
     const message = "Enter your password, or sign in again and come back within five minutes.";
     throw new ApiFailure(403, "invalid_credentials", message);
   }
-  checkSecondStep(service, account.id, totpCode);
 }
 
 /** The stand-in provider knows people by their address. */

@@ -61,33 +61,46 @@ export function twoStepRoutes(service: Service): Routes {
       const { password, code } = await call.json(v.object({ password: field.password, code: field.code }));
       const { account } = signedInAccount(service, call);
       await confirmPassword(service, account, password);
-      checkSecondStep(service, account.id, code);
-      service.accounts.update(account.id, { twoStep: null });
+      afterSecondStep(service, account.id, code, () =>
+        service.accounts.update(account.id, { twoStep: null }),
+      );
       return { ok: true };
     },
   };
 }
 
-/** Asks for a code only when the account has the second step on; a good one is used up. */
-export function checkSecondStep(service: Service, accountId: string, code: string | undefined): void {
+/**
+ * Asks for a code only when the account has the second step on. A good one is used up together with what it lets somebody
+ * do, or can be used again.
+ */
+export function afterSecondStep<T>(
+  service: Service,
+  accountId: string,
+  code: string | undefined,
+  goOn: () => T,
+): T {
   const twoStep = service.accounts.get(accountId)?.twoStep;
-  if (!twoStep || twoStep.enabledAt === null) return;
+  if (!twoStep || twoStep.enabledAt === null) return goOn();
   if (!code) throw new ApiFailure(403, "totp_required", "Enter the code from your authenticator app.");
-  limited(service, accountId, () => {
-    const backupCode = digest(bareCode(code));
-    const change = twoStep.backupCodes.includes(backupCode)
+  const backupCode = digest(bareCode(code));
+  const change = limited(service, accountId, () =>
+    twoStep.backupCodes.includes(backupCode)
       ? { backupCodes: twoStep.backupCodes.filter((left) => left !== backupCode) }
-      : { usedStep: newStepOf(service, twoStep, code) };
+      : { usedStep: newStepOf(service, twoStep, code) },
+  );
+  return service.store.together(() => {
     service.accounts.update(accountId, { twoStep: { ...twoStep, ...change } });
+    return goOn();
   });
 }
 
 /** Whoever guesses gets so many tries and no more, also while the owner signs in with right codes. */
-function limited(service: Service, accountId: string, spend: () => void): void {
+function limited<T>(service: Service, accountId: string, check: () => T): T {
   const limit = `totp:${accountId}`;
   service.limits.attempt(limit, CODE_LIMIT);
-  spend();
+  const checked = check();
   service.limits.forgive(limit);
+  return checked;
 }
 
 function enablingStep(service: Service, twoStep: TwoStepRecord, code: string): number {

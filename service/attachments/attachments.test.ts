@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
+import { mkdirSync } from "node:fs";
 import { mkdtemp, readdir, rm } from "node:fs/promises";
 import { connect } from "node:net";
 import { tmpdir } from "node:os";
@@ -6,6 +7,7 @@ import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
 import { request } from "../testing/client";
 import { newPerson, type Person, passTime } from "../testing/people";
+import { editRecords } from "../testing/records";
 import { serviceForFile } from "../testing/running";
 import { ask, openDirect, say } from "../testing/talk";
 
@@ -154,6 +156,28 @@ test("a file stays with its message; what no message has goes", async () => {
   const statuses = await Promise.all([sent, preview, saved, unused].map((id) => read(id, ben)));
   expect(statuses.map(({ status }) => status)).toEqual([200, 200, 200, 404]);
   expect((await complete(left.uploadId)).status).toBe(404);
+});
+
+test("what an earlier version has left behind goes, and the files of its messages stay", async () => {
+  const ids: string[] = [];
+  for (let count = 0; count < 2; count++) ids.push((await (await send(randomBytes(10))).json()).id);
+  const [sent = "", deleted = ""] = ids;
+  const file = { id: sent, name: "a", mime: "image/png", size: 9, key: "k", nonce: "n", sha256: "s" };
+  await say(service, ada, conversationId, { type: "text", attachments: [file] });
+  for (const id of ids) await ask(service, ben, `POST /v1/attachments/${id}/keep`, {});
+  await service.restart(() => {
+    mkdirSync(join(service.data, "files/nobodys"));
+    editRecords(service.data, (store) => {
+      store.largeTable("fileUses").index("id").removeAll({});
+      store.table("learned-file-uses").removeWhere(() => true);
+    });
+  });
+  const statusOf = async (id: string) => (await read(id, ben)).status;
+  await expect.poll(() => statusOf(deleted)).toBe(404);
+  const folders = () => readdir(join(service.data, "files"));
+  await expect.poll(folders).not.toContain("nobodys");
+  expect(await folders()).not.toContain(deleted);
+  expect(await statusOf(sent)).toBe(200);
 });
 
 test("a file over the limit is refused in either way, and leaves nothing", async () => {

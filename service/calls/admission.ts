@@ -1,6 +1,7 @@
 /** Who may be in a call, and with what rights. The media server asks here, too. */
 import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
+import { isSignedIn } from "../accounts/sessions";
 import { ApiFailure, unlessRefused } from "../failure";
 import { requestFor } from "../people/messaging-privacy";
 import { mayReach } from "../people/reach";
@@ -59,8 +60,9 @@ export function currentRights(
   conversationId: string,
   { userId, deviceId }: CallParticipant,
 ): MediaRights | null {
-  const isSignedIn = service.sessions.listBy("deviceId", deviceId).length > 0;
-  return isSignedIn ? unlessRefused(() => admit(service, conversationId, userId).rights) : null;
+  return isSignedIn(service, deviceId)
+    ? unlessRefused(() => admit(service, conversationId, userId).rights)
+    : null;
 }
 
 const tokenForm = v.object({ callId: v.string(), deviceId: v.string(), expiresAt: v.number() });

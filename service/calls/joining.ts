@@ -43,21 +43,23 @@ export function joiningRoutes(service: Service): Routes {
       const { conversationId, video } = await request.json(startBody);
       const caller = callerOf(service, request);
       const conversation = admitNewcomer(service, conversationId, caller.userId);
-      const going = callToJoin(service, conversationId, caller);
-      if (going) return join(request, going, caller);
-      service.limits.attempt(`call ${caller.userId}`, STARTS);
-      const call = begin(service, conversation, caller, video);
-      beginTalk(service, call);
-      const started = enterCall(service, call, caller);
-      ring(service, started);
-      return { ...pass(request, started, caller), joinedExisting: false };
+      return service.store.together(() => {
+        const going = callToJoin(service, conversationId, caller);
+        if (going) return join(request, going, caller);
+        service.limits.attempt(`call ${caller.userId}`, STARTS);
+        const call = begin(service, conversation, caller, video);
+        beginTalk(service, call);
+        const started = enterCall(service, call, caller);
+        ring(service, started);
+        return { ...pass(request, started, caller), joinedExisting: false };
+      });
     },
 
     "POST /v1/calls/:call/join": (request) => {
       const caller = callerOf(service, request);
       const call = liveCall(service, request.param("call"), caller.userId);
       admitNewcomer(service, call.conversationId, caller.userId);
-      return join(request, call, caller);
+      return service.store.together(() => join(request, call, caller));
     },
 
     /** The media server says by itself who is connected; pages only learn whether they still belong there. */

@@ -85,10 +85,9 @@ export function memberRoutes(service: Service): Routes {
       if (obstacle) throw obstacle;
       service.limits.attempt(`add to org ${user.id}`, ADDITIONS);
       demandRoomFor(service, standing.org.id, userIds);
-      const results = [...new Set(userIds)].map((userId) => ({
-        userId,
-        outcome: add(service, standing, userId),
-      }));
+      const addAll = () =>
+        [...new Set(userIds)].map((userId) => ({ userId, outcome: add(service, standing, userId) }));
+      const results = service.store.together(addAll);
       if (results.some(({ outcome }) => outcome === "added")) announceOrg(service, standing.org.id);
       return { results };
     },

@@ -22,7 +22,11 @@ async function newPlaces() {
   const { category } = await ask(service, ada, `POST ${org}/categories`, { name: "Place" });
   const body = { name: "place", kind: "PUBLIC", autoJoin: true, categoryId: category.id };
   const { channel } = await ask(service, ada, `POST ${org}/channels`, body);
-  return { channel: `/v1/conversations/${channel.id}`, category: `/v1/categories/${category.id}`, id: channel.id };
+  return {
+    channel: `/v1/conversations/${channel.id}`,
+    category: `/v1/categories/${category.id}`,
+    id: channel.id,
+  };
 }
 
 test.each([

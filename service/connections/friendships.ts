@@ -98,10 +98,12 @@ function connect(service: Service, userId: string, otherId: string, name: string
 }
 
 function befriend(service: Service, userId: string, otherId: string): void {
-  keepBoth(service, userId, otherId, "connected", "connected");
-  // Friends needn't ask whether they may write.
-  const talk = placeTables(service).conversations.get(directId(userId, otherId));
-  if (talk?.request) acceptRequest(service, talk);
+  service.store.together(() => {
+    keepBoth(service, userId, otherId, "connected", "connected");
+    // Friends needn't ask whether they may write.
+    const talk = placeTables(service).conversations.get(directId(userId, otherId));
+    if (talk?.request) acceptRequest(service, talk);
+  });
 }
 
 type State = FriendshipRecord["state"];

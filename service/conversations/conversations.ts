@@ -76,7 +76,8 @@ export function conversationRoutes(service: Service): Routes {
       const { userId } = await call.json(v.object({ userId: v.string() }));
       const { user } = signedInUser(service, call);
       if (userId === user.id) throw new ApiFailure(400, "invalid_request", "You can't write to yourself.");
-      return { conversation: describeFor(service, openDirect(service, user.id, userId), user.id) };
+      const direct = service.store.together(() => openDirect(service, user.id, userId));
+      return { conversation: describeFor(service, direct, user.id) };
     },
 
     "POST /v1/conversations/group": async (call) => {

@@ -87,9 +87,12 @@ export function signInRoutes(service: Service): Routes {
       const form = Object.fromEntries(await call.form(FORM_LIMIT));
       const signIn = waiting(call);
       if (!signIn?.browser) return leave(service, false, OVER);
-      signIns.remove(signIn.id);
       const { provider, userId, isFromPage } = signIn;
-      return leave(service, isFromPage, decide(service, userId, provider, form));
+      const outcome = service.store.together(() => {
+        signIns.remove(signIn.id);
+        return decide(service, userId, provider, form);
+      });
+      return leave(service, isFromPage, outcome);
     },
   };
 }

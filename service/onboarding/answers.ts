@@ -50,12 +50,15 @@ export function answerRoutes(service: Service): Routes {
       checkAgreed(service, standing);
       checkAnswered(service, standing, steps);
       const finishedAt = steps.finishedAt ?? service.now();
-      firstStepsTables(service).steps.put({ ...steps, finishedAt });
+      const startChannelId = service.store.together(() => {
+        firstStepsTables(service).steps.put({ ...steps, finishedAt });
+        return enterStart(service, standing);
+      });
       tellOtherDevices(service, user.id, session, { t: "org.updated" });
       return {
         onboardingRequired: questionsOf(service, standing.org.id).requiredSince !== null,
         onboardingDone: true,
-        startChannelId: enterStart(service, standing),
+        startChannelId,
         mustFinishOnboarding: mustFinish(service, standing),
       };
     },

@@ -318,7 +318,7 @@ it("suggests people from one's communities who want to be", async () => {
 });
 
 it("lets people draw decorations for others, and take them back", async () => {
-  const send = async (bytes: Buffer) => {
+  const send = async (bytes: Uint8Array<ArrayBuffer>) => {
     const headers = { authorization: `Bearer ${ada.token}` };
     const path = `${service.origin}/v2/decorations?name=Ring&original=true`;
     const answer = await fetch(path, { method: "POST", headers, body: new Uint8Array(bytes) });

@@ -18,11 +18,16 @@ const MOST_ENTRIES = 100;
 
 export function pointRoutes(service: Service): Routes {
   return {
-    "GET /v2/points": (call) => describe(service, signedInUser(service, call).user.id),
+    "GET /v2/points": (call) => {
+      const { user } = signedInUser(service, call);
+      return service.store.together(() => describe(service, user.id));
+    },
 
     "POST /v2/points/checkin": (call) => {
       const { user } = signedInUser(service, call);
-      return { counted: visit(service, user.id), points: describe(service, user.id) };
+      return service.store.together(() => {
+        return { counted: visit(service, user.id), points: describe(service, user.id) };
+      });
     },
 
     "POST /v2/points/level-up": (call) => {

@@ -1,10 +1,11 @@
 /** Roles that members of a community give themselves by reacting to a message. */
 import type { Area } from "../service";
-import { forgetReactionRoles, hearReactions, reactionRoleRoutes } from "./reaction-roles";
+import { followReaction, forgetReactionRoles, forgetRolesOf, reactionRoleRoutes } from "./reaction-roles";
 
 export const reactionRoleArea: Area = {
   routes: [reactionRoleRoutes],
   features: ["reaction-roles"],
   forgetConversation: forgetReactionRoles,
-  hear: hearReactions,
+  forgetMessage: forgetRolesOf,
+  goAlong: followReaction,
 };

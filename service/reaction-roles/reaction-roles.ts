@@ -7,7 +7,7 @@ import { signedInUser } from "../accounts/sessions";
 import { giveRole, takeRole } from "../communities/role-holders";
 import { holdsPowersOf, isAdministrative, mayHandOn } from "../communities/role-powers";
 import { messageGone } from "../conversations/messages/message-gone";
-import type { EventRecord } from "../conversations/records";
+import type { EventRecord, MessageRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
 import { hasEmoji } from "../expressions/expressions";
 import { ApiFailure } from "../failure";
@@ -146,18 +146,19 @@ function describe(service: Service, messageId: string, channelId: string) {
   };
 }
 
-export function hearReactions(service: Service, event: EventRecord): void {
-  const { type, target, emoji, add } = event.payload;
-  const known = target === undefined ? undefined : reactionRoleTable(service).get(target);
-  if (!known) return;
-  if (type === "delete") reactionRoleTable(service).remove(known.id);
-  if (type !== "reaction" || emoji === undefined) return;
-  const chosen = known.roles.find((one) => bareEmoji(one.emoji) === bareEmoji(emoji));
-  // All that goes with the reaction itself is done first, and whoever reacted finds the role already there.
-  if (chosen) queueMicrotask(() => follow(service, known.orgId, chosen, event.senderUserId, add !== false));
+export function followReaction(service: Service, { payload, senderUserId }: EventRecord): void {
+  const { type, target, emoji, add } = payload;
+  if (type !== "reaction" || target === undefined || emoji === undefined) return;
+  const known = reactionRoleTable(service).get(target);
+  const chosen = known?.roles.find((one) => bareEmoji(one.emoji) === bareEmoji(emoji));
+  if (known && chosen) changeRole(service, known.orgId, chosen, senderUserId, add !== false);
 }
 
-function follow(
+export function forgetRolesOf(service: Service, { id }: MessageRecord): void {
+  reactionRoleTable(service).remove(id);
+}
+
+function changeRole(
   service: Service,
   orgId: string,
   chosen: ReactionRole,
@@ -174,7 +175,7 @@ function follow(
     announceOrg(service, orgId);
   } catch (error) {
     // Guests can't have roles, and members only so many: their reaction stands all the same.
-    if (!(error instanceof ApiFailure)) service.log(`A reaction role failed: ${error}`);
+    if (!(error instanceof ApiFailure)) throw error;
   }
 }
 

@@ -72,11 +72,12 @@ export function bugReportRoutes(service: Service): Routes {
       const report = reports.get(call.param("report"));
       if (!report) throw new ApiFailure(404, "not_found", "That report isn't there any more.");
       const { userId } = report;
-      const answered = reports.update(report.id, { ...answer, updatedAt: service.now() });
-      if (answer.status === "confirmed" || answer.status === "fixed") {
-        changeProfile(service, userId, { isBugHunter: true });
-        announcePerson(service, userId);
-      }
+      const isFound = answer.status === "confirmed" || answer.status === "fixed";
+      const answered = service.store.together(() => {
+        if (isFound) changeProfile(service, userId, { isBugHunter: true });
+        return reports.update(report.id, { ...answer, updatedAt: service.now() });
+      });
+      if (isFound) announcePerson(service, userId);
       return { report: describe(answered) };
     },
   };

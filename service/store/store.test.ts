@@ -132,6 +132,39 @@ test("changes made together are kept together, in both kinds of tables and whate
   expect(store.largeTable<Message>("messages").get("m000")?.serverTs).toBe(1000);
 });
 
+test("what follows a change waits until it is kept, and doesn't happen when it is taken back", () => {
+  const happened: string[] = [];
+  const follow = (name: string) => store.afterwards(() => happened.push(name));
+  store.together(() => {
+    follow("kept");
+    const failing = () =>
+      store.together(() => {
+        follow("taken back");
+        throw new Error("no");
+      });
+    expect(failing).toThrow("no");
+    expect(happened).toEqual([]);
+  });
+  follow("at once");
+  expect(happened).toEqual(["kept", "at once"]);
+});
+
+test("records are counted by a value, removed some at a time and read on, without a look at all", () => {
+  fill(20);
+  const { messages, byConversation, byThread } = openMessages();
+  const counts = byConversation.countEach("conversationId", {}, { serverTs: 1004 });
+  expect([...counts]).toEqual([
+    ["other", 1],
+    ["talk", 9],
+  ]);
+  expect(() => byConversation.countEach("serverTs", {}, { id: "m" })).toThrow(/goes by/);
+  const [first, second] = [messages.readOn(0, 12, '"threadRoot":"m005"'), messages.readOn(12, 12, '"m019"')];
+  expect([idsOf(first.records), first.end, idsOf(second.records)]).toEqual(["m006 m007 m008", 12, "m019"]);
+  expect(messages.readOn(second.end ?? 0, 12, "")).toEqual({ records: [], end: null });
+  expect([2, 2, 2].map((limit) => byThread.removeSome({ threadRoot: "m005" }, limit))).toEqual([2, 1, 0]);
+  expect(byThread.count({})).toBe(17);
+});
+
 test("records, their order and the numbers given out outlive a restart", () => {
   const names = store.table<{ id: string; name: string }>("names");
   for (const id of ["c", "a", "b"]) names.put({ id, name: id });

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll } from "vitest";
 import type { Clock } from "../clock";
 import { type RunningService, type ServiceOptions, startService } from "../server";
+import { expectWholeChanges } from "./whole-changes";
 
 export interface TestService extends RunningService {
   /** The folder in which it keeps everything. */
@@ -48,6 +49,7 @@ export async function startTestService(options: Partial<ServiceOptions> = {}): P
     async end() {
       await running.stop();
       await rm(data, { recursive: true });
+      expectWholeChanges();
     },
   };
 }

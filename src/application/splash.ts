@@ -44,6 +44,17 @@ export function clearReadingPositions(): void {
   }
 }
 
+/** Earlier versions kept an account's searches and places where they outlived it. */
+export function clearEarlierTraces(): void {
+  try {
+    for (const name of ["recentSearches", "communityPlaces", "lastPlace"]) {
+      localStorage.removeItem(`vantro.${name}`);
+    }
+  } catch {
+    // Without local storage there are none.
+  }
+}
+
 /**
  * Whatever belonged to the account before is gone with its page. The promise never ends, so that whoever waits for it
  * starts nothing else until then.

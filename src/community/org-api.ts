@@ -2,7 +2,7 @@
 
 import * as v from "valibot";
 import { Org, OrgLink } from "../../contract/communities/community-records";
-import { integer, orNull, record } from "../../contract/reading/record";
+import { integer, orNull, record, shownName } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 import { forgetCommunity, refreshCommunities } from "../application/engine/connection/places";
@@ -113,7 +113,7 @@ export const COMMUNITY_SETTINGS_LIMITS = {
 } as const;
 
 export const CommunitySettings = record({
-  name: v.string(),
+  name: shownName,
   accent: orNull(v.string()),
   background: orNull(v.string()),
   links: v.optional(v.array(OrgLink), []),

@@ -2,10 +2,10 @@
 import * as v from "valibot";
 import { Org } from "../../contract/communities/community-records";
 import { UserSummary } from "../../contract/people/people-records";
-import { integer, orNull, record } from "../../contract/reading/record";
+import { integer, orNull, record, shownName } from "../../contract/reading/record";
 
 const flag = v.optional(v.boolean(), false);
-const place = record({ id: v.string(), name: v.string(), canManage: flag });
+const place = record({ id: v.string(), name: shownName, canManage: flag });
 
 /** Worked out by the service. Here it only decides what is offered. */
 export const OrgPermissions = record({
@@ -29,7 +29,7 @@ export type OrgPermissions = v.InferOutput<typeof OrgPermissions>;
 
 export const CategoryRecord = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   position: v.optional(integer, 0),
   channelCount: v.optional(integer, 0),
   canManage: flag,
@@ -50,7 +50,7 @@ export type OrgDetail = v.InferOutput<typeof OrgDetail>;
 
 export const MemberRole = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   color: orNull(v.string()),
   /** The second colour of a name that fades from one to the other. */
   color2: orNull(v.string()),

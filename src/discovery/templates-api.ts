@@ -1,11 +1,11 @@
 /** Plans for new communities: the service's own, and those that communities share of themselves. */
 import * as v from "valibot";
-import { integer, orNull, record } from "../../contract/reading/record";
+import { integer, orNull, record, shownName, shownWords } from "../../contract/reading/record";
 import type { ApiOwner } from "../application/api/api";
 import { path } from "../application/api/path";
 
 const channel = {
-  name: v.string(),
+  name: shownName,
   voice: v.optional(v.boolean(), false),
   format: v.optional(v.picklist(["text", "forum"]), "text"),
   kind: v.optional(v.string(), "PUBLIC"),
@@ -13,7 +13,7 @@ const channel = {
 
 export const StarterTemplate = record({
   id: v.string(),
-  categories: v.array(record({ name: v.string(), channels: v.array(record(channel)) })),
+  categories: v.array(record({ name: shownName, channels: v.array(record(channel)) })),
 });
 export type StarterTemplate = v.InferOutput<typeof StarterTemplate>;
 
@@ -32,19 +32,19 @@ const counts = v.optional(record({ categories: count, channels: count, roles: co
 
 export const CommunityTemplate = record({
   code: v.string(),
-  name: v.string(),
+  name: shownName,
   /** The community that shares it. */
-  source: orNull(record({ id: v.string(), name: v.string(), photoRev: orNull(v.number()) })),
+  source: orNull(record({ id: v.string(), name: shownName, photoRev: orNull(v.number()) })),
   uses: count,
   counts,
   updatedAt: v.number(),
   categories: v.array(
     record({
       name: orNull(v.string()),
-      channels: v.array(record({ ...channel, topic: orNull(v.string()) })),
+      channels: v.array(record({ ...channel, topic: orNull(shownWords) })),
     }),
   ),
-  roles: v.optional(v.array(record({ name: v.string(), color: orNull(v.string()) })), []),
+  roles: v.optional(v.array(record({ name: shownName, color: orNull(v.string()) })), []),
 });
 export type CommunityTemplate = v.InferOutput<typeof CommunityTemplate>;
 
@@ -56,7 +56,7 @@ export async function fetchTemplate({ api }: ApiOwner, code: string): Promise<Co
 
 export const OwnTemplate = record({
   code: v.string(),
-  name: v.string(),
+  name: shownName,
   uses: count,
   counts,
   /** The community has changed since it was copied. */

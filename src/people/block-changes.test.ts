@@ -3,7 +3,7 @@ import { newPerson } from "../../service/testing/people";
 import { ask, newCommunity, type post, say } from "../../service/testing/talk";
 import { servePage } from "../application/account/testing/served-page";
 import type { Engine } from "../application/engine/engine";
-import { openConversation } from "../application/engine/messages/windows";
+import { loadOlder, openConversation } from "../application/engine/messages/windows";
 import { liveAccount } from "../testing/two-people";
 import { blockUser, unblockUser } from "./privacy";
 
@@ -43,4 +43,27 @@ test("on all devices, what a blocked person says in shared places goes at once, 
   await unblockUser(laptop, eve.userId);
   await soon(() => expect(shown(phone, general)).toEqual([...all, "Still here"]));
   await soon(() => expect(summary()).toMatchObject({ unread: 5, lastPreview: "Still here" }));
+});
+
+test("a channel in which nobody else speaks is empty after the block, and can be read from the start after it", async () => {
+  const { service } = page;
+  const max = await newPerson(service, "Max");
+  const { engine, userId } = await liveAccount(service, "Lou");
+  const { orgId, channels } = await newCommunity(service, max);
+  await ask(service, max, `POST /v1/orgs/${orgId}/members`, { userIds: [userId] });
+  const { general = "" } = channels;
+  const all = Array.from({ length: 70 }, (_, number) => `${number}`);
+  for (const text of all) await say(service, max, general, text);
+  await soon(() => expect(engine.state.get().conversations[general]).toBeDefined());
+  await openConversation(engine, general);
+  await loadOlder(engine, general);
+  expect(shown(engine, general)).toEqual(all);
+
+  await blockUser(engine, max.userId);
+  await soon(() => expect(shown(engine, general)).toEqual([]));
+  await openConversation(engine, general);
+  await unblockUser(engine, max.userId);
+  await soon(() => expect(shown(engine, general)).toHaveLength(60));
+  await loadOlder(engine, general);
+  expect(shown(engine, general)).toEqual(all);
 });

@@ -17,7 +17,8 @@ import { raised } from "../application/state/state-changes";
 import { fetchBlockedUsers } from "./privacy";
 
 const memory = engineMemory((engine) => ({
-  blocked: new Set<string>() as ReadonlySet<string>,
+  /** Null until the service has told it. */
+  blocked: null as ReadonlySet<string> | null,
   load: new SharedLoad(() => followBlocks(engine)),
 }));
 
@@ -26,45 +27,51 @@ async function followBlocks(engine: Engine): Promise<void> {
   if (engine.live.aborted) return;
   const before = memory(engine).blocked;
   memory(engine).blocked = blocked;
+  if (before === null) {
+    // Only copies from an earlier start can still tell of somebody who was blocked meanwhile.
+    await forgetShared(engine, ({ senderUserId }) => blocked.has(senderUserId));
+    return;
+  }
   const added = new Set([...blocked].filter((id) => !before.has(id)));
   const hasEnded = [...before].some((id) => !blocked.has(id));
   if (added.size > 0) await forgetWords(engine, added);
   if (added.size > 0 || hasEnded) await showAgain(engine);
 }
 
-/** Programs may have spoken for them. What these have said for others comes back with the service's pages. */
 async function forgetWords(engine: Engine, people: ReadonlySet<string>): Promise<void> {
-  const { store, state } = engine;
-  const { conversations, users } = state.get();
-  const isShared = ({ conversationId }: LocalMessage) =>
-    Object.hasOwn(conversations, conversationId) && conversations[conversationId]?.type !== "DM";
+  const { users } = engine.state.get();
+  // Programs may have spoken for them. What these have said for others comes back with the service's pages.
   const isFromProgram = ({ senderUserId, rich }: LocalMessage) =>
     users[senderUserId]?.bot === true || rich?.webhook != null;
-  const isTheirs = (message: LocalMessage) =>
-    isShared(message) &&
-    message.kind !== "call" &&
-    (people.has(message.senderUserId) || isFromProgram(message));
-
-  const theirs = await store.findMessages(isTheirs, Number.POSITIVE_INFINITY);
-  for (const { id } of theirs) await store.removeMessage(id);
-  const copies = backupCopies(engine);
-  for (const { id } of copies.newest(isTheirs)) copies.remove(id);
-  state.update((current) => ({
-    ...current,
-    messages: Object.fromEntries(
-      Object.entries(current.messages).map(([id, window]) => {
-        const items = window.items.filter((message) => !isTheirs(message));
-        return [id, items.length < window.items.length ? { ...window, items } : window];
-      }),
-    ),
-  }));
-
+  await forgetShared(engine, (message) => people.has(message.senderUserId) || isFromProgram(message));
   const isTouched = (message: LocalMessage) =>
-    isShared(message) && withoutPeople(message, people) !== message;
-  for (const { id } of await store.findMessages(isTouched, Number.POSITIVE_INFINITY)) {
+    isShared(engine, message) && withoutPeople(message, people) !== message;
+  for (const { id } of await engine.store.findMessages(isTouched, Number.POSITIVE_INFINITY)) {
     await changeMessage(engine, id, (message) => withoutPeople(message, people));
   }
-  await forgetPreviews(engine, theirs);
+}
+
+function isShared({ state }: Engine, { conversationId }: LocalMessage): boolean {
+  const { conversations } = state.get();
+  return Object.hasOwn(conversations, conversationId) && conversations[conversationId]?.type !== "DM";
+}
+
+async function forgetShared(engine: Engine, matches: (message: LocalMessage) => boolean): Promise<void> {
+  const { store, state } = engine;
+  const isMeant = (message: LocalMessage) =>
+    message.kind !== "call" && matches(message) && isShared(engine, message);
+  const gone = await store.findMessages(isMeant, Number.POSITIVE_INFINITY);
+  for (const { id } of gone) await store.removeMessage(id);
+  const copies = backupCopies(engine);
+  for (const { id } of copies.newest(isMeant)) copies.remove(id);
+  state.update((current) => {
+    const windows = Object.entries(current.messages).map(([id, window]) => {
+      const items = window.items.filter((message) => !isMeant(message));
+      return [id, items.length < window.items.length ? { ...window, items } : window];
+    });
+    return { ...current, messages: Object.fromEntries(windows) };
+  });
+  await forgetPreviews(engine, gone);
 }
 
 async function forgetPreviews(engine: Engine, gone: readonly LocalMessage[]): Promise<void> {

@@ -18,7 +18,9 @@ import { WAITING } from "../application/engine/messages/waiting";
 import { WINDOWS } from "../application/engine/messages/windows";
 import { SUMMARIES } from "../application/engine/reading/summary-sync";
 import { HISTORY } from "../application/history/live-history";
+import { RECENT_SEARCHES } from "../application/lists/recent-searches";
 import { MEETINGS } from "../application/meetings/meeting-notices";
+import { OWN_PLACES } from "../application/navigation/community-places";
 import { CHIME_AREA } from "../application/notifications/chime";
 import { PUSH } from "../application/notifications/push";
 import { PREFERENCES } from "../application/preferences/workspace-prefs-sync";
@@ -32,6 +34,8 @@ import { BLOCKS } from "../people/block-changes";
 import { CONNECTIONS } from "../people/friends/known-connections";
 
 export const AREAS: readonly EngineArea[] = [
+  OWN_PLACES,
+  RECENT_SEARCHES,
   WAITING,
   REFRESHING,
   PLACES,

@@ -93,10 +93,9 @@ export function useMissingConversation(route: Route): void {
 
 /** Each community opens where the user left it. */
 export function useCommunityLanding(community: Org | null, isPhone: boolean): void {
-  const { device } = useEngine();
+  const engine = useEngine();
   const route = useRoute();
   const { section, conversationId } = route;
-  const { userId } = device;
   const channel = useAppState(({ conversations }) => {
     const open = conversationId ? conversations[conversationId] : undefined;
     return open?.type === "CHANNEL" && !open.voice && !open.archived ? open : null;
@@ -107,26 +106,26 @@ export function useCommunityLanding(community: Org | null, isPhone: boolean): vo
   const conversations = useAppState((state) => (isLanding ? state.conversations : null));
 
   useLayoutEffect(() => {
-    if (channel?.orgId) saveCommunityPlace(userId, channel.orgId, channel.id);
-  }, [userId, channel]);
+    if (channel?.orgId) saveCommunityPlace(engine, channel.orgId, channel.id);
+  }, [engine, channel]);
   useLayoutEffect(() => {
     if (!community || !features || !conversations) return;
     // On a phone the list of channels is a page of its own.
     if (isPhone && !shouldOpenLobbyFirst(community, features)) return;
-    const remembered = communityPlaceFor(userId, community.id);
+    const remembered = communityPlaceFor(engine, community.id);
     const landing = resolveCommunityLanding(community, features, conversations, remembered, synced);
     if (landing) navigateTo(landing, true);
-  }, [userId, community, features, conversations, synced, isPhone]);
+  }, [engine, community, features, conversations, synced, isPhone]);
 }
 
 export function useLastPlace(route: Route): void {
-  const { device } = useEngine();
+  const engine = useEngine();
   const { section, conversationId } = route;
   const isPlace = !isSettingsSection(section) && section !== "oauth";
   const path = isPlace && (conversationId !== null || section === "lobby") ? routePath(route) : null;
   useEffect(() => {
-    if (path) rememberLastPlace(device.userId, path);
-  }, [device.userId, path]);
+    if (path) rememberLastPlace(engine, path);
+  }, [engine, path]);
 }
 
 /** The browser's own menu is for text fields. */

@@ -181,4 +181,48 @@ test("loved messages are kept, but none from behind closed doors", async () => {
   expect(await textsIn(service, ada, channelId)).toEqual(["⭐ 1 · #general"]);
   await say(service, ada, general(), { type: "delete", target: loved });
   expect(await textsIn(service, ada, channelId)).toEqual([""]);
+
+  // What was open when it was loved may be closed later.
+  const plans = await newChannel("plans");
+  await ask(service, ada, `PUT /v1/conversations/${plans}/members/${userId}`, {});
+  await star(ben, plans, await say(service, ada, plans, "A party"));
+  expect(await textsIn(service, ada, channelId)).toEqual(["", "⭐ 1 · #plans"]);
+  await ask(service, ada, `PATCH /v1/conversations/${plans}`, { kind: "PRIVATE" });
+  await service.pass(1000);
+  expect(await textsIn(service, ada, channelId)).toEqual(["", ""]);
+});
+
+test("who looks after the bots, and who is a guest, learn no more by them than by themselves", async () => {
+  const channelId = await newChannel("quincunx", "PRIVATE");
+  await turnOnBot(service, community, "welcomer", { channelId });
+  await newRole(service, community, "Deputy", ["workspace.edit"], ben);
+  const checks = `GET ${place()}/official-bots/welcomer/diagnostics`;
+  expect(JSON.stringify(await ask(service, ada, checks))).toContain("quincunx");
+  expect(JSON.stringify(await ask(service, ben, checks))).not.toContain("quincunx");
+
+  await service.pass(61_000);
+  const { userId } = ben;
+  const xp = async () => {
+    await say(service, ada, general(), { type: "text", text: "!rank", mentions: [userId] });
+    return (await textsIn(service, ada, general())).at(-1);
+  };
+  const before = await xp();
+  const { bots } = await ask(service, ada, `GET ${place()}/official-bots`);
+  const levels = bots.find(({ key }: { key: string }) => key === "levels").userId;
+  for (const id of [userId, levels])
+    await ask(service, ada, `PUT /v1/conversations/${channelId}/members/${id}`, {});
+  await say(service, ben, channelId, "Between us");
+  expect(await xp()).toBe(before);
+
+  const gil = await join("Gil");
+  await ask(service, ada, `PATCH ${place()}/members/${gil.userId}`, { role: "GUEST" });
+  const den = await newChannel("den", "PRIVATE");
+  for (const id of [gil.userId, levels])
+    await ask(service, ada, `PUT /v1/conversations/${den}/members/${id}`, {});
+  await say(service, gil, den, "!top");
+  expect((await textsIn(service, ada, den)).at(-1)).not.toContain("Ben");
+  const { rev } = await ask(service, ada, `GET ${place()}/lobby/settings`);
+  await ask(service, ada, `PUT ${place()}/lobby/settings`, { rev, enabled: true });
+  const { leaderboards } = await ask(service, gil, `GET ${place()}/lobby`);
+  expect(JSON.stringify(leaderboards)).not.toContain(userId);
 });

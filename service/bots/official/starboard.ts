@@ -9,7 +9,7 @@ import { reactionKinds } from "../../conversations/messages/reactions";
 import type { MessageRecord } from "../../conversations/records";
 import { conversationTables } from "../../conversations/tables";
 import { isOpenToAll } from "../../rights/open-channels";
-import type { ConversationRecord } from "../../rights/records";
+import type { ActivityRecord, ConversationRecord } from "../../rights/records";
 import type { Service } from "../../service";
 import { isBot } from "../bot-users";
 import { change, say } from "../speaking";
@@ -47,18 +47,6 @@ export const starboard: BotWork = {
     if (isLeftOut || !isOpenToAll(bot.service, conversation)) return;
     const message = conversationTables(bot.service).messages.get(payload.target);
     if (message && !message.deleted) show(bot, channelId, conversation, message, known);
-  },
-
-  /** A channel may have been closed after its messages had come here. */
-  notice(bot, { action }) {
-    if (!CLOSING.includes(action)) return;
-    const { conversations } = conversationTables(bot.service);
-    const known = starredTable(bot.service).starredIn.list({ orgId: bot.orgId });
-    for (const channelId of new Set(known.map((starred) => starred.channelId))) {
-      const channel = conversations.get(channelId);
-      if (channel && isOpenToAll(bot.service, channel)) continue;
-      for (const starred of known) if (starred.channelId === channelId) takeDown(bot.service, starred);
-    }
   },
 
   check(bot) {
@@ -122,6 +110,18 @@ function show(
 export function forgetStarred(service: Service, { id }: Pick<MessageRecord, "id">): void {
   const known = starredTable(service).starred.get(id);
   if (known) takeDown(service, known);
+}
+
+/** A channel may have been closed after its messages had come to the starboard, also when the bot has been turned off meanwhile. */
+export function forgetClosedStars(service: Service, { orgId, action }: ActivityRecord): void {
+  if (!CLOSING.includes(action)) return;
+  const { conversations } = conversationTables(service);
+  const known = starredTable(service).starredIn.list({ orgId });
+  const closed = [...new Set(known.map(({ channelId }) => channelId))].filter((id) => {
+    const channel = conversations.get(id);
+    return channel && !isOpenToAll(service, channel);
+  });
+  for (const starred of known) if (closed.includes(starred.channelId)) takeDown(service, starred);
 }
 
 const TAKEN_DOWN_AT_ONCE = 20;

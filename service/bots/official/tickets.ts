@@ -176,12 +176,13 @@ export function closeTicket(service: Service, { org, userId }: Standing, ticket:
   }
   const name = nameIn(service, org.id, userId);
   const bot = botAtWork(service, org.id, "tickets");
-  if (bot)
-    attempt(bot, "Closed ticket", () =>
-      say(service, bot.userId, channel.id, { text: `${name} closed this ticket.` }),
-    );
   const now = service.now();
   const closed = service.store.together(() => {
+    // Nobody can say anything in a channel that is closed.
+    if (bot)
+      attempt(bot, "Closed ticket", () =>
+        say(service, bot.userId, channel.id, { text: `${name} closed this ticket.` }),
+      );
     conversationTables(service).conversations.update(channel.id, { archived: true, updatedAt: now });
     log(service, org.id, userId, { action: "channel.archive", target: channel.id, detail: channel.name });
     return ticketTables(service).tickets.update(ticket.id, {

@@ -14,7 +14,7 @@ import { levels } from "./levels";
 import { logger } from "./logger";
 import { keyIn } from "./official-bots";
 import { mayEdit } from "./setting-up";
-import { starboard } from "./starboard";
+import { forgetClosedStars, starboard } from "./starboard";
 import { tickets } from "./tickets";
 import { welcomer } from "./welcomer";
 import { wordy } from "./wordy";
@@ -74,6 +74,7 @@ export function readLogs(service: Service): void {
   if (!places.get("log")) places.put({ id: "log", readUpTo });
   for (const line of news) {
     places.put({ id: "log", readUpTo: line.id });
+    guarded(service, () => forgetClosedStars(service, line));
     for (const bot of botsAtWork(service, line.orgId)) {
       guarded(service, () => WORK[bot.key].notice?.(bot, line));
     }

@@ -15,3 +15,16 @@ it("makes pictures smaller while much gets lost, and tries larger ones ever more
   }
   expect(steps).toEqual(["3: 1", "23: 0", "24: 1", "64: 0", "65: 1"]);
 });
+
+it("makes pictures smaller as soon as they come ever later, and not because the way is long", () => {
+  const stepsAfter = (waits: readonly number[]) => {
+    const capacity = new DownlinkCapacity();
+    capacity.noteSent(10_000);
+    for (const [number, wait] of waits.entries()) capacity.noteWait(wait, 10_000 + number * 150);
+    return capacity.stepsDown;
+  };
+  expect(stepsAfter([60, 40, 200, 390, 370, 500, 700, 900])).toBe(1);
+  expect(stepsAfter([400, 390, 410, 400, 420, 400, 410])).toBe(0);
+  // What waits becomes less by itself.
+  expect(stepsAfter([40, 400, 600, 800, 1500, 1200, 900, 600, 300, 40])).toBe(1);
+});

@@ -4,6 +4,9 @@ const LOOK_EVERY_MS = 1000;
 const TOLERATED = 0.1;
 /** What is on its way so much longer than at best waits for others before it. */
 const LONG_WAIT_MS = 250;
+/** Nothing takes so long at best. */
+const TOO_LONG_MS = 500;
+const LATE_REPORTS = 3;
 /** In a second, so many packets and this part of what was sent go out again. */
 const LEAST_REPEATS = 10;
 const MOST_REPEATED = 0.25;
@@ -19,14 +22,18 @@ export class DownlinkCapacity {
   private sent = 0;
   private lost = 0;
   private repeated = 0;
-  /** The shortest since the last look, and before it. */
-  private wait = Number.POSITIVE_INFINITY;
   private lastWait = 0;
-  private shortestWait = Number.POSITIVE_INFINITY;
+  private shortestWait = TOO_LONG_MS - LONG_WAIT_MS;
+  private late = 0;
   private lookedAt = 0;
   private changedAt = 0;
   private waitMs = FIRST_WAIT_MS;
   private isTrying = false;
+
+  /** Also while a try may still fail. */
+  isWeak(now: number): boolean {
+    return this.stepsDown > 0 || (this.isTrying && now - this.changedAt < FIRST_WAIT_MS);
+  }
 
   /** Of a picture that comes in one size, the highest rank that is sent. */
   get highestRank(): number {
@@ -39,7 +46,7 @@ export class DownlinkCapacity {
   }
 
   private look(now: number): void {
-    const isSlow = this.lost > this.sent * TOLERATED || this.isFilling();
+    const isSlow = this.lost > this.sent * TOLERATED || this.late >= LATE_REPORTS;
     this.lookedAt = now;
     this.sent = 0;
     this.lost = 0;
@@ -53,22 +60,20 @@ export class DownlinkCapacity {
     } else if (!isSlow && this.stepsDown > 0 && unchangedMs >= this.waitMs) this.change(-1, now);
   }
 
-  /** Many lines lose nothing for seconds, but deliver it ever later. After a change what waits becomes less. */
-  private isFilling(): boolean {
-    const { wait, lastWait } = this;
-    this.wait = Number.POSITIVE_INFINITY;
-    this.lastWait = Number.isFinite(wait) ? wait : 0;
-    this.shortestWait = Math.min(this.shortestWait, wait);
-    return this.lastWait > this.shortestWait + LONG_WAIT_MS && wait >= lastWait;
-  }
-
   noteLost(): void {
     this.lost++;
   }
 
-  /** How long something is on its way that hasn't arrived. */
-  noteWait(milliseconds: number): void {
-    this.wait = Math.min(this.wait, milliseconds);
+  /**
+   * Hears how long something is on its way that hasn't arrived. Many lines lose nothing for seconds, but deliver it ever
+   * later, the sound too. After a change the wait becomes shorter by itself.
+   */
+  noteWait(wait: number, now: number): void {
+    const isLong = wait > this.shortestWait + LONG_WAIT_MS;
+    this.late = isLong ? Math.max(0, this.late + (wait < this.lastWait ? -1 : 1)) : 0;
+    this.lastWait = wait;
+    this.shortestWait = Math.min(this.shortestWait, wait);
+    if (this.late >= LATE_REPORTS) this.look(now);
   }
 
   /** Whoever has a full line asks for the same again and again, and the answers would keep it full. */

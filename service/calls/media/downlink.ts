@@ -34,6 +34,10 @@ export class Downlink {
     for (const ssrc of this.tracks.keys()) this.remove(ssrc);
   }
 
+  get isWeak(): boolean {
+    return this.capacity.isWeak(Date.now());
+  }
+
   receiveReport(packet: RtcpPacket): void {
     if (packet instanceof RtcpRrPacket || packet instanceof RtcpSrPacket) {
       for (const report of packet.reports) {

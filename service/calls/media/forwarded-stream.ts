@@ -128,7 +128,7 @@ export class ForwardedStream {
     const underWay = (this.last.sequence + 1 - next) & 0xffff;
     const oldest = this.last.sequence + 1 - Math.min(underWay, REMEMBERED);
     const waiting = this.sent[(oldest & 0xffff) % REMEMBERED];
-    this.capacity.noteWait(underWay > 0 && waiting ? now - waiting.at : 0);
+    this.capacity.noteWait(underWay > 0 && waiting ? now - waiting.at : 0, now);
   }
 
   /** Gives what it was never sent, by the sender's numbers. */

@@ -1,11 +1,12 @@
 import { expect, it } from "vitest";
-import { type RtcpPacket, RtpHeader, RtpPacket } from "werift";
+import { type RtcpPacket, RtcpSenderInfo, RtpHeader, RtpPacket } from "werift";
 import { DownlinkCapacity } from "./downlink-capacity";
-import { type Layer, newLayer as layer, type Wire } from "./forwarded-stream";
+import { type Layer, newLayer as layer, noteClock, type Wire } from "./forwarded-stream";
 import { ForwardedTrack } from "./forwarded-track";
 
 interface Sent {
   sequence: number;
+  time: number;
   picture: string;
   payloadType: number;
 }
@@ -17,15 +18,15 @@ function camera() {
   const track = new ForwardedTrack({ sendRtp: () => {}, sendRtcp: (packet) => asked.push(packet) }, true);
   const capacity = new DownlinkCapacity();
   const page: Wire = {
-    sendRtp: (payload, { sequenceNumber: sequence, payloadType }) =>
-      sent.push({ sequence, picture: payload.toString("hex"), payloadType }),
+    sendRtp: (payload, { sequenceNumber: sequence, timestamp: time, payloadType }) =>
+      sent.push({ sequence, time, picture: payload.toString("hex"), payloadType }),
     sendRtcp: () => {},
   };
   track.sendTo(page, 120, capacity);
   /** Each picture carries a number of its own; whole pictures are told from changes by their first byte. */
-  const film = (from: Layer, sequenceNumber: number, isWhole: boolean, number: number) => {
+  const film = (from: Layer, sequenceNumber: number, isWhole: boolean, number: number, ranking?: number) => {
     const header = new RtpHeader({ sequenceNumber, timestamp: sequenceNumber * 3000, ssrc: from.ssrc });
-    const descriptor = [0x90, 0x80, number];
+    const descriptor = ranking === undefined ? [0x90, 0x80, number] : [0x90, 0xa0, number, ranking];
     track.forward(from, new RtpPacket(header, Buffer.from([...descriptor, isWhole ? 0 : 1, 7])));
   };
   return { track, page, capacity, asked, sent, film };
@@ -75,6 +76,53 @@ it("gives a slow line a smaller picture, and goes on with the large one until th
     [12, "100107"],
     [13, "100007"],
   ]);
+});
+
+it("keeps to the sender's clock when the size changes, however late that one arrives", () => {
+  const { capacity, sent, film } = camera();
+  const [small, large] = [layer(1, 0), layer(2, 1)];
+  // By the clock, number 10 of the small size was taken at the same moment as number 500 of the large one.
+  const tell = (size: Layer, rtpTimestamp: number) =>
+    noteClock(
+      size,
+      new RtcpSenderInfo({ ntpTimestamp: 1n << 33n, rtpTimestamp, packetCount: 0, octetCount: 0 }),
+    );
+  tell(small, 30_000);
+  tell(large, 1_500_000);
+  film(large, 500, true, 1);
+  film(small, 10, true, 1);
+  capacity.stepsDown = 1;
+  film(small, 15, true, 2);
+  film(small, 16, false, 3);
+  const [first = { time: 0 }, ...others] = sent;
+  expect(others.map(({ time }) => time - first.time)).toEqual([15_000, 18_000]);
+});
+
+it("leaves out pictures between the others for a slow line where there is one size, but none that another needs", () => {
+  const { capacity, sent, film } = camera();
+  const screen = layer(1, -1);
+  const [base, fresh] = [0x00, 0x20];
+  const ranks = [base, 0x80, 0x40 | fresh, 0x80];
+  let number = 0;
+  const round = () => {
+    sent.length = 0;
+    for (const rank of ranks) film(screen, number, number === 0, number++, rank);
+    return sent.map(({ picture }) => picture !== "").join();
+  };
+  const seen = [round()];
+  capacity.stepsDown = 2;
+  seen.push(round());
+  capacity.stepsDown = 0;
+  seen.push(round());
+  ranks[3] = 0x80 | fresh;
+  seen.push(round());
+  expect(seen).toEqual([
+    "true,true,true,true",
+    "true,false,false,false",
+    "true,false,true,false",
+    "true,false,true,true",
+  ]);
+  expect(sent.map(({ sequence }) => sequence)).toEqual([12, 13, 14, 15]);
 });
 
 it("sends nothing of a track that is silenced", () => {

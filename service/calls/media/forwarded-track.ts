@@ -79,9 +79,19 @@ export class ForwardedTrack {
 
   /** The largest size that arrives and isn't too large for the page's line. */
   private layerFor({ capacity }: ForwardedStream, now: number): Layer | undefined {
-    const arriving = this.layers.filter(({ lastAt }) => now - lastAt < SILENCE_MS);
+    const arriving = this.arriving(now);
     const largest = (this.layers.at(-1)?.rank ?? 0) - capacity.stepsDown;
     return arriving.findLast(({ rank }) => rank <= largest) ?? arriving[0];
+  }
+
+  private arriving(now: number): readonly Layer[] {
+    return this.layers.filter(({ lastAt }) => now - lastAt < SILENCE_MS);
+  }
+
+  /** Whether something comes of it, but not in that size: the browser holds back what its line can't take. */
+  lacks(rank: number): boolean {
+    const best = this.arriving(Date.now()).at(-1);
+    return best !== undefined && best.rank < rank;
   }
 
   askKeyFrameFor(receiver: Wire): void {

@@ -43,6 +43,10 @@ export class Uplink {
     for (const [ssrc, { track }] of this.streams) if (track === removed) this.streams.delete(ssrc);
   }
 
+  get isWeak(): boolean {
+    return [...this.sections.values()].some(({ track, sizes }) => track.lacks(sizes.length - 1));
+  }
+
   receive(packet: RtpPacket): void {
     const said = new Map(
       packet.header.extensions.map(({ id, payload }) => [this.extensions.get(id), payload]),

@@ -120,6 +120,10 @@ export class Negotiation {
     this.media?.uplink.remove(info.mid);
   }
 
+  get isWeak(): boolean {
+    return this.media !== null && (this.media.uplink.isWeak || this.media.downlink.isWeak);
+  }
+
   get packetsHeard(): number {
     return this.media?.connection.packetsHeard ?? 0;
   }

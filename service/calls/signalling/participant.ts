@@ -257,6 +257,11 @@ export class Participant {
     this.catchUp();
   }
 
+  /** Their line can't take the pictures as good as they are, up or down. */
+  get isWeak(): boolean {
+    return this.negotiation.isWeak;
+  }
+
   get packetsHeard(): number {
     return this.negotiation.packetsHeard;
   }

@@ -16,6 +16,7 @@ function makeParticipant(sid: string) {
     guest: { identity: sid },
     publications: new Map(),
     packetsHeard: 0,
+    isWeak: false,
     lostAt: null,
     describe(isHere: boolean) {
       const state = isHere ? ParticipantInfo_State.ACTIVE : ParticipantInfo_State.DISCONNECTED;
@@ -31,7 +32,7 @@ function makeParticipant(sid: string) {
   return { participant, sent, qualities, asGuest: participant as unknown as Participant };
 }
 
-test("the others see whose connection is gone, and that it is back", async () => {
+test("the others see whose connection is gone, that it is back, and that it is weak", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const room = new Room("call", { onScreens: () => {}, onEmpty: () => {} });
@@ -49,6 +50,11 @@ test("the others see whose connection is gone, and that it is back", async () =>
   expect(ada.qualities()).toMatchObject([{ participantSid: "ben", quality: ConnectionQuality.LOST }]);
   pass(2, ada, ben);
   expect(ada.qualities()[1]).toMatchObject({ participantSid: "ben", quality: ConnectionQuality.EXCELLENT });
+  ben.participant.isWeak = true;
+  pass(2, ada, ben);
+  expect(ada.qualities()).toHaveLength(2);
+  pass(4, ada, ben);
+  expect(ada.qualities()[2]).toMatchObject({ participantSid: "ben", quality: ConnectionQuality.POOR });
   for (const { asGuest } of [ada, ben]) await room.leave(asGuest);
 });
 

@@ -23,6 +23,8 @@ const SPEAKING_LEVEL = 0.6;
 const RETURN_MS = 15_000;
 /** A page that is still there says something over its other connection meanwhile. */
 const SILENCE_MS = 4000;
+/** A camera that has just begun comes in small sizes first. */
+const WEAKNESS_MS = 4000;
 /** Each track that begins or ends makes the others agree on their connections anew. Who comes back counts on. */
 const PUBLISHING = { times: 30, withinMs: 60_000 };
 
@@ -34,8 +36,9 @@ export class Room implements Company {
   private readonly createdAt = Date.now();
   private readonly speaking = new Set<Participant>();
   private readonly silences = new Map<Participant, Silence>();
-  /** Of whom nothing comes at the moment. */
-  private readonly unheard = new Set<Participant>();
+  private readonly weakSince = new Map<Participant, number>();
+  /** As the others were told, where it isn't the best. */
+  private readonly qualities = new Map<Participant, ConnectionQuality>();
   /** Since their socket was lost. */
   private readonly absences = new Map<Participant, Silence>();
   private readonly publishing = new Limits(Date.now);
@@ -126,7 +129,8 @@ export class Room implements Company {
       this.gone.set(identity, participant.describe(false));
       this.speaking.delete(participant);
       this.silences.delete(participant);
-      this.unheard.delete(participant);
+      this.weakSince.delete(participant);
+      this.qualities.delete(participant);
       this.absences.delete(participant);
       this.told.delete(participant);
       this.tellTracks(participant);
@@ -164,21 +168,28 @@ export class Room implements Company {
     if (isSilent || Date.now() - lostAt > RETURN_MS) void this.leave(participant);
   }
 
-  /** The others see why somebody's picture stands still. */
+  /** The others see why somebody's picture is bad or stands still. */
   private tellConnections(): void {
     const updates: ConnectionQualityInfo[] = [];
     for (const participant of this.participants.values()) {
-      const isUnheard = silenceIn(this.silences, participant).measure(participant.packetsHeard) > SILENCE_MS;
-      if (isUnheard === this.unheard.has(participant)) continue;
-      if (isUnheard) this.unheard.add(participant);
-      else this.unheard.delete(participant);
-      const quality = isUnheard ? ConnectionQuality.LOST : ConnectionQuality.EXCELLENT;
+      const quality = this.qualityOf(participant);
+      if (quality === (this.qualities.get(participant) ?? ConnectionQuality.EXCELLENT)) continue;
+      this.qualities.set(participant, quality);
       updates.push(new ConnectionQualityInfo({ participantSid: participant.sid, quality }));
     }
     if (updates.length === 0) return;
     const value = new ConnectionQualityUpdate({ updates });
     for (const participant of this.participants.values())
       participant.send({ case: "connectionQuality", value });
+  }
+
+  private qualityOf(participant: Participant): ConnectionQuality {
+    const isUnheard = silenceIn(this.silences, participant).measure(participant.packetsHeard) > SILENCE_MS;
+    if (isUnheard) return ConnectionQuality.LOST;
+    const now = Date.now();
+    const since = participant.isWeak ? (this.weakSince.get(participant) ?? now) : now;
+    this.weakSince.set(participant, since);
+    return now - since > WEAKNESS_MS ? ConnectionQuality.POOR : ConnectionQuality.EXCELLENT;
   }
 
   private tellSpeakers(): void {

@@ -102,10 +102,11 @@ function take(service: Service, post: Post, user: UserRecord, { deviceId }: Sess
     if (target) applyChange(service, timed, target);
     if (payload.type === "read") noteRead(service, access, timed);
     if (post.cls === "message") countRequest(service, access);
+    for (const area of service.areas) area.goAlong?.(service, timed);
     return { serverTs: timed.serverTs, tellOthers: queueUp(service, timed, audience.userIds) };
   });
-  tellOthers();
-  if (post.cls === "message") slowFlood(service, access.conversation);
+  service.store.afterwards(tellOthers);
+  if (post.cls === "message") service.store.afterwards(() => slowFlood(service, access.conversation));
   if (isBegun) announceTo(service, event.conversationId, audience.userIds);
   if (post.cls === "message" && access.conversation.request) {
     announceTo(service, access.conversation.id, [user.id]);

@@ -82,11 +82,10 @@ test("a website signs somebody in, stays so, and loses it all when that is taken
     return oauth.processRefreshTokenResponse(provider(), client, asked);
   };
   await expect(renew(tokens.refresh_token, oauth.None())).rejects.toMatchObject({ error: "invalid_client" });
-  const lost = await renew(tokens.refresh_token);
+  // The answer to the first attempt was lost.
+  await renew(tokens.refresh_token);
   const renewed = await renew(tokens.refresh_token);
-  await expect(renew(lost.refresh_token)).rejects.toMatchObject({ error: "invalid_grant" });
   expect(await whoIs(client, renewed.access_token)).toMatchObject({ sub: ben.userId });
-  await expect(renew(tokens.refresh_token)).rejects.toMatchObject({ error: "invalid_grant" });
 
   const { grants } = await ask(service, ben, "GET /v2/oauth/grants");
   expect(grants).toMatchObject([
@@ -98,6 +97,23 @@ test("a website signs somebody in, stays so, and loses it all when that is taken
   expect(await seen()).toBe(404);
   await expect(renew(renewed.refresh_token)).rejects.toMatchObject({ error: "invalid_grant" });
   await expect(trade(client, proof, pending, oauth.nopkce)).rejects.toMatchObject({ error: "invalid_grant" });
+});
+
+test("a refresh token that comes back after its successor was used ends the sign-in for both who hold one", async () => {
+  const { client, secret } = await newApp();
+  const proof = oauth.ClientSecretBasic(secret);
+  const renew = async (token = "") => {
+    const asked = await oauth.refreshTokenGrantRequest(provider(), client, proof, token, insecure);
+    return oauth.processRefreshTokenResponse(provider(), client, asked);
+  };
+  const own = await trade(client, proof, await decide(client), oauth.nopkce);
+  const elsewhere = await trade(client, proof, await decide(client), oauth.nopkce);
+  const stolen = await renew(own.refresh_token);
+  await whoIs(client, stolen.access_token);
+  await expect(renew(own.refresh_token)).rejects.toMatchObject({ error: "invalid_grant" });
+  await expect(whoIs(client, stolen.access_token)).rejects.toThrow();
+  await expect(renew(stolen.refresh_token)).rejects.toMatchObject({ error: "invalid_grant" });
+  await whoIs(client, elsewhere.access_token);
 });
 
 test("a program without a server signs in by PKCE, and nobody else can use its code", async () => {

@@ -49,8 +49,8 @@ export function consentRoutes(service: Service): Routes {
       if (!approve) return { redirect: withAnswer(redirectUri, { error: "access_denied", state }) };
       const code = newToken();
       const now = service.now();
-      codes.removeWhere(({ expiresAt }) => expiresAt <= now);
       service.store.together(() => {
+        codes.removeWhere(({ expiresAt }) => expiresAt <= now);
         const grant = allow(service, app, user.id, scopes);
         codes.put({
           id: digest(code),

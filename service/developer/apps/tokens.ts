@@ -129,13 +129,15 @@ function checkVerifier(verifier: string | undefined, challenge: string | null): 
 function tradeRefreshToken(service: Service, { app, hasSecret }: Client, form: Form) {
   const token = form.get("refresh_token") ?? "";
   const signIn = signInOf(service, token);
-  const isGood =
-    signIn?.appId === app.id &&
-    signIn.refreshTokenExpiresAt > service.now() &&
-    [signIn.refreshToken, signIn.earlierRefreshToken].includes(digest(token));
-  if (!isGood) throw new Refusal("invalid_grant", "That refresh_token doesn't work any more.");
+  const ended = new Refusal("invalid_grant", "That refresh_token doesn't work any more.");
+  if (signIn?.appId !== app.id || signIn.refreshTokenExpiresAt <= service.now()) throw ended;
   if (signIn.hasSecret && !hasSecret) throw new Refusal("invalid_client", "Send the client secret.");
-  return giveTokens(service, signIn, digest(token));
+  if (![signIn.refreshToken, signIn.earlierRefreshToken].includes(digest(token))) {
+    // It was traded before. As with a code, nobody can say which of the two has stolen it.
+    signInAppTables(service).signIns.remove(signIn.id);
+    throw ended;
+  }
+  return service.store.together(() => giveTokens(service, signIn, digest(token)));
 }
 
 type Begun = Pick<AppSignInRecord, "id" | "grantId" | "appId" | "userId" | "scopes" | "hasSecret">;

@@ -51,12 +51,13 @@ export function ownBotRoutes(service: Service): Routes {
     "PATCH /v2/developer/bots/:bot": async (call) => {
       const changes = await call.json(changesBody);
       const { id, isPublic, ownerId } = ownBot(service, call);
-      if (changes.name !== undefined) {
-        limitOwnChanges(service, ownerId);
-        service.users.update(id, { displayName: changes.name });
-        announcePerson(service, id);
-      }
-      return { bot: describe(service, bots.update(id, { isPublic: changes.public ?? isPublic })) };
+      if (changes.name !== undefined) limitOwnChanges(service, ownerId);
+      const changed = service.store.together(() => {
+        if (changes.name !== undefined) service.users.update(id, { displayName: changes.name });
+        return bots.update(id, { isPublic: changes.public ?? isPublic });
+      });
+      if (changes.name !== undefined) announcePerson(service, id);
+      return { bot: describe(service, changed) };
     },
 
     "DELETE /v2/developer/bots/:bot": (call) => {

@@ -79,20 +79,23 @@ export function connectionRoutes(service: Service): Routes {
           "That connection couldn't be checked. Connect Discord again.",
         );
       }
-      authorizations.remove(state);
       if (!server.isManaged) {
+        authorizations.remove(state);
         const message = `You need to own ${server.name}, or have Manage Server there.`;
         throw new ApiFailure(403, "not_managed", message);
       }
       const before = connectionsOf(service, user.id).find((connection) => connection.guildId === server.id);
       const verifiedAt = service.now();
-      const connection = connections.put({
-        id: before?.id ?? newId("dsc"),
-        userId: user.id,
-        guildId: server.id,
-        guildName: server.name,
-        verifiedAt,
-        expiresAt: verifiedAt + CONNECTION_MS,
+      const connection = service.store.together(() => {
+        authorizations.remove(state);
+        return connections.put({
+          id: before?.id ?? newId("dsc"),
+          userId: user.id,
+          guildId: server.id,
+          guildName: server.name,
+          verifiedAt,
+          expiresAt: verifiedAt + CONNECTION_MS,
+        });
       });
       return { connection: describe(connection) };
     },

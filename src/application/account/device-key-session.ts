@@ -7,7 +7,8 @@ import { ApiClient, type ApiCredentials, ApiError } from "../api/api";
 import { makeDeviceProof } from "../api/device-proof";
 import type { DeviceRecord } from "./keys/device-record";
 
-export type Revocation = "device_revoked" | "account_disabled" | "unknown_device";
+const REVOCATIONS = ["device_revoked", "account_disabled", "unknown_device"] as const;
+export type Revocation = (typeof REVOCATIONS)[number];
 
 export class DeviceKeySession implements ApiCredentials {
   private readonly setup: ApiClient;
@@ -53,6 +54,24 @@ export class DeviceKeySession implements ApiCredentials {
       }
       return false;
     }
+  }
+}
+
+/**
+ * What has become of an account's device; null while the account still has it. The device's key gets an answer long after
+ * its session has been forgotten.
+ */
+export async function findRevocation(
+  base: string,
+  device: Pick<DeviceRecord, "deviceId" | "keys">,
+): Promise<Revocation | null> {
+  const body = await makeDeviceProof(base, device);
+  try {
+    await new ApiClient(base).call("POST", "/v1/auth/login", { body });
+    return null;
+  } catch (error) {
+    if (!(error instanceof ApiError) || error.isTransient) throw error;
+    return REVOCATIONS.find((code) => code === error.code) ?? null;
   }
 }
 

@@ -16,7 +16,7 @@ import { activateSavedAccount } from "./saved-accounts";
 /** What the switch needs of the running account's engine. */
 export interface LeavableEngine {
   readonly state: Pick<AppStateStore, "get">;
-  readonly store: Pick<LocalStore, "name" | "outbox">;
+  readonly store: Pick<LocalStore, "name" | "outbox" | "deleteValue">;
   readonly session: AccountSession | DeviceKeySession;
   /** Of the state, as the account's next start will show it. */
   readonly snapshots: { flush(): Promise<void> };
@@ -52,7 +52,7 @@ export async function switchSavedAccount(
     session?.resume();
     throw error;
   }
-  clearRecentSearches();
+  await clearRecentSearches(engine.store);
   engine.stop();
   await restartPage(path);
 }

@@ -1,5 +1,6 @@
 import { IDBFactory } from "fake-indexeddb";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../../../contract/time/durations";
 import { request } from "../../../service/testing/client";
 import { AREAS } from "../../shell/areas";
 import { newDeviceHere } from "../account/testing/new-device";
@@ -61,6 +62,28 @@ test("an account that has ended stays so, whatever its screens still ask for", a
     await refreshAll(engine);
     expect(phaseOf(engine)).toEqual(["revoked", "account_disabled"]);
   }
+});
+
+test.each([
+  ["asks for something", async () => {}, (engine: ClientEngine) => refreshAll(engine)],
+  [
+    "is opened after a quarter of a year",
+    () => page.service.pass(90 * DAY_MS),
+    async ({ device, store }: ClientEngine) => {
+      const next = new ClientEngine(device, store, "", AREAS);
+      await next.start();
+      return next;
+    },
+  ],
+])("a browser that was removed from its account hears of it when it %s", async (road, wait, meet) => {
+  const { person, grant, engine } = await setUp(`Gil${road.length}`);
+  await engine.start(grant);
+  await refreshAll(engine);
+  const route = `DELETE /v1/devices/${engine.device.deviceId}`;
+  expect((await request(page.service.origin, route, null, person.token)).status).toBe(200);
+  await wait();
+  const open = (await meet(engine)) ?? engine;
+  await vi.waitFor(() => expect(phaseOf(open)).toEqual(["revoked", "device_revoked"]));
 });
 
 test("only the account and the device that it belongs to continue a session through a provider", async () => {

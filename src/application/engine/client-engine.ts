@@ -7,7 +7,7 @@ import type { SessionGrant } from "../../../contract/accounts/account-records";
 import type { DeviceSessionAnswer } from "../../../contract/accounts/device-records";
 import { pairingFingerprint } from "../../../contract/crypto/pairing";
 import { AccountSession } from "../account/account-session";
-import { DeviceKeySession } from "../account/device-key-session";
+import { DeviceKeySession, findRevocation } from "../account/device-key-session";
 import type { DeviceRecord } from "../account/keys/device-record";
 import { IdentityDirectory, type IdentityPin } from "../account/keys/identity-directory";
 import { TokenVault } from "../account/token-vault";
@@ -26,6 +26,8 @@ import { RealtimeSocket } from "./connection/realtime-socket";
 import { refreshAll } from "./connection/refresh";
 import type { ServerFrame } from "./connection/server-frames";
 import type { Engine, EngineArea } from "./engine";
+
+const ASK_AGAIN_AFTER_MS = 10_000;
 
 export class ClientEngine implements Engine {
   readonly state = new AppStateStore();
@@ -211,6 +213,22 @@ export class ClientEngine implements Engine {
     }
     this.endLive();
     this.setPhase("reauth", reason);
+    void this.askWhatHappened();
+  }
+
+  /**
+   * A browser that was removed from the account erases what it holds as soon as it hears so, by whatever road it heard that
+   * its session is over. Nobody has to sign in for that.
+   */
+  private async askWhatHappened(): Promise<void> {
+    const isOver = () => !this.stopped && this.state.get().phase === "reauth";
+    while (isOver()) {
+      // Undefined while the service can't be asked.
+      const reason = await findRevocation(this.api.base, this.record).catch(() => undefined);
+      if (reason && isOver()) this.revoked(reason);
+      if (reason !== undefined) return;
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_AFTER_MS));
+    }
   }
 
   private revoked(reason: string): void {

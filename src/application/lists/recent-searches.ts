@@ -1,32 +1,24 @@
-/** The searches that the search dialog offers again. They go when another account takes over. */
+/** The searches that the search dialog offers again. */
+import * as v from "valibot";
+import type { Engine, EngineArea } from "../engine/engine";
+import { ownValue } from "../engine/own-value";
+import type { LocalStore } from "../storage/local-store";
 
-const RECENT_SEARCHES_KEY = "vantro.recentSearches";
 const MOST_KEPT = 6;
 
+const searches = ownValue("recentSearches", v.array(v.string()), []);
+
+export const RECENT_SEARCHES: EngineArea = { open: searches.open };
+
 /** Newest first. */
-export function recentSearches(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(RECENT_SEARCHES_KEY) ?? "[]");
-    if (!Array.isArray(stored)) return [];
-    return stored.filter((search) => typeof search === "string").slice(0, MOST_KEPT);
-  } catch {
-    return [];
-  }
+export const recentSearches = (engine: Engine): readonly string[] => searches.get(engine);
+
+export function rememberSearch(engine: Engine, search: string): void {
+  const others = searches.get(engine).filter((known) => known.toLowerCase() !== search.toLowerCase());
+  searches.set(engine, [search, ...others].slice(0, MOST_KEPT));
 }
 
-export function rememberSearch(search: string): void {
-  const others = recentSearches().filter((known) => known.toLowerCase() !== search.toLowerCase());
-  try {
-    localStorage.setItem(RECENT_SEARCHES_KEY, JSON.stringify([search, ...others].slice(0, MOST_KEPT)));
-  } catch {
-    // Where storage is refused, none are offered again.
-  }
-}
-
-export function clearRecentSearches(): void {
-  try {
-    localStorage.removeItem(RECENT_SEARCHES_KEY);
-  } catch {
-    // Where storage is refused, no searches were kept.
-  }
+/** They go when another account takes over. */
+export async function clearRecentSearches(store: Pick<LocalStore, "deleteValue">): Promise<void> {
+  await store.deleteValue("recentSearches");
 }

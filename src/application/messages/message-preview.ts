@@ -1,12 +1,19 @@
 /** A message in one line, for lists and notices. */
+
 import { cutText } from "../../../contract/text/cutting";
 import { callEntryTexts, plainCallText } from "./call-outcome";
+import { lengthBeforeCostly } from "./costly-letters";
 import type { LocalMessage } from "./local-message";
 
 /** More than any line or card has room for. What is cut out of sight has to be laid out all the same. */
 const LONGEST_PREVIEW = 300;
 
-export const firstWords = (text: string) => cutText(text, LONGEST_PREVIEW);
+const MOST_COSTLY = 40;
+
+export function firstWords(text: string): string {
+  const words = cutText(text, LONGEST_PREVIEW);
+  return cutText(words, lengthBeforeCostly(words, MOST_COSTLY));
+}
 
 export function messagePreviewText(message: LocalMessage): string {
   const { kind, call, rich, attachments, outgoing } = message;

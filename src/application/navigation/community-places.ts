@@ -1,43 +1,40 @@
 /** Where a community opens, and where the app does: at the place that the user left. */
+import * as v from "valibot";
 import type { Org } from "../../../contract/communities/community-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
-import { entryOf } from "../../../contract/reading/entry-of";
-import { isJsonObject } from "../../../contract/reading/record";
+import { record } from "../../../contract/reading/record";
+import type { Engine, EngineArea } from "../engine/engine";
+import { ownValue } from "../engine/own-value";
 import { navigatePath, type Route, routeFromInternalLink } from "./routes";
 
-const COMMUNITY_PLACES_KEY = "vantro.communityPlaces";
-const LAST_PLACE_KEY = "vantro.lastPlace";
 const MOST_PLACES = 200;
-const LONGEST_ID = 200;
 
 const LOBBY_FEATURE = "community-lobby";
 
-/** The text channel that was open last in each community, by community. */
-export interface CommunityPlaces {
-  userId: string;
-  channels: Readonly<Record<string, string>>;
+const OwnPlaces = record({
+  /** The text channel that was open last in each community, after the community's id. */
+  channels: v.array(v.tuple([v.string(), v.string()])),
+  /** Where the app was. */
+  last: v.nullable(v.string()),
+});
+
+const places = ownValue("places", OwnPlaces, { channels: [], last: null });
+
+export const OWN_PLACES: EngineArea = {
+  async open(engine) {
+    await places.open(engine);
+    restoreLastPlace(engine);
+  },
+};
+
+export function saveCommunityPlace(engine: Engine, communityId: string, channelId: string): void {
+  const { channels, last } = places.get(engine);
+  const others = channels.filter(([id]) => id !== communityId);
+  places.set(engine, { channels: [...others.slice(1 - MOST_PLACES), [communityId, channelId]], last });
 }
 
-function loadCommunityPlaces(userId: string): CommunityPlaces {
-  const stored = readStored(COMMUNITY_PLACES_KEY);
-  const isOwn = isJsonObject(stored) && stored.userId === userId && isJsonObject(stored.channels);
-  const places = Object.entries(isOwn ? (stored.channels as Record<string, unknown>) : {}).filter(isPlace);
-  return { userId, channels: Object.fromEntries(places.slice(-MOST_PLACES)) };
-}
-
-function isPlace(entry: [string, unknown]): entry is [string, string] {
-  const [communityId, channelId] = entry;
-  return typeof channelId === "string" && Math.max(communityId.length, channelId.length) <= LONGEST_ID;
-}
-
-export function saveCommunityPlace(userId: string, communityId: string, channelId: string): void {
-  const { channels } = loadCommunityPlaces(userId);
-  writeStored(COMMUNITY_PLACES_KEY, { userId, channels: { ...channels, [communityId]: channelId } });
-}
-
-export function communityPlaceFor(userId: string, communityId: string): string | null {
-  const { channels } = loadCommunityPlaces(userId);
-  return entryOf(channels, communityId) ?? null;
+export function communityPlaceFor(engine: Engine, communityId: string): string | null {
+  return places.get(engine).channels.find(([id]) => id === communityId)?.[1] ?? null;
 }
 
 /** Those that were opened in this page, whatever the service knows of it yet. */
@@ -97,49 +94,14 @@ function byPlaceInList(one: Conversation, other: Conversation): number {
   );
 }
 
-export function rememberLastPlace(userId: string, path: string): void {
-  const place = routeFromInternalLink(path);
-  if (place) writeStored(LAST_PLACE_KEY, { u: userId, p: place });
+export function rememberLastPlace(engine: Engine, path: string): void {
+  const last = routeFromInternalLink(path);
+  if (last) places.set(engine, { ...places.get(engine), last });
 }
 
 /** Only a start without a destination of its own goes back to the last place. */
-export function lastPlaceFor(
-  userId: string,
-  { pathname, search, hash }: Pick<Location, "pathname" | "search" | "hash">,
-): string | null {
-  if (pathname !== "/" || search !== "" || hash !== "") return null;
-  const stored = readStored(LAST_PLACE_KEY);
-  if (!isJsonObject(stored) || stored.u !== userId || typeof stored.p !== "string") return null;
-  return routeFromInternalLink(stored.p);
-}
-
-export function restoreLastPlace({ device }: { readonly device: { userId: string } }): void {
-  const place = lastPlaceFor(device.userId, window.location);
-  if (place) navigatePath(place, true);
-}
-
-/** For an account that leaves this browser. */
-export function clearCommunityPlaces(): void {
-  try {
-    localStorage.removeItem(LAST_PLACE_KEY);
-    localStorage.removeItem(COMMUNITY_PLACES_KEY);
-  } catch {
-    // Where storage is refused, nothing was kept.
-  }
-}
-
-function readStored(key: string): unknown {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? "null");
-  } catch {
-    return null;
-  }
-}
-
-function writeStored(key: string, value: object): void {
-  try {
-    localStorage.setItem(key, JSON.stringify(value));
-  } catch {
-    // The next start opens at the beginning instead.
-  }
+function restoreLastPlace(engine: Engine): void {
+  const { pathname, search, hash } = window.location;
+  const last = routeFromInternalLink(places.get(engine).last ?? "");
+  if (last && pathname === "/" && search === "" && hash === "") navigatePath(last, true);
 }

@@ -33,6 +33,7 @@ export const COMPOSER_KEYS: readonly { label: string; keys: readonly string[] }[
   { label: "Send the message (Settings › Appearance › Enter sends can change it)", keys: ["Enter"] },
   { label: "New line", keys: ["Shift", "Enter"] },
   { label: "Cancel a reply", keys: ["Esc"] },
+  { label: "Move from message to message (Shift Tab leads to them)", keys: ["↑ ↓"] },
   { label: "Open a message's or a row's menu", keys: ["Shift", "F10"] },
   { label: "Move through a menu; open a submenu", keys: ["↑ ↓", "→"] },
   { label: "Close a menu, a dialog or the side drawer", keys: ["Esc"] },

@@ -132,7 +132,6 @@ test("an account that was removed elsewhere is erased here, and the person told;
   await removeDevice(person, device.deviceId);
   localStorage.setItem("vantro.recentSearches", '["a secret"]');
   const { unmount } = render(<AppRoot />);
-  await userEvent.type(await screen.findByLabelText("Password"), `${person.password}{Enter}`);
   await heading("Signed out");
   screen.getByText(/^This browser was removed from your account/);
   expect(await readAccountDirectory()).toMatchObject({ active: "eve", accounts: [{ database: "eve" }] });

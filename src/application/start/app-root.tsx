@@ -4,9 +4,8 @@ import { ConversationScreen, SidePanel } from "../../shell/conversation-place";
 import { type DeviceRecord, UnreadableDeviceError } from "../account/keys/device-record";
 import { activateSavedAccount } from "../account/saved-accounts";
 import type { ClientEngine } from "../engine/client-engine";
-import { clearRecentSearches } from "../lists/recent-searches";
 import { errorMessageOr } from "../readable-error";
-import { dismissSplash, isReturning, restartPage, setReturningFlag } from "../splash";
+import { clearEarlierTraces, dismissSplash, isReturning, restartPage, setReturningFlag } from "../splash";
 import {
   type AccountDirectory,
   openAccountDirectory,
@@ -94,6 +93,7 @@ function useAppStart() {
 
   const startOnce = useEffectEvent(() => void startApp(false));
   useEffect(() => {
+    clearEarlierTraces();
     startOnce();
     const stopWatch = startNewBuildWatch();
     return () => {
@@ -119,7 +119,6 @@ export function AppRoot() {
       setDirectory(await readAccountDirectory());
       throw error;
     }
-    clearRecentSearches();
     // Not waited for: a sign-in that found its account here still has to end its own session.
     void restartPage();
   };

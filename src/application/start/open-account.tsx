@@ -10,8 +10,6 @@ import { signOutDevice } from "../account/sign-out";
 import { useUnsentNote } from "../account/unsent-note";
 import { getApiBase } from "../api/config";
 import { ClientEngine } from "../engine/client-engine";
-import { clearRecentSearches } from "../lists/recent-searches";
-import { clearCommunityPlaces, restoreLastPlace } from "../navigation/community-places";
 import { resetPreferences } from "../preferences/prefs";
 import { clearReadingPositions, restartPage, setReturningFlag } from "../splash";
 import { EngineProvider } from "../state/engine-context";
@@ -23,7 +21,6 @@ import { ReauthScreen } from "./reauth-screen";
 import { OpeningScreen } from "./status-screens";
 
 export function createClientEngine(device: DeviceRecord, store: LocalStore): ClientEngine {
-  restoreLastPlace({ device });
   return new ClientEngine(device, store, getApiBase(), AREAS);
 }
 
@@ -38,9 +35,7 @@ interface OpenAccountProps {
 
 /** What this browser remembers of an account outside its database. */
 function clearTraces(): void {
-  clearCommunityPlaces();
   clearReadingPositions();
-  clearRecentSearches();
   setReturningFlag(false);
 }
 

@@ -33,6 +33,8 @@ const PERSISTED_KV_KEYS: ReadonlySet<string> = new Set([
   "unsentTexts",
   "recoveryKey",
   "callKey",
+  "recentSearches",
+  "places",
   "reminders.shown",
 ]);
 

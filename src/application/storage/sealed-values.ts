@@ -21,7 +21,14 @@ const SealedValue = record({
   data: storedBytes,
 });
 
-export type SealedName = "snapshot" | "waiting" | "unsentTexts" | "recoveryKey" | "callKey";
+export type SealedName =
+  | "snapshot"
+  | "waiting"
+  | "unsentTexts"
+  | "recoveryKey"
+  | "callKey"
+  | "recentSearches"
+  | "places";
 
 export class SealedValues {
   constructor(

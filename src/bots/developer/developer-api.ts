@@ -1,15 +1,22 @@
 /** What the user builds on the service: bots, and apps that people sign in to. Secrets are told once and kept nowhere. */
 import * as v from "valibot";
 import { BOT_CATEGORIES, type BotCategory } from "../../../contract/bots/bot-categories";
-import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
+import {
+  enumOrUnknown,
+  integer,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { errorMessageOr } from "../../application/readable-error";
 
 const DeveloperBot = record({
   id: v.string(),
-  username: v.string(),
-  displayName: v.string(),
+  username: shownName,
+  displayName: shownName,
   public: v.boolean(),
   createdAt: v.number(),
   tokenRotatedAt: v.number(),
@@ -58,7 +65,7 @@ export function botCreateErrorText(error: unknown): string {
 const BotListing = record({
   listed: v.boolean(),
   category: enumOrUnknown(BOT_CATEGORIES),
-  description: v.optional(v.string(), ""),
+  description: v.optional(shownWords, ""),
   listedAt: orNull(v.number()),
   updatedAt: orNull(v.number()),
   public: v.boolean(),
@@ -82,7 +89,7 @@ export async function saveBotListing(
 const DeveloperApp = record({
   /** Also what the app calls itself by. */
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   redirectUris: v.array(v.string()),
   createdAt: v.number(),
   updatedAt: v.number(),

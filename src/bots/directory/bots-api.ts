@@ -7,19 +7,26 @@ import {
   type BotDirectorySort,
   LONGEST_BOT_SEARCH,
 } from "../../../contract/bots/bot-categories";
-import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
+import {
+  enumOrUnknown,
+  integer,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../../../contract/reading/record";
 import { cutText } from "../../../contract/text/cutting";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 
 export const BOT_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/;
 
-const Owner = orNull(record({ id: v.string(), username: v.string() }));
+const Owner = orNull(record({ id: v.string(), username: shownName }));
 
 const PublicBot = record({
   id: v.string(),
-  username: v.string(),
-  displayName: v.string(),
+  username: shownName,
+  displayName: shownName,
   public: v.boolean(),
   owner: Owner,
   commands: integer,
@@ -28,12 +35,12 @@ export type PublicBot = v.InferOutput<typeof PublicBot>;
 
 const BotDirectoryEntry = record({
   id: v.string(),
-  username: v.string(),
-  displayName: v.string(),
-  description: v.optional(v.string(), ""),
+  username: shownName,
+  displayName: shownName,
+  description: v.optional(shownWords, ""),
   category: enumOrUnknown(BOT_CATEGORIES),
   installCount: v.optional(integer, 0),
-  commands: v.optional(v.array(record({ name: v.string(), description: v.string() })), []),
+  commands: v.optional(v.array(record({ name: shownName, description: shownWords })), []),
   owner: Owner,
   listedAt: v.number(),
 });

@@ -1,7 +1,7 @@
 /** The service's own bots, which a community turns on and sets up. */
 
 import * as v from "valibot";
-import { anyObject, orNull, record } from "../../../contract/reading/record";
+import { anyObject, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
@@ -12,16 +12,16 @@ const texts = v.optional(v.array(v.string()), []);
 
 const OfficialBotCatalogEntry = record({
   key: v.string(),
-  name: v.string(),
+  name: shownName,
   tagline: v.string(),
-  description: v.string(),
+  description: shownWords,
   color: v.string(),
   /** Stands in for its picture. */
   icon: v.string(),
   features: texts,
   /** What it might say. */
   sample: v.optional(v.string(), ""),
-  commands: v.optional(v.array(record({ usage: v.string(), description: v.string() })), []),
+  commands: v.optional(v.array(record({ usage: v.string(), description: shownWords })), []),
   available: v.boolean(),
   unavailableReason: orNull(v.string()),
 });
@@ -29,7 +29,7 @@ type OfficialBotCatalogEntry = v.InferOutput<typeof OfficialBotCatalogEntry>;
 
 const CommunityOfficialBot = record({
   key: v.string(),
-  name: v.string(),
+  name: shownName,
   available: v.boolean(),
   unavailableReason: orNull(v.string()),
   enabled: v.boolean(),
@@ -38,7 +38,7 @@ const CommunityOfficialBot = record({
   look: record({
     /** What the community calls it. */
     name: orNull(v.string()),
-    displayName: v.string(),
+    displayName: shownName,
     photoRev: orNull(v.number()),
   }),
   settings: orNull(anyObject),
@@ -54,9 +54,9 @@ const TestAnswer = record({ messageId: v.string(), channelId: v.string() });
 const BotDiagnostics = record({
   enabled: v.boolean(),
   available: v.boolean(),
-  reason: orNull(v.string()),
+  reason: orNull(shownWords),
   checkedAt: v.number(),
-  checks: v.array(record({ label: v.string(), ok: v.boolean(), detail: v.string() })),
+  checks: v.array(record({ label: shownName, ok: v.boolean(), detail: v.string() })),
   events: v.array(
     record({ id: v.string(), kind: v.string(), outcome: v.picklist(["ok", "failed"]), at: v.number() }),
   ),

@@ -5,7 +5,7 @@ import type { ChannelRow } from "../../community/channels/channel-tree";
 import { CHANNEL, useChannels } from "../../community/pickers/channel-choice";
 import { KeptChoice } from "../../community/pickers/kept-choice";
 import { ROLE, RoleName, rolesGroup } from "../../community/pickers/role-choice";
-import { useActiveRoleChoices } from "../../community/roles/known-roles";
+import { useActiveRoleChoices, useGivableRoleChoices } from "../../community/roles/known-roles";
 import type { RoleChoice } from "../../community/roles/roles-api";
 import "./setting-fields.css";
 
@@ -172,11 +172,15 @@ interface RolePickerProps {
   none: string;
   /** How the field says what a role means in it. */
   describe?: (name: string) => string;
+  /** People get the role by this setting, so its writer has to be able to give it. */
+  gives?: boolean;
   onChange: (roleId: string | null) => void;
 }
 
-export function RolePicker({ orgId, label, value, none, describe, onChange }: RolePickerProps) {
-  const roles = useActiveRoleChoices(orgId);
+export function RolePicker({ orgId, label, value, none, describe, gives, onChange }: RolePickerProps) {
+  const active = useActiveRoleChoices(orgId);
+  const givable = useGivableRoleChoices(orgId, value === null ? [] : [value]);
+  const roles = gives ? givable : active;
   const kind = useMemo(() => (describe ? describedRole(describe) : ROLE), [describe]);
   return (
     <KeptChoice

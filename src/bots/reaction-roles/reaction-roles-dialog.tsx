@@ -16,11 +16,11 @@ import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
 import { SkeletonRows } from "../../application/ui/skeleton";
-import { knownRoles } from "../../community/roles/known-roles";
+import { givableRolesOf, knownRoles } from "../../community/roles/known-roles";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
 import { EmojiMenu } from "../../expressions/emoji/emoji-menu";
 import { ReactionEmoji } from "../../expressions/emoji/reaction-emoji";
-import { addReactionRoleRow, assignableReactionRoles, REACTION_ROLE_QUICK_EMOJI } from "./reaction-role-rows";
+import { addReactionRoleRow, REACTION_ROLE_QUICK_EMOJI } from "./reaction-role-rows";
 import { clearReactionRoles, fetchReactionRoles, saveReactionRoles } from "./reaction-roles-api";
 import "./reaction-roles-dialog.css";
 
@@ -36,7 +36,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
     const answers = Promise.all([fetchReactionRoles(engine, place), knownRoles(engine).fetch(orgId)]);
     const [known, roles] = await answers.catch(failWith("Couldn't load the reaction roles."));
     const rows = known.reactionRoles.map(({ emoji, roleId }): ReactionRoleRow => ({ emoji, roleId }));
-    const offered = assignableReactionRoles(roles).map(({ id, name }) => ({ id, name }));
+    const offered = givableRolesOf(roles).map(({ id, name }) => ({ id, name }));
     // What others have chosen keeps its name, also where this member couldn't choose it.
     const chosen = known.reactionRoles.map(({ roleId, roleName }) => ({ id: roleId, name: roleName }));
     const shown = new Map([...offered, ...chosen].map((role) => [role.id, role]));

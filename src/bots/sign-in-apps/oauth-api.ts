@@ -1,15 +1,15 @@
 /** Websites and apps that want to know who the user is, and what they have been allowed. */
 import * as v from "valibot";
-import { orNull, record } from "../../../contract/reading/record";
+import { orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import type { AuthorizeRequest } from "./parse-authorize-request";
 
-const SignInApp = record({ id: v.string(), name: v.string(), ownerUsername: orNull(v.string()) });
+const SignInApp = record({ id: v.string(), name: shownName, ownerUsername: orNull(shownName) });
 
 const OAuthRequestInfo = record({
   app: SignInApp,
-  scopes: v.array(record({ id: v.string(), description: v.string() })),
+  scopes: v.array(record({ id: v.string(), description: shownWords })),
   redirectUri: v.string(),
   alreadyAuthorized: v.boolean(),
 });

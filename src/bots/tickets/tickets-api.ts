@@ -1,6 +1,6 @@
 /** Tickets: a member's private channel with those who run the community. */
 import * as v from "valibot";
-import { integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
@@ -9,7 +9,7 @@ import type { Engine } from "../../application/engine/engine";
 
 const TicketPanel = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   postChannelId: orNull(v.string()),
   categoryId: orNull(v.string()),
   logChannelId: orNull(v.string()),
@@ -25,16 +25,16 @@ const TicketConfig = record({
 });
 type TicketConfig = v.InferOutput<typeof TicketConfig>;
 
-const person = orNull(record({ id: v.string(), username: v.string(), displayName: v.string() }));
+const person = orNull(record({ id: v.string(), username: shownName, displayName: shownName }));
 
 export const TicketRecord = record({
   channelId: v.string(),
   number: integer,
-  name: v.string(),
+  name: shownName,
   panelId: orNull(v.string()),
   panelName: orNull(v.string()),
   opener: person,
-  about: v.string(),
+  about: shownWords,
   openedAt: v.number(),
   closedAt: orNull(v.number()),
   closedBy: person,

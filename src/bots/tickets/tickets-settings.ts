@@ -1,7 +1,7 @@
 /** How a community takes tickets. The bot for them keeps more of it than services without one. */
 import * as v from "valibot";
 import { TICKETS_LIMITS } from "../../../contract/bots/ticket-rules";
-import { integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record, shownName } from "../../../contract/reading/record";
 import { refreshCommunities } from "../../application/engine/connection/places";
 import type { Engine } from "../../application/engine/engine";
 import { hasServerFeature } from "../../application/state/server-features";
@@ -14,7 +14,7 @@ const idOrNone = orNull(v.string());
 
 const BotPanel = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   postChannelId: idOrNone,
   categoryId: idOrNone,
   logChannelId: idOrNone,

@@ -1,5 +1,10 @@
 /** Sends the user's screen, as well as the connection and the computer allow, and tells how well that is. */
-import { type LocalParticipant, type ScreenShareCaptureOptions, Track } from "livekit-client";
+import {
+  type LocalParticipant,
+  type ScreenShareCaptureOptions,
+  Track,
+  type VideoEncoding,
+} from "livekit-client";
 import type { ShareOptions } from "../call-session";
 import type { ShareReport } from "../call-state";
 import {
@@ -29,8 +34,15 @@ export class ScreenShareSender {
       contentHint,
       systemAudio: audio ? "include" : "exclude",
     };
+    const encoding: VideoEncoding & { scalabilityMode: string } = {
+      maxBitrate,
+      maxFramerate: frameRate,
+      priority: "medium",
+      // Of four pictures three can be left out for somebody with a slow line, and the others notice nothing.
+      scalabilityMode: "L1T3",
+    };
     await this.participant.setScreenShareEnabled(true, capture, {
-      screenShareEncoding: { maxBitrate, maxFramerate: frameRate, priority: "medium" },
+      screenShareEncoding: encoding,
       videoCodec: "vp8",
       backupCodec: false,
       simulcast: false,

@@ -8,10 +8,11 @@ import "./call-connection-indicator.css";
 /** Talking becomes tiresome from here on. */
 const LONG_WAY_MS = 300;
 
-type CallConnection = Pick<CallState, "phase" | "media" | "latencyMs">;
+type CallConnection = Pick<CallState, "phase" | "media" | "latencyMs" | "participants">;
 
-function isWeak({ media, latencyMs }: CallConnection): boolean {
-  return media === "stalled" || (latencyMs ?? 0) >= LONG_WAY_MS;
+function isWeak({ media, latencyMs, participants }: CallConnection): boolean {
+  const isTooSlow = participants.some(({ isLocal, connectionWeak }) => isLocal && connectionWeak);
+  return media === "stalled" || (latencyMs ?? 0) >= LONG_WAY_MS || isTooSlow;
 }
 
 function heading(connection: CallConnection): string {

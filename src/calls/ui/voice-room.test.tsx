@@ -104,6 +104,23 @@ it("the sidebar tells of the call and its line, and ends it", async () => {
   expect(screen.queryByRole("region", { name: "Your call" })).toBeNull();
 });
 
+it.each([
+  ["nothing comes", { media: "stalled" }, true],
+  [
+    "the own line is slow",
+    { participants: [makeParticipant("me", { isLocal: true, connectionWeak: true })] },
+    true,
+  ],
+  [
+    "somebody else's line is slow",
+    { participants: [makeParticipant("anna", { connectionWeak: true })] },
+    false,
+  ],
+] as const)("says whether the connection needs attention when %s", async (_, call, isWeak) => {
+  await showPanel({ ...call, latencyMs: 20 });
+  expect(button(isWeak ? "Connection needs attention, 20 ms" : "Call connected, 20 ms")).toBeTruthy();
+});
+
 it.each(["outgoing", "reconnecting"] as const)("waits with its buttons while a call is %s", async (phase) => {
   await showPanel({ phase });
   expect(button("Show the call: Shed").textContent).toContain("Connecting…");

@@ -1,7 +1,16 @@
 /** Invitations into a community, from the side of those who invite and of those who come. */
 import * as v from "valibot";
 import { Org } from "../../../contract/communities/community-records";
-import { integer, lenient, list, lowerCaseColour, orNull, record } from "../../../contract/reading/record";
+import {
+  integer,
+  lenient,
+  list,
+  lowerCaseColour,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
@@ -9,13 +18,13 @@ import { enterCommunity } from "../members/entering";
 
 const MOST_ADDED = 20;
 
-const place = orNull(record({ id: v.string(), name: v.string() }));
+const place = orNull(record({ id: v.string(), name: shownName }));
 
 export const InvitePreview = record({
   org: record({
     id: v.string(),
-    name: v.string(),
-    description: orNull(v.string()),
+    name: shownName,
+    description: orNull(shownWords),
     memberCount: v.optional(integer),
     accent: lenient(lowerCaseColour, null),
     bannerRev: orNull(v.number()),

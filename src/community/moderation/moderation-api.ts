@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { ApplicationRecord } from "../../../contract/communities/application-records";
 import { OrgActivityEntry } from "../../../contract/communities/community-records";
-import { integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { refreshCommunities } from "../../application/engine/connection/places";
@@ -12,9 +12,9 @@ const AUDIT_PAGE = 50;
 
 export const BanRecord = record({
   userId: v.string(),
-  displayName: v.string(),
-  username: v.string(),
-  reason: orNull(v.string()),
+  displayName: shownName,
+  username: shownName,
+  reason: orNull(shownWords),
   bannedAt: v.number(),
   bannedBy: orNull(v.string()),
   bannedByName: orNull(v.string()),

@@ -1,6 +1,6 @@
 /** What a category or a channel allows and denies beyond the roles of the community. */
 import * as v from "valibot";
-import { integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
@@ -17,7 +17,7 @@ export const PermissionOverwrite = record({
   /** "everyone", a role's id, or "user:" and a member's id. */
   subject: v.string(),
   kind: v.picklist(["everyone", "role", "member"]),
-  label: v.string(),
+  label: shownName,
   color: orNull(v.string()),
   allow: keys,
   deny: keys,
@@ -26,8 +26,8 @@ export type PermissionOverwrite = v.InferOutput<typeof PermissionOverwrite>;
 
 export const OverwritesAnswer = record({
   overwrites: v.array(PermissionOverwrite),
-  capabilities: v.array(record({ key: v.string(), label: v.string(), description: orNull(v.string()) })),
-  roles: v.array(record({ id: v.string(), name: v.string(), color: orNull(v.string()) })),
+  capabilities: v.array(record({ key: v.string(), label: shownName, description: orNull(shownWords) })),
+  roles: v.array(record({ id: v.string(), name: shownName, color: orNull(v.string()) })),
   canManage: v.optional(v.boolean(), false),
   /** How many people lost access through the last change. */
   removed: v.optional(integer, 0),
@@ -65,8 +65,8 @@ export const PermissionPreview = record({
   base: v.string(),
   subject: v.string(),
   /** From the community inwards, with what is allowed after each step. */
-  steps: v.array(record({ label: v.string(), effective: v.array(v.string()) })),
-  capabilities: v.array(record({ key: v.string(), label: v.string(), allowed: v.boolean() })),
+  steps: v.array(record({ label: shownName, effective: v.array(v.string()) })),
+  capabilities: v.array(record({ key: v.string(), label: shownName, allowed: v.boolean() })),
 });
 export type PermissionPreview = v.InferOutput<typeof PermissionPreview>;
 

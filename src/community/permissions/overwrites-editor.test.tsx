@@ -32,14 +32,18 @@ const rule = (subject: string, deny: string[], allow: string[] = []): Permission
 };
 
 /** A channel whose rules the service keeps, as it does for several managers at once. */
-async function openEditor(rules: PermissionOverwrite[], channel: Partial<Conversation> = {}) {
+async function openEditor(
+  rules: PermissionOverwrite[],
+  channel: Partial<Conversation> = {},
+  org: object = {},
+) {
   let kept = rules;
   const engine = await renderSignedIn(
     <OverwritesEditor orgId="o1" target={{ type: "channel", id: "c1" }} />,
     {
       state: {
         server,
-        orgs: [makeOrg("o1")],
+        orgs: [makeOrg("o1", org)],
         conversations: { c1: makeConversation("c1", { type: "CHANNEL", orgId: "o1", ...channel }) },
       },
       answers: {
@@ -111,6 +115,21 @@ it("takes whoever is removed from a private channel out of it, also when they ne
   await press("Remove r1");
   await vi.waitFor(() => expect(kept()).toEqual([]));
   expect(engine.requests.filter(({ route }) => route.startsWith("DELETE"))).toHaveLength(1);
+});
+
+it.each([
+  ["MEMBER", "user:me", true],
+  ["MEMBER", "r1", false],
+  ["ADMIN", "user:me", false],
+])("asks a %s who takes the channel from %s: %s", async (myRole, subject, isAsked) => {
+  const { kept } = await openEditor([rule(subject, [], ["channels.view"])], {}, { myRole });
+  await press(`Remove ${subject}`);
+  if (isAsked) {
+    await screen.findByRole("dialog", { name: "Take this from yourself?" });
+    expect(kept()).toHaveLength(1);
+    await press("Take it from me");
+  }
+  await vi.waitFor(() => expect(kept()).toEqual([]));
 });
 
 it("takes all rules of a channel back, and tells the first that couldn't be", async () => {

@@ -6,6 +6,7 @@ import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { Tabs } from "../../application/ui/tabs";
@@ -21,12 +22,15 @@ import {
   memberSubject,
   type OverwriteChange,
   overriddenSubjects,
+  takesFrom,
   withoutRules,
 } from "./overwrites";
 import {
   fetchOverwrites,
+  type Override,
   type OverwritesAnswer,
   type OverwriteTarget,
+  type PermissionOverwrite,
   saveOverwrite,
 } from "./overwrites-api";
 import { EVERYBODY, OverwritesGrid } from "./overwrites-grid";
@@ -53,6 +57,13 @@ type View = "basic" | "advanced" | "preview";
 
 const describe = describeWith("Couldn't change the permissions.");
 
+const OWN_LOSS = {
+  title: "Take this from yourself?",
+  text: "Unless a role of yours allows it, you lose it here, and only somebody else can give it back.",
+  confirm: "Take it from me",
+  danger: true,
+};
+
 /** People are added to such a channel one by one, whatever its rules say of everyone. */
 function useIsForAdded(orgId: string, { type, id }: OverwriteTarget): boolean {
   return useAppState(({ conversations, communities }) => {
@@ -78,7 +89,19 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
     if (saved.removed > 0)
       engine.notice("info", `${pluralize(saved.removed, "person", "people")} lost access.`);
   };
-  const write = (change: OverwriteChange) => void action.run(() => save(change));
+  const own = memberSubject(engine.device.userId);
+  const isLeader = useAppState(({ orgs }) => {
+    const role = orgs.find((org) => org.id === orgId)?.myRole;
+    return role === "OWNER" || role === "ADMIN";
+  });
+  const question = useQuestion();
+  /** Nobody can give themselves what they have lost, and leaders lose nothing. */
+  const careful = (changed: Override | null, act: () => void) => {
+    if (isLeader || !takesFrom(answer.overwrites, own, changed)) act();
+    else question.ask(OWN_LOSS, act);
+  };
+  const write = (change: OverwriteChange) =>
+    careful(change(answer.overwrites), () => void action.run(() => save(change)));
   const setPrivate = (isPrivate: boolean) =>
     void action.run(async () => {
       if (isForAdded && !isPrivate) await updateChannel(engine, target.id, { kind: "PUBLIC" });
@@ -86,18 +109,21 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
         isPrivate === isChannelPrivate(overwrites) ? null : everyoneViewOverride(overwrites, isPrivate),
       );
     });
-  const shutOut = (subject: string) =>
-    void action.run(async () => {
+  const shutOut = (subject: string) => {
+    const change = (overwrites: readonly PermissionOverwrite[]) =>
+      channelViewOverrideFor(overwrites, subject, false);
+    const remove = async () => {
       const userId = memberOfSubject(subject);
       // Whoever is in a channel for people who are added reads on, whatever the rules say.
       if (isForAdded && userId !== null) await removeFromConversation(engine, target.id, userId);
-      await save((overwrites) => channelViewOverrideFor(overwrites, subject, false));
-    });
+      await save(change);
+    };
+    careful(change(answer.overwrites), () => void action.run(remove));
+  };
   /** What can be taken back is taken back, and the first failure is told. */
-  const syncWithCategory = () =>
+  const sync = () =>
     action.run(async () => {
       const failures: unknown[] = [];
-      const own = memberSubject(engine.device.userId);
       // The user's own comes last: it may be what lets them take back the others.
       const seen = answer.overwrites.toSorted(
         (one, other) => Number(one.subject === own) - Number(other.subject === own),
@@ -109,6 +135,8 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
       }
       if (failures.length > 0) throw failures[0];
     });
+
+  const syncWithCategory = () => careful({ subject: own, allow: [], deny: [] }, () => void sync());
 
   const hasOwnRules = overriddenSubjects(answer.overwrites).length > 0;
   const views: { id: View; label: string }[] = [
@@ -149,6 +177,7 @@ function LoadedEditor({ orgId, target, loaded }: OverwritesEditorProps & { loade
         <EffectivePermissionPreview orgId={orgId} target={target} roles={answer.roles} revision={answer} />
       )}
       {!answer.canManage && <p className="faint">You can see these rules but not change them.</p>}
+      {question.ui}
     </div>
   );
 }

@@ -79,6 +79,13 @@ export function overwriteFor(overwrites: Overwrites, subject: string): Permissio
   return overwrites.find((overwrite) => overwrite.subject === subject);
 }
 
+/** Whether somebody has less of their own after a change. What roles give them may still make up for it. */
+export function takesFrom(overwrites: Overwrites, subject: string, changed: Override | null): boolean {
+  if (changed?.subject !== subject) return false;
+  const { allow = [], deny = [] } = overwriteFor(overwrites, subject) ?? {};
+  return allow.some((key) => !changed.allow.includes(key)) || changed.deny.some((key) => !deny.includes(key));
+}
+
 /** Takes back what the user has seen of a subject's rules. A channel that somebody has closed since stays closed. */
 export function withoutRules(overwrites: Overwrites, { subject, allow, deny }: Override): Override {
   const now = overwriteFor(overwrites, subject);

@@ -1,7 +1,7 @@
 /** Small pictures that a community makes for its members to wear on their profiles. */
 
 import * as v from "valibot";
-import { integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { path, withQuery } from "../../application/api/path";
 import { serviceCache } from "../../application/state/service-cache";
@@ -9,8 +9,8 @@ import { cleanBody } from "../../media/metadata/clean-body";
 
 const CommunityPin = record({
   id: v.string(),
-  name: v.string(),
-  description: orNull(v.string()),
+  name: shownName,
+  description: orNull(shownWords),
   animated: v.optional(v.boolean(), false),
   /** How many members have it. */
   holders: v.optional(integer, 0),
@@ -28,7 +28,7 @@ export type PinsAnswer = v.InferOutput<typeof PinsAnswer>;
 const PinHolder = record({
   userId: v.string(),
   username: orNull(v.string()),
-  displayName: v.string(),
+  displayName: shownName,
   awardedAt: v.number(),
 });
 export type PinHolder = v.InferOutput<typeof PinHolder>;

@@ -21,6 +21,26 @@ export function useActiveRoleChoices(orgId: string | null): readonly RoleChoice[
   return useMemo(() => (value ? activeRolesOf(value).map(choiceOf) : []), [value]);
 }
 
+/** Those that this member may give, and that bring no power over others: settings give no more to people than that. */
+export function givableRolesOf({ roles, catalog }: Pick<RolesAnswer, "roles" | "catalog">): RoleRecord[] {
+  const powers = new Set(catalog.flatMap(({ key, admin }) => (admin ? [key] : [])));
+  return roles.filter(
+    ({ archived, canAssign, permissions }) =>
+      !archived && canAssign && !permissions.some((key) => powers.has(key)),
+  );
+}
+
+/** With those that a setting gives already, whoever has chosen them. */
+export function useGivableRoleChoices(orgId: string, chosen: readonly string[]): readonly RoleChoice[] {
+  const { value } = useServed(knownRoles, orgId);
+  const ids = chosen.join();
+  return useMemo(() => {
+    if (!value) return [];
+    const givable = new Set([...ids.split(","), ...givableRolesOf(value).map(({ id }) => id)]);
+    return activeRolesOf(value).flatMap((role) => (givable.has(role.id) ? [choiceOf(role)] : []));
+  }, [value, ids]);
+}
+
 function choiceOf({ id, name, color = null }: RoleRecord): RoleChoice {
   return { id, name, color };
 }

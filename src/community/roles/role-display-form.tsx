@@ -22,15 +22,19 @@ const AUTO_MODES: readonly { value: RoleDraft["autoMode"]; label: string }[] = [
   { value: "joined_before", label: "Everyone who joined before a date" },
 ];
 
+const AUTO_HINT = "Roles given automatically are for looks: they can't carry permissions.";
+
 interface RoleDisplayFormProps {
   draft: RoleDraft;
   limits: RolesAnswer["limits"];
   parts: RoleParts;
   isLocked: boolean;
+  /** Whether this person may let people have the role by themselves. */
+  mayHandOn: boolean;
   change: (changes: Partial<RoleDraft>) => void;
 }
 
-export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: RoleDisplayFormProps) {
+export function RoleDisplayForm({ draft, limits, parts, isLocked, mayHandOn, change }: RoleDisplayFormProps) {
   const { nameMax = LONGEST_NAME, descriptionMax = LONGEST_DESCRIPTION } = limits;
   const { name, description, color, color2 } = draft;
   const me = useAppState((state) => state.me);
@@ -80,12 +84,12 @@ export function RoleDisplayForm({ draft, limits, parts, isLocked, change }: Role
           onChange={(hoist) => change({ hoist })}
         />
       )}
-      {parts.withExtras && <Giving draft={draft} change={change} />}
+      {parts.withExtras && <Giving draft={draft} mayHandOn={mayHandOn} change={change} />}
     </fieldset>
   );
 }
 
-function Giving({ draft, change }: Pick<RoleDisplayFormProps, "draft" | "change">) {
+function Giving({ draft, mayHandOn, change }: Pick<RoleDisplayFormProps, "draft" | "mayHandOn" | "change">) {
   const { mentionable, autoMode, autoBefore } = draft;
   const conflict = conflictOf(draft);
   return (
@@ -98,9 +102,11 @@ function Giving({ draft, change }: Pick<RoleDisplayFormProps, "draft" | "change"
       />
       <SelectField
         label="Give this role automatically"
-        hint="Roles given automatically are for looks: they can't carry permissions."
+        hint={
+          mayHandOn ? AUTO_HINT : "It opens channels that you don't see, so you can't give it to everyone."
+        }
         value={autoMode}
-        options={AUTO_MODES}
+        options={AUTO_MODES.filter(({ value }) => mayHandOn || value === "none" || value === autoMode)}
         onValue={(mode) => change({ autoMode: mode })}
       />
       {autoMode === "joined_before" && (

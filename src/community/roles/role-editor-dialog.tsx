@@ -131,6 +131,7 @@ function Editor({
               limits={answer.limits}
               parts={parts}
               isLocked={isLocked}
+              mayHandOn={role?.canHandOn ?? true}
               change={draft.change}
             />
             {/* For Enter in a field. */}

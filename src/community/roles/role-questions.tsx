@@ -34,6 +34,12 @@ export function ArchiveRoleDialog({ orgId, role, onClose }: RoleQuestionProps) {
         {pluralize(role.memberCount, "person", "people")}. They keep the role, and have everything back when
         you restore it.
       </p>
+      {role.keepsOut && (
+        <p className="banner warning">
+          It also keeps people out of channels. Where nothing else does, they come in as soon as it's
+          archived.
+        </p>
+      )}
     </FormDialog>
   );
 }

@@ -24,7 +24,7 @@ export interface RoleOrder {
 }
 
 export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: RoleRowProps) {
-  const { id, name, color, extras, canEdit } = role;
+  const { id, name, color, extras, canEdit, canHandOn } = role;
   return (
     <div className="role-row" data-drag={order ? id : undefined}>
       {order && <GripVertical className="role-row-grip" size={14} aria-hidden />}
@@ -72,7 +72,7 @@ export function RoleRow({ role, order, busy, onEdit, onPeople, onArchive }: Role
         >
           <Users size={18} aria-hidden />
         </button>
-        {canEdit && (
+        {canEdit && canHandOn && (
           <button
             type="button"
             className="icon-button"

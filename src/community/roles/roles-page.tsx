@@ -213,15 +213,17 @@ function ArchivedRoles({ orgId, show, action, roles }: PageParts & { roles: read
           <Setting key={role.id} title={role.name}>
             {role.canEdit && (
               <>
-                <button
-                  type="button"
-                  className="button secondary small"
-                  aria-label={`Restore ${role.name}`}
-                  disabled={action.busy}
-                  onClick={() => restore(role)}
-                >
-                  Restore
-                </button>
+                {role.canHandOn && (
+                  <button
+                    type="button"
+                    className="button secondary small"
+                    aria-label={`Restore ${role.name}`}
+                    disabled={action.busy}
+                    onClick={() => restore(role)}
+                  >
+                    Restore
+                  </button>
+                )}
                 <button
                   type="button"
                   className="icon-button"

@@ -1,6 +1,6 @@
 /** How much communities use, and how much they may. */
 import * as v from "valibot";
-import { integer, orNull, record } from "../../../contract/reading/record";
+import { integer, orNull, record, shownName } from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 import { path } from "../../application/api/path";
 
@@ -9,7 +9,7 @@ const noneUnlessSaid = v.optional(count, 0);
 
 const UsageMetric = record({
   metric: v.string(),
-  label: v.string(),
+  label: shownName,
   /** A "counter" grows with each day's own; of others only today's figure is known. */
   kind: v.string(),
   total: v.number(),
@@ -42,7 +42,7 @@ export type CommunityUsage = v.InferOutput<typeof CommunityUsage>;
 
 export const LimitEntry = record({
   key: v.string(),
-  label: v.string(),
+  label: shownName,
   limit: orNull(v.number()),
   used: v.number(),
   /** There is room for more. */
@@ -69,7 +69,7 @@ const PlatformUsage = record({
   workspaces: v.array(
     record({
       id: v.string(),
-      name: v.string(),
+      name: shownName,
       createdAt: v.number(),
       /** By the names of what is counted. */
       usage: v.record(v.string(), v.number()),

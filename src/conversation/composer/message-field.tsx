@@ -1,9 +1,8 @@
 /** The text field of a message. It grows with its text, and takes files that are pasted into it. */
 import type { ClipboardEvent, KeyboardEvent, RefObject } from "react";
-import { firstWords } from "../../application/messages/message-preview";
+import { WordsField } from "../../application/ui/forms/words-field";
 import type { Commands } from "./commands";
 import type { Mentions } from "./mentions/mention-suggestions";
-import { isSlowText } from "./slow-text";
 import { optionId } from "./suggestion-list";
 
 interface MessageFieldProps {
@@ -26,19 +25,14 @@ export function MessageField(props: MessageFieldProps) {
   const { field, label, placeholder, value, disabled, enterToSend, mentions, commands } = props;
   const { candidates, index, listId, closeIfLeft } = mentions;
   const named = candidates.length > 0 ? { listId, optionId: optionId(listId, index) } : commands.highlighted;
-  const isFixed = isSlowText(value);
-  const paste = (event: ClipboardEvent<HTMLTextAreaElement>) => {
+  const paste = (event: ClipboardEvent) => {
     const files = pastedFiles(event.clipboardData);
-    const { selectionStart, selectionEnd } = event.currentTarget;
-    const pasted = event.clipboardData.getData("text/plain").replace(/\r\n?/g, "\n");
-    const whole = value.slice(0, selectionStart) + pasted + value.slice(selectionEnd);
-    if (files.length > 0) props.onFiles(files);
-    else if (!isFixed && isSlowText(whole)) props.onValue(whole);
-    else return;
+    if (files.length === 0) return;
+    props.onFiles(files);
     event.preventDefault();
   };
   return (
-    <textarea
+    <WordsField
       ref={field}
       className="composer-field"
       aria-label={label}
@@ -53,10 +47,8 @@ export function MessageField(props: MessageFieldProps) {
       spellCheck
       enterKeyHint={enterToSend ? "send" : "enter"}
       disabled={disabled}
-      readOnly={isFixed}
-      value={isFixed ? `${firstWords(value)}…` : value}
-      // Undoing may still reach a field that can't be typed in.
-      onChange={(event) => !isFixed && props.onValue(event.target.value)}
+      value={value}
+      onValue={props.onValue}
       onKeyDown={props.onKeyDown}
       onSelect={closeIfLeft}
       onBlur={props.onLeave}

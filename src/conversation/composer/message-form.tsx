@@ -1,10 +1,12 @@
 /** Writing a message: its text, whom it names, what it answers, and what goes with it. */
+
 import { Reply, X } from "lucide-react";
 import { useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { firstWords } from "../../application/messages/message-preview";
 import { useEngine } from "../../application/state/engine-context";
+import { WordsFieldNote } from "../../application/ui/forms/words-field";
 import { useText } from "../../i18n/text";
 import { sendWithAttachments } from "../../media/transfers/attachments";
 import type { VoiceRecording } from "../../media/voice/voice-recorder";
@@ -14,7 +16,6 @@ import { FilesToSend } from "./files/files-to-send";
 import { TransferList } from "./files/transfer-list";
 import { MentionList } from "./mentions/mention-suggestions";
 import { ComposerNote, hasSlowMode, SlowModeLine } from "./open-notes";
-import { isSlowText } from "./slow-text";
 import { type MessageFormProps, useMessageForm } from "./use-message-form";
 import { useVoiceDraft } from "./voice-drafts";
 import { VoiceRecorderBar } from "./voice-recorder-bar";
@@ -67,14 +68,7 @@ export function MessageForm(props: MessageFormProps) {
         ) : (
           <WritingRow {...props} form={form} onRecord={() => setRecorderOpen(true)} />
         )}
-        {isSlowText(form.text) && (
-          <p className="composer-status" role="status">
-            This text is too long to be changed here.
-            <button type="button" className="link-button" onClick={removeText}>
-              Remove it
-            </button>
-          </p>
-        )}
+        <WordsFieldNote value={form.text} onRemove={removeText} />
         <CharacterMeter text={form.text} limit={LONGEST_TEXT} />
         {running && (
           <p className="composer-status" role="status">

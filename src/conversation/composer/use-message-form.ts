@@ -14,6 +14,7 @@ import type { PostingAbilities } from "./posting-abilities";
 import { typeInto } from "./type-into";
 import { type Outgoing, useOutgoing } from "./use-outgoing";
 import { useSendMessage } from "./use-send-message";
+import { useStrayWords } from "./use-stray-words";
 import { useWriting, type Writing } from "./writing";
 
 /** There the focus opens no keyboard over half of the screen. */
@@ -96,6 +97,7 @@ export function useMessageForm(props: MessageFormProps, isRecording: boolean): M
     mentions.closeIfLeft();
   };
   useFocus(field, props, isRecording || preparation.running !== null);
+  useStrayWords(field);
   useDroppedFiles(props, addFiles);
   useEffect(() => () => setTyping(engine, conversationId, false), [engine, conversationId]);
   return {

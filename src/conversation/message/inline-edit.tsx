@@ -1,10 +1,12 @@
 /** The field in which a message is rewritten, in its place. */
+
 import { type FormEvent, type KeyboardEvent, useRef, useState } from "react";
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { engineMemory } from "../../application/engine/engine";
 import { editMessage } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
+import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { CharacterMeter } from "../composer/character-meter";
 import { useMessagePlace } from "./message-place";
 
@@ -49,17 +51,18 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   };
   return (
     <form ref={form} className="inline-edit" onSubmit={save}>
-      <textarea
+      <WordsField
         className="input"
         aria-label="Edit message"
         dir="auto"
-        // biome-ignore lint/a11y/noAutofocus: whoever asks for the field wants to write in it
+        // Whoever asks for the field wants to write in it.
         autoFocus
         onFocus={({ currentTarget }) => currentTarget.setSelectionRange(text.length, text.length)}
         value={text}
-        onChange={(event) => write(event.target.value)}
+        onValue={write}
         onKeyDown={pressKey}
       />
+      <WordsFieldNote value={text} onRemove={() => write("")} />
       <div className="inline-edit-foot">
         <small>Enter to save · Esc to cancel</small>
         <CharacterMeter text={text} limit={LONGEST_TEXT} />

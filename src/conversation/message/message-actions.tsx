@@ -131,7 +131,9 @@ export function MessageActions({ place, find, editing, children }: MessageAction
 
 function neighbourOf(content: HTMLElement | null, row: HTMLElement, step: 1 | -1): HTMLElement | undefined {
   const rows = [...(content?.querySelectorAll<HTMLElement>(".message-row") ?? [])];
-  return rows[rows.indexOf(row) + step];
+  const next = rows[rows.indexOf(row) + step];
+  // Above the first message stands how it began, or the way to earlier ones.
+  return next ?? (step < 0 ? (content?.querySelector<HTMLElement>("button") ?? undefined) : undefined);
 }
 
 /** The rows that are pointed at or have the focus. */

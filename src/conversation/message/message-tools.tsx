@@ -1,9 +1,10 @@
 /** The buttons that stand beside the message that is pointed at, or that has the focus. */
 import { Ellipsis, type LucideProps, MessageSquareText, Pencil, SmilePlus } from "lucide-react";
-import type { ComponentType, MouseEvent } from "react";
+import type { ComponentType, KeyboardEvent, MouseEvent } from "react";
 import { react } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
+import { arrowTowards } from "../../application/ui/menus/menu-behaviour";
 import { useText } from "../../i18n/text";
 import type { ShowMessageDialog } from "../message-dialogs/message-dialog";
 import { ForwardDialog } from "../message-menu/handing-on";
@@ -27,7 +28,7 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
   const { rights, reply, openThread, edit, pickReaction } = useMessagePlace();
   return (
     <div className="message-tools">
-      <div role="toolbar" aria-label={text("msg_actions")}>
+      <div role="toolbar" aria-label={text("msg_actions")} onKeyDown={moveAlong}>
         {rights.addReactions && (
           <>
             {QUICK_REACTIONS.slice(0, MOST_REACTIONS).map((emoji) => (
@@ -67,6 +68,15 @@ export function MessageTools({ message, show, onMore }: MessageToolsProps) {
       </div>
     </div>
   );
+}
+
+function moveAlong(event: KeyboardEvent<HTMLElement>): void {
+  const step = { [arrowTowards("start")]: -1, [arrowTowards("end")]: 1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const tools = [...event.currentTarget.querySelectorAll("button")];
+  const at = tools.indexOf(event.target as HTMLButtonElement);
+  tools[(at + step + tools.length) % tools.length]?.focus();
 }
 
 interface ToolProps {

@@ -1,10 +1,12 @@
 /** A poll: the question, the answers with their votes, and the user's own. */
+
 import { Check, Clock, Lock } from "lucide-react";
 import { type CSSProperties, useEffect, useState } from "react";
 import type { PollDefinition } from "../../../contract/messages/message-payload";
 import { MINUTE_MS } from "../../../contract/time/durations";
 import { closePoll, vote } from "../../application/engine/messages/own-changes";
 import type { LocalMessage } from "../../application/messages/local-message";
+import { firstWords } from "../../application/messages/message-preview";
 import {
   countPollVoters,
   isPollClosed,
@@ -66,7 +68,7 @@ export function PollCard({ message, poll }: PollCardProps) {
           <span className="tag live">Open</span>
         )}
       </div>
-      <strong dir="auto">{poll.question}</strong>
+      <strong dir="auto">{firstWords(poll.question)}</strong>
       <p>{instructionOf(poll, isClosed)}</p>
       <Answers
         rich={rich}
@@ -216,7 +218,7 @@ function Answers({ rich, poll, chosen, isClosed, isDisabled, isBusy, onPress }: 
             <span className="poll-card-mark">{chosen.includes(id) && <Check size={12} aria-hidden />}</span>
             <span className="poll-card-text" dir="auto">
               {emoji && `${emoji} `}
-              {text}
+              {firstWords(text)}
             </span>
             <small>{votes}</small>
             <b>{percent}%</b>

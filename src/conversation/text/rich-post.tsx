@@ -11,6 +11,7 @@ import { displayHostname } from "../../application/ui/links/link-warning";
 import { SafeLink } from "../../application/ui/links/safe-link";
 import { ServicePicture } from "../../application/ui/pictures/service-picture";
 import { GiveawayStatus } from "./giveaway-status";
+import { LongText } from "./long-text";
 import { InlineMarkdownText, MarkdownText } from "./markdown-text";
 import "./rich-post.css";
 
@@ -57,11 +58,11 @@ function EmbedBox({ embed }: { embed: Embed }) {
             <EmbedTitle title={title} url={url} />
           </p>
         )}
-        {description && <MarkdownText text={description} />}
+        {description && <LongText text={description} draw={(part) => <MarkdownText text={part} />} />}
         {image && <EmbedPicture address={image} className="rich-post-image" />}
         {footer && (
           <p className="rich-post-footer" dir="auto">
-            {footer}
+            <LongText text={footer} draw={(part) => part} />
           </p>
         )}
       </div>

@@ -9,6 +9,8 @@ test.each([
   ["or behind a word", "lemon ".repeat(1000), 2],
   ["or wherever it can", "ب".repeat(10_000), 2],
   ["an emoji isn't cut", family.repeat(1000), 3],
+  ["sentences in one letter are long", "﷽ ".repeat(1000), 4],
+  ["and so is what turns round at each word", "א a ".repeat(1000), 4],
   ["many lines are long as well", "\n".repeat(1000), 5],
 ])("%s", (_, text, count) => {
   const portions = textPortions(text);

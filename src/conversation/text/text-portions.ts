@@ -1,15 +1,19 @@
 /** Divides long texts into parts that a browser lays out without a pause, whatever they are written in. */
+
 import { letterStart } from "../../../contract/text/cutting";
+import { lengthBeforeCostly, SHAPING } from "../../application/messages/costly-letters";
 
 /** What is no longer than this is drawn whole. */
 const LONGEST_PORTION = 5000;
 const MOST_LINES = 200;
+const MOST_COSTLY = 300;
 /** Where letters shape each other, every new line costs as much as all that follows it in its run. */
-const LONGEST_RUN = 500;
+const LONGEST_RUN = 128;
 
 /** Where the portion ends that begins at `start`. */
 export function portionEnd(text: string, start = 0): number {
-  const end = cutBefore(text, start, LONGEST_PORTION);
+  const longest = lengthBeforeCostly(text.slice(start, start + LONGEST_PORTION), MOST_COSTLY);
+  const end = cutBefore(text, start, Math.min(longest, LONGEST_PORTION));
   let line = start;
   for (let count = 0; count < MOST_LINES; count += 1) {
     line = text.indexOf("\n", line) + 1;
@@ -20,8 +24,9 @@ export function portionEnd(text: string, start = 0): number {
 
 export const textPortions = (text: string) => divide(text, portionEnd);
 
-export const shapingRuns = (text: string) =>
-  divide(text, (whole, start) => cutBefore(whole, start, LONGEST_RUN));
+export function shapingRuns(text: string): string[] {
+  return SHAPING.test(text) ? divide(text, (whole, start) => cutBefore(whole, start, LONGEST_RUN)) : [text];
+}
 
 function divide(text: string, endOf: (text: string, start: number) => number): string[] {
   const parts: string[] = [];

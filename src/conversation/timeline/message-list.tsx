@@ -1,6 +1,7 @@
 /** The loaded messages of a conversation, or of one thread, as a log that keeps the reader's place. */
 import { ArrowDown } from "lucide-react";
 import {
+  type MouseEvent,
   memo,
   type ReactNode,
   useCallback,
@@ -27,6 +28,7 @@ import { MessageRow, messageElementId } from "../message/message-row";
 import { DayLine, UnreadLine } from "./lines";
 import { createBlockPlan } from "./message-blocks";
 import { useSpeakers } from "./speakers";
+import { useTabWay } from "./tab-way";
 import { createRowPlan, NO_MARKS, type RowMarks, type TimelineRow } from "./timeline-rows";
 import { ConversationTyping } from "./typing-line";
 import { useOwnMessages } from "./use-own-messages";
@@ -76,6 +78,7 @@ export function MessageList(props: MessageListProps) {
   const jump = useJump(scroller, jumpTo, setMarks);
   const place = usePlace(props, jump, setMarks);
   const blocks = useBlocks(rows);
+  const tabWay = useTabWay(scroller);
   const find = (id: string) => items.find((message) => message.id === id);
 
   return (
@@ -93,6 +96,7 @@ export function MessageList(props: MessageListProps) {
         }}
         onKeyDown={(event) => {
           const { key, target, currentTarget } = event;
+          tabWay.pressKey(event);
           if (target !== currentTarget || key !== "ArrowUp") return;
           // Scrolling as well, the browser would push the message out of sight.
           event.preventDefault();
@@ -117,6 +121,7 @@ export function MessageList(props: MessageListProps) {
           ))}
         </MessageActions>
       </div>
+      {tabWay.end}
       <div className="message-list-foot">
         <ConversationTyping conversationId={conversationId} />
         {(away || unseen > 0 || detached) && (
@@ -125,7 +130,7 @@ export function MessageList(props: MessageListProps) {
             unseen={unseen}
             onLoad={detached ? props.onLoadLatest : undefined}
             onLatest={latest}
-            // The button goes when the end is reached.
+            // The button goes when the end is reached, and the keys' place with it.
             onPressed={() => scroller.current?.focus({ preventScroll: true })}
           />
         )}
@@ -370,7 +375,10 @@ function LatestButton({ conversationId, unseen, onLoad, onLatest, onPressed }: L
     await onLoad?.();
     onLatest();
   };
-  const press = () => void run(() => go().then(onPressed));
+  const press = ({ currentTarget }: MouseEvent) => {
+    const isByKeys = currentTarget.matches(":focus-visible");
+    void run(() => go().then(() => isByKeys && onPressed()));
+  };
   useOwnMessages({ conversationId, threadRoot: null }, onLoad !== undefined, () => void run(go));
   const arrived = pluralize(unseen, "new message");
   const label = unseen > 0 ? arrived : "Jump to latest";

@@ -13,7 +13,7 @@ import { useDraft } from "../../application/ui/settings/use-draft";
 import type { ChannelRow } from "../../community/channels/channel-tree";
 import { useChannels } from "../../community/pickers/channel-choice";
 import { rolesGroup } from "../../community/pickers/role-choice";
-import { knownRoles, useActiveRoleChoices } from "../../community/roles/known-roles";
+import { knownRoles, useGivableRoleChoices } from "../../community/roles/known-roles";
 import { fetchOnboarding, saveOnboarding } from "./onboarding-api";
 import { QuestionEditor } from "./question-editor";
 import { newQuestion, questionsDraft, unfinishedQuestions, writtenPrompts } from "./question-rows";
@@ -31,7 +31,6 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
   const engine = useEngine();
   const channels = useChannels(orgId, isPublic);
   const roles = useServedData(knownRoles, orgId);
-  const given = rolesGroup(useActiveRoleChoices(orgId));
   const draft = useDraft({
     stored: settings,
     read: questionsDraft,
@@ -43,6 +42,8 @@ export function QuestionsForm({ orgId, settings }: QuestionsFormProps) {
     keepUnfinished: unfinishedQuestions,
   });
   const { enabled, questions } = draft.value;
+  const chosen = questions.flatMap(({ options }) => options.flatMap(({ roleIds }) => roleIds));
+  const given = rolesGroup(useGivableRoleChoices(orgId, chosen));
   return (
     <DraftForm draft={draft} names={NAMES}>
       <Card

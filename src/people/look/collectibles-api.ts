@@ -7,7 +7,7 @@ import {
   CollectibleInventory,
 } from "../../../contract/people/collectible-records";
 import { ProfileStyle } from "../../../contract/people/people-records";
-import { nullIfInvalid, orNull, record } from "../../../contract/reading/record";
+import { nullIfInvalid, orNull, record, shownName, shownWords } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { getApiBase } from "../../application/api/config";
 import { path, withQuery } from "../../application/api/path";
@@ -22,11 +22,11 @@ export type ProfileCustomization = v.InferOutput<typeof ProfileCustomization>;
 
 const Decoration = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   kind: v.fallback(v.picklist(["vantro", "community"]), "community"),
   animated: v.boolean(),
   imageUrl: v.string(),
-  creator: orNull(record({ userId: v.string(), username: v.nullable(v.string()), displayName: v.string() })),
+  creator: orNull(record({ userId: v.string(), username: v.nullable(v.string()), displayName: shownName })),
 });
 export type Decoration = v.InferOutput<typeof Decoration>;
 
@@ -39,9 +39,9 @@ export type DecorationCatalog = v.InferOutput<typeof DecorationCatalog>;
 
 const DecorationSubmission = record({
   id: v.string(),
-  name: v.string(),
+  name: shownName,
   status: v.picklist(["pending", "approved", "rejected", "removed"]),
-  reason: v.nullable(v.string()),
+  reason: v.nullable(shownWords),
   animated: v.boolean(),
   imageUrl: v.string(),
   wearers: v.number(),

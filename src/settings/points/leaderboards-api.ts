@@ -1,6 +1,6 @@
 import * as v from "valibot";
 import { AvatarMedia } from "../../../contract/people/people-records";
-import { integer, list, record } from "../../../contract/reading/record";
+import { integer, list, record, shownName } from "../../../contract/reading/record";
 import type { ApiOwner } from "../../application/api/api";
 import { withQuery } from "../../application/api/path";
 
@@ -14,8 +14,8 @@ const LeaderboardEntry = record({
   rank: counted,
   user: record({
     id: v.string(),
-    username: v.string(),
-    displayName: v.string(),
+    username: shownName,
+    displayName: shownName,
     avatarColor: integer,
     photoRev: v.nullable(v.number()),
     avatarMedia: v.nullable(AvatarMedia),

@@ -1,6 +1,13 @@
 /** What the service says of somebody's Embers: it counts, pays and decides; the app shows it. */
 import * as v from "valibot";
-import { enumOrUnknown, integer, orNull, record } from "../../../contract/reading/record";
+import {
+  enumOrUnknown,
+  integer,
+  orNull,
+  record,
+  shownName,
+  shownWords,
+} from "../../../contract/reading/record";
 import { ApiError, type ApiOwner } from "../../application/api/api";
 
 const positive = v.pipe(v.number(), v.gtValue(0));
@@ -27,8 +34,8 @@ export type PointsHistoryEntry = v.InferOutput<typeof PointsHistoryEntry>;
 
 const Achievement = record({
   id: v.string(),
-  name: v.string(),
-  description: v.string(),
+  name: shownName,
+  description: shownWords,
   tier: v.picklist(["bronze", "silver", "gold", "mythic"]),
   goal: positive,
   progress: v.pipe(v.number(), v.minValue(0)),

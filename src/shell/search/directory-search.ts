@@ -2,7 +2,7 @@
 import * as v from "valibot";
 import { Conversation } from "../../../contract/conversations/conversation-records";
 import { UserSummary } from "../../../contract/people/people-records";
-import { orNull, record } from "../../../contract/reading/record";
+import { orNull, record, shownName } from "../../../contract/reading/record";
 import { withQuery } from "../../application/api/path";
 import type { Engine } from "../../application/engine/engine";
 import { countBucket } from "../../application/signals";
@@ -13,7 +13,7 @@ const page = <Item extends v.GenericSchema>(item: Item) =>
 const FoundChannel = v.intersect([Conversation, record({ orgName: orNull(v.string()) })]);
 export type FoundChannel = v.InferOutput<typeof FoundChannel>;
 
-const FoundWorkspace = record({ id: v.string(), name: v.string(), myRole: orNull(v.string()) });
+const FoundWorkspace = record({ id: v.string(), name: shownName, myRole: orNull(v.string()) });
 export type FoundWorkspace = v.InferOutput<typeof FoundWorkspace>;
 
 const DirectoryResults = record({

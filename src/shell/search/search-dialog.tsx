@@ -9,6 +9,7 @@ import { errorMessageOr } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { LONGEST_SEARCH } from "../../application/ui/forms/search-field";
 import { Tabs } from "../../application/ui/tabs";
 import { type SearchRow, type SearchSection, searchSections } from "./search-rows";
 import { PAGE_SIZE, type SearchTab, useSearch } from "./use-search";
@@ -57,7 +58,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
     toFirst();
   };
   const open = async (row: SearchRow) => {
-    if (query) rememberSearch(query);
+    if (query) rememberSearch(engine, query);
     onClose();
     try {
       await row.open();
@@ -171,7 +172,8 @@ function shownSections(
 }
 
 function RecentSearches({ onChoose }: { onChoose: (search: string) => void }) {
-  const [recent] = useState(recentSearches);
+  const engine = useEngine();
+  const [recent] = useState(() => recentSearches(engine));
   if (recent.length === 0) return null;
   return (
     <div className="search-dialog-recent">
@@ -216,6 +218,7 @@ function SearchField({ typed, placeholder, hasResults, activeKey, ...props }: Se
           aria-label="Search"
           placeholder={placeholder}
           dir="auto"
+          maxLength={LONGEST_SEARCH}
           value={typed}
           data-autofocus
           onChange={({ target }) => onType(target.value)}

@@ -207,12 +207,20 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
   const { items, hasMore, detached } = window;
   const [first, last] = [items[0], items.at(-1)];
   const served: { id: string; serverTs: number }[] = [];
+  // Scrolling up goes on behind the pages that were there, whatever has been taken out of them since.
+  const places = [first?.sortTs, serverPlace(engine, id)?.oldest].filter((time) => typeof time === "number");
+  const end = Math.min(...places);
   let range: HistoryRange = detached && last ? { before: last.sortTs + 1 } : {};
   for (;;) {
     const { messages, nextCursor } = await fetchHistory(engine, id, range);
     served.push(...messages);
     const oldest = messages.at(-1);
-    if (!nextCursor || !oldest || !first || oldest.serverTs <= first.sortTs) break;
+    if (!nextCursor || !oldest) break;
+    if (oldest.serverTs <= end) {
+      // There is more before what seemed to be the beginning.
+      if (!hasMore && !detached) return await loadLatest(engine, id);
+      break;
+    }
     range = { before: nextCursor.serverTs, beforeId: nextCursor.id };
   }
   if (windowVersion(engine, id) !== version) return;

@@ -70,6 +70,9 @@ export function FormField({ id, label, hint, children }: FormFieldProps) {
   );
 }
 
+/** More than any address has. A field with no end takes seconds for each key. */
+const LONGEST_LINE = 4096;
+
 export interface TextFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "autoFocus"> {
   label: string;
   hint?: string;
@@ -91,6 +94,7 @@ export function TextField({ label, hint, value, onValue, first, problem, ...inpu
         ref={(field) => field?.setCustomValidity(problem ?? "")}
         // A dialog would put the focus on its cross.
         data-autofocus={first || undefined}
+        maxLength={LONGEST_LINE}
         {...input}
         id={id}
         className="input"

@@ -2,6 +2,9 @@ import { Search } from "lucide-react";
 import type { InputHTMLAttributes } from "react";
 import "./search-field.css";
 
+/** The service looks for no longer words. */
+export const LONGEST_SEARCH = 200;
+
 interface SearchFieldProps extends Omit<InputHTMLAttributes<HTMLInputElement>, "value" | "type"> {
   /** The accessible name, and what an empty field says. */
   label: string;
@@ -16,6 +19,7 @@ export function SearchField({ label, value, onValue, small = false, ...input }: 
       <Search size={14} aria-hidden />
       <input
         placeholder={label}
+        maxLength={LONGEST_SEARCH}
         {...input}
         type="search"
         aria-label={label}

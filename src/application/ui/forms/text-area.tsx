@@ -1,5 +1,6 @@
 import { type TextareaHTMLAttributes, useId } from "react";
 import { FormField } from "./forms";
+import { WordsField, WordsFieldNote } from "./words-field";
 import "./text-area.css";
 
 interface TextAreaProps extends Omit<TextareaHTMLAttributes<HTMLTextAreaElement>, "value"> {
@@ -14,15 +15,16 @@ export function TextArea({ label, hint, value, onValue, ...area }: TextAreaProps
   const id = useId();
   return (
     <FormField id={id} label={label} hint={hint}>
-      <textarea
+      <WordsField
         dir="auto"
         {...area}
         id={id}
         className="input text-area"
         aria-describedby={hint && `${id}-hint`}
         value={value}
-        onChange={(event) => onValue(event.target.value)}
+        onValue={onValue}
       />
+      <WordsFieldNote value={value} onRemove={() => onValue("")} />
     </FormField>
   );
 }

@@ -1,5 +1,5 @@
-import { tinyGif, tinyPng } from "../../../../contract/pictures/testing/pictures";
 import { beforeEach, expect, test, vi } from "vitest";
+import { tinyGif, tinyPng } from "../../../../contract/pictures/testing/pictures";
 
 const bytes = vi.fn<(path: string) => Promise<Uint8Array<ArrayBuffer>>>();
 const engine = { api: { bytes } };

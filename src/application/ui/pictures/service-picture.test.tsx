@@ -7,8 +7,8 @@ test.each([
   [20_000, "hidden", 1],
 ])("a picture of %i pixels is drawn only when it leaves room for others", (side, visibility, refusals) => {
   const refuse = vi.fn();
-  render(<ServicePicture src="/v2/pins/p1/image" alt="Pin" onUnshown={refuse} />);
-  const picture = screen.getByAltText<HTMLImageElement>("Pin");
+  render(<ServicePicture src="/v2/pins/p1/image" alt={`Pin ${side}`} onUnshown={refuse} />);
+  const picture = screen.getByAltText<HTMLImageElement>(`Pin ${side}`);
   expect(picture.style.visibility).toBe("hidden");
   Object.defineProperties(picture, {
     complete: { value: true },

@@ -99,6 +99,7 @@ function Rewards({ orgId, rewards, onChange }: RewardsProps) {
             label={`Role for level ${level}`}
             value={roleId || null}
             none="Pick a role"
+            gives
             onChange={(id) => write(index, { roleId: id ?? "" })}
           />
           <RemoveButton

@@ -1,4 +1,5 @@
 /** A card for a link to a video or music. Some videos play in its place; every other card leads to the service. */
+
 import {
   Disc3,
   ExternalLink,
@@ -14,6 +15,7 @@ import {
 } from "lucide-react";
 import { useRef, useState } from "react";
 import type { LinkPreview } from "../../../../contract/messages/message-payload";
+import { firstWords } from "../../../application/messages/message-preview";
 import { usePreferences } from "../../../application/preferences/prefs";
 import { SafeLink } from "../../../application/ui/links/safe-link";
 import { type MediaKind, type MediaLink, youtubeEmbedUrl } from "./media-links";
@@ -76,7 +78,7 @@ export function MediaLinkCard({ link, preview }: MediaLinkCardProps) {
 
 function MediaCard({ link, preview, onPlay }: MediaLinkCardProps & { onPlay: (() => void) | null }) {
   const { provider, kind, url } = link;
-  const title = preview?.title;
+  const title = preview?.title && firstWords(preview.title);
   const KindIcon = MEDIA_KIND_ICONS[kind];
   const WayIcon = onPlay ? Play : ExternalLink;
   const card = (

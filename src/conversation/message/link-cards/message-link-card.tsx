@@ -1,6 +1,8 @@
 /** Under the words of a message: a card for the first link that leads to a video or music, else what is known of its link. */
+
 import type { LocalMessage } from "../../../application/messages/local-message";
 import { isRichOnly } from "../../../application/messages/mentions";
+import { firstWords } from "../../../application/messages/message-preview";
 import { usePreferences } from "../../../application/preferences/prefs";
 import { SafeLink } from "../../../application/ui/links/safe-link";
 import { MediaLinkCard } from "./media-link-card";
@@ -17,8 +19,8 @@ export function MessageLinkCard({ message: { text, rich } }: { message: LocalMes
   return (
     // The sender may have written any title: where the words don't show the address, the user sees it before it opens.
     <SafeLink href={url} className="message-link-card" masked={!text.includes(url)}>
-      <strong dir="auto">{title || siteName || url}</strong>
-      {description && <span dir="auto">{description}</span>}
+      <strong dir="auto">{firstWords(title || siteName || url)}</strong>
+      {description && <span dir="auto">{firstWords(description)}</span>}
     </SafeLink>
   );
 }

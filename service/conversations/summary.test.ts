@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import type { Service } from "../service";
+import { newPerson } from "../testing/people";
+import { editRecords } from "../testing/records";
+import { serviceForFile } from "../testing/running";
+import { ask, newCommunity, say } from "../testing/talk";
+import { keepMessage } from "./messages/keep-message";
+import { conversationTables } from "./tables";
+
+const service = await serviceForFile();
+const ada = await newPerson(service, "Ada");
+const { channels, members } = await newCommunity(service, ada, "Ben", "Eve");
+const [ben = ada, eve = ada] = members;
+const id = channels.general ?? "";
+
+test("whatever moderators have removed and blocked people have said, the last words before it still count", async () => {
+  const called = { type: "text", text: "Ben?", mentions: [ben.userId] };
+  const messageId = await say(service, ada, id, called);
+  await ask(service, ben, "POST /v1/blocks", { userId: eve.userId });
+  await service.restart(() =>
+    editRecords(service.data, (store) =>
+      store.together(() => {
+        const said = conversationTables({ store }).messages.get(messageId);
+        if (!said) throw new Error("Nothing was said");
+        for (let number = 1; number <= 500; number++) {
+          const spam = { ...said, id: `spam-${number}`, senderUserId: eve.userId, deleted: number > 250 };
+          keepMessage({ store } as Service, { ...spam, serverTs: said.serverTs + number });
+        }
+      }),
+    ),
+  );
+  const { conversations } = await ask(service, ben, "GET /v2/messages/summary");
+  const summary = conversations.find((other: { conversationId: string }) => other.conversationId === id);
+  expect(summary).toMatchObject({ last: { id: messageId }, unread: 1, mentions: 1 });
+});

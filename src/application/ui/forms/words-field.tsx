@@ -1,0 +1,53 @@
+/**
+ * A field of several lines. A text that a browser would lay out for seconds at each key is shown by its beginning: it can
+ * be kept and sent, but not changed.
+ */
+import type { ComponentProps, SyntheticEvent } from "react";
+import { isSlowText } from "../../messages/costly-letters";
+import { firstWords } from "../../messages/message-preview";
+import "./words-field.css";
+
+interface WordsFieldProps extends Omit<ComponentProps<"textarea">, "value" | "onChange"> {
+  value: string;
+  onValue: (text: string) => void;
+}
+
+export function WordsField({ value, onValue, onPaste, ...field }: WordsFieldProps) {
+  const isFixed = isSlowText(value);
+  /** Before the browser gets to see it. */
+  const takeSlow = (event: SyntheticEvent<HTMLTextAreaElement>, given: DataTransfer) => {
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const words = given.getData("text/plain").replace(/\r\n?/g, "\n");
+    const whole = value.slice(0, selectionStart) + words + value.slice(selectionEnd);
+    if (isFixed || event.isDefaultPrevented() || !isSlowText(whole)) return;
+    event.preventDefault();
+    onValue(whole);
+  };
+  return (
+    <textarea
+      {...field}
+      readOnly={isFixed || field.readOnly}
+      value={isFixed ? `${firstWords(value)}…` : value}
+      // Undoing may still reach a field that can't be typed in.
+      onChange={(event) => !isFixed && onValue(event.target.value)}
+      onPaste={(event) => {
+        onPaste?.(event);
+        takeSlow(event, event.clipboardData);
+      }}
+      onDrop={(event) => takeSlow(event, event.dataTransfer)}
+    />
+  );
+}
+
+/** Stands below the field, for as long as its text can't be changed. */
+export function WordsFieldNote({ value, onRemove }: { value: string; onRemove: () => void }) {
+  if (!isSlowText(value)) return null;
+  return (
+    <p className="words-field-note" role="status">
+      This text is too long to be changed here.
+      <button type="button" className="link-button" onClick={onRemove}>
+        Remove it
+      </button>
+    </p>
+  );
+}

@@ -1,0 +1,154 @@
+/**
+ * Whoever types means the message box. A mouse leaves the focus at whatever it has pressed, where the next words would be
+ * lost, or press it again: the focus goes on to the message box at once, so that it also gets what is put together from
+ * several keys. Whoever moves by keys keeps their place, which only letters lead away from.
+ */
+import { type RefObject, useEffect, useEffectEvent } from "react";
+import { isApplePlatform } from "../preferences/shortcuts";
+import { dialogFocusStack } from "./focus";
+
+type Field = HTMLTextAreaElement;
+
+interface WritingPlace {
+  field: RefObject<Field | null>;
+  /** The code of a letter that does something else for now, such as being held to talk. */
+  takenKey: () => string | null;
+}
+
+/** The one that was written in last stands last. */
+let places: readonly WritingPlace[] = [];
+
+/** `takenKey` is asked at each key. */
+export function useStrayTyping(field: RefObject<Field | null>, takenKey: () => string | null): void {
+  const takenNow = useEffectEvent(takenKey);
+  useEffect(() => {
+    const place = { field, takenKey: () => takenNow() };
+    places = [...places, place];
+    return () => {
+      places = places.filter((other) => other !== place);
+    };
+  }, [field]);
+}
+
+/** What is pressed to have something done, not to type in it or to read on from there. */
+const CONTROLS = 'a, button, label, summary, [role="button"], input:is([type="checkbox"], [type="radio"])';
+const NO_TEXT = ["checkbox", "radio", "range", "button", "submit", "reset", "file", "color"];
+/** Keys that somebody moves with. */
+const STEPS = /^(Tab|Arrow|Home|End|Page)/;
+
+let hand: "mouse" | "finger" | "steps" | "keys" = "keys";
+/** While a button of the mouse is down: whether it is for reading on there. */
+let press: { isForReading: boolean } | null = null;
+/** Whether their person wants the focus there, or something has only left it there. */
+const wanted = new WeakMap<Element, boolean>();
+let last: Element | null = null;
+
+/** For what somebody is led to, to read on from there. */
+export function focusForReading(element: HTMLElement): void {
+  wanted.set(element, true);
+  element.focus({ preventScroll: true });
+}
+
+function takesText(element: Element): boolean {
+  if (element instanceof HTMLInputElement) return !NO_TEXT.includes(element.type);
+  return element.matches('textarea, select, iframe, [contenteditable]:not([contenteditable="false"])');
+}
+
+function isWanted(element: Element): boolean {
+  const before = wanted.get(element);
+  if (press) return press.isForReading;
+  if (hand === "steps") return true;
+  if (before !== undefined) return before;
+  // A script has moved it: from a control that keys have led to, or for somebody who was just writing.
+  return hand === "keys" && last !== null && !takesText(last) && wanted.get(last) === true;
+}
+
+function isLeftBehind(element: Element): boolean {
+  return wanted.get(element) === false && !takesText(element);
+}
+
+/** Where words that are typed at this element belong, unless something lies above all message boxes. */
+function writingPlaceFor(element: Element): WritingPlace | undefined {
+  if (dialogFocusStack.length > 0 || document.querySelector(".menu")) return undefined;
+  const { fullscreenElement } = document;
+  const open = places.filter(({ field: { current } }) => {
+    const isShown = current !== null && current.getClientRects().length > 0 && !current.closest("[inert]");
+    return isShown && !current.disabled && (!fullscreenElement || fullscreenElement.contains(current));
+  });
+  // A thread has a message box of its own beside that of its conversation.
+  const around = element.closest("main, .panel");
+  return open.findLast(({ field }) => around?.contains(field.current)) ?? open.at(-1);
+}
+
+let next: ReturnType<typeof setTimeout> | undefined;
+
+/** Once whatever was pressed has done its work: it may have opened a dialog, or be gone. */
+function goOnSoon(): void {
+  clearTimeout(next);
+  next = setTimeout(() => {
+    const { activeElement, body } = document;
+    const isGone = activeElement === body && last?.isConnected === false;
+    const element = isGone ? last : activeElement;
+    const isMarking = window.getSelection()?.isCollapsed === false;
+    if (!element || press || hand === "finger" || isMarking || !isLeftBehind(element)) return;
+    const place = writingPlaceFor(element);
+    if (place?.takenKey() === null) place.field.current?.focus({ preventScroll: true });
+  });
+}
+
+/** Also "v" with the key that makes it paste. */
+function isWriting(event: KeyboardEvent): boolean {
+  const { key, code, ctrlKey, metaKey, altKey } = event;
+  if (ctrlKey !== metaKey && !altKey && code === "KeyV") return true;
+  const isChord =
+    (ctrlKey || metaKey || (altKey && !isApplePlatform())) && !event.getModifierState("AltGraph");
+  return !isChord && ([...key].length === 1 || key === "Dead" || key === "Process");
+}
+
+const early = { capture: true };
+document.addEventListener(
+  "pointerdown",
+  ({ target, button, pointerType }) => {
+    hand = pointerType === "touch" ? "finger" : "mouse";
+    press = { isForReading: button === 0 && target instanceof Element && !target.closest(CONTROLS) };
+  },
+  early,
+);
+for (const name of ["pointerup", "pointercancel", "dragend"]) {
+  document.addEventListener(
+    name,
+    () => {
+      press = null;
+      goOnSoon();
+    },
+    early,
+  );
+}
+document.addEventListener(
+  "keydown",
+  ({ key }) => {
+    hand = STEPS.test(key) ? "steps" : "keys";
+  },
+  early,
+);
+document.addEventListener(
+  "focusin",
+  ({ target }) => {
+    if (!(target instanceof Element)) return;
+    wanted.set(target, isWanted(target));
+    last = target;
+    const used = places.find(({ field }) => field.current === target);
+    if (used) places = [...places.filter((place) => place !== used), used];
+    goOnSoon();
+  },
+  early,
+);
+document.addEventListener("focusout", ({ relatedTarget }) => relatedTarget === null && goOnSoon(), early);
+// After everybody else: a key that has done something isn't typed.
+window.addEventListener("keydown", (event) => {
+  const element = document.activeElement;
+  if (!element || event.defaultPrevented || takesText(element) || !isWriting(event)) return;
+  if (event.key === " " && !isLeftBehind(element)) return;
+  const place = writingPlaceFor(element);
+  if (place && place.takenKey() !== event.code) place.field.current?.focus({ preventScroll: true });
+});

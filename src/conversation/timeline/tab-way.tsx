@@ -1,0 +1,68 @@
+/**
+ * A timeline holds hundreds of controls. Tab passes them by, and stops only at those of the message that the arrow keys
+ * have led to.
+ */
+import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from "react";
+import { FOCUSABLE_SELECTOR } from "../../application/ui/focus";
+
+const STOPS = `${FOCUSABLE_SELECTOR}, [controls]`;
+/** Else what stands above the first message. */
+const MESSAGE = ".message-row";
+const TOOLBAR = '[role="toolbar"]';
+
+interface TabWay {
+  pressKey: (event: KeyboardEvent<HTMLElement>) => void;
+  /** Stands right behind the timeline. */
+  end: ReactNode;
+}
+
+export function useTabWay(timeline: RefObject<HTMLElement | null>): TabWay {
+  const end = useRef<HTMLSpanElement>(null);
+  const isLeaving = useRef(false);
+
+  const pressKey = (event: KeyboardEvent<HTMLElement>) => {
+    const { key, shiftKey, target, currentTarget: log } = event;
+    // A dialog that a message has opened lies elsewhere in the page, yet its keys arrive here too.
+    if (key !== "Tab" || !(target instanceof HTMLElement) || !log.contains(target)) return;
+    const place = target.closest<HTMLElement>(`${MESSAGE}, .message-list-content > *`);
+    const hasMessages = log.querySelector(MESSAGE) !== null;
+    if (!place) {
+      if (!shiftKey && hasMessages) leave();
+      return;
+    }
+    const next = neighbourOf(target, place, shiftKey ? -1 : 1);
+    if (next) next.focus();
+    else if (!shiftKey) return leave();
+    else (target !== place && place.matches(MESSAGE) ? place : log).focus({ preventScroll: true });
+    event.preventDefault();
+  };
+  /** The browser takes the step itself, from the end of the timeline. */
+  const leave = () => {
+    isLeaving.current = true;
+    end.current?.focus({ preventScroll: true });
+    isLeaving.current = false;
+  };
+  const turnBack = () => {
+    if (!isLeaving.current) timeline.current?.focus({ preventScroll: true });
+  };
+  return {
+    pressKey,
+    // biome-ignore lint/a11y/noStaticElementInteractions: it does nothing but hand the focus on
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: whoever comes back by Tab is led on to the timeline itself
+    end: <span ref={end} tabIndex={0} onFocus={turnBack} />,
+  };
+}
+
+/** The next control of the same place. A toolbar is one stop: the arrow keys lead along it. */
+function neighbourOf(from: HTMLElement, place: HTMLElement, step: 1 | -1): HTMLElement | undefined {
+  const stopOf = (element: HTMLElement) => element.closest(TOOLBAR) ?? element;
+  const controls = [...place.querySelectorAll<HTMLElement>(STOPS)].filter(
+    (control) => control.tabIndex >= 0 && control.getClientRects().length > 0,
+  );
+  const stops = controls.filter((control, at) => {
+    const before = controls[at - 1];
+    return !before || stopOf(control) !== stopOf(before);
+  });
+  const at = stops.findIndex((stop) => stopOf(stop) === stopOf(from));
+  return at < 0 && step < 0 ? undefined : stops[at + step];
+}
