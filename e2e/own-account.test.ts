@@ -1,8 +1,8 @@
 /** How an account ends: everywhere, also where nobody had the app open when it did. */
 import type { Page } from "playwright-core";
 import { expect, it } from "vitest";
-import { serviceForFile } from "../service/testing/running";
 import { filesWith } from "../service/testing/files-with";
+import { serviceForFile } from "../service/testing/running";
 import { PASSWORD, press, signIn, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 

@@ -4,8 +4,8 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
-import { serviceForFile } from "../service/testing/running";
 import { filesWith } from "../service/testing/files-with";
+import { serviceForFile } from "../service/testing/running";
 import { press, signUp } from "./sign-up";
 import { appForFile } from "./start-app";
 

@@ -1,18 +1,18 @@
 /** Whatever was clicked last: what somebody types next arrives in the message box. */
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
 import { beforeAll, expect, test } from "vitest";
 import { startCall } from "../service/testing/calls";
 import { newPerson } from "../service/testing/people";
 import { serviceForFile } from "../service/testing/running";
-import { ask, newCommunity, say } from "../service/testing/talk";
+import { ask, newCommunity, openDirect, say } from "../service/testing/talk";
 import { press, signUpIn } from "./sign-up";
 import { appForFile } from "./start-app";
 
 const service = await serviceForFile();
 const ben = await newPerson(service, "Ben");
 const community = await newCommunity(service, ben);
+const general = community.channels.general ?? "";
 const { page } = await appForFile({ service, prepare });
 
 /** The app has asked before whether it may use the devices. */
@@ -21,45 +21,47 @@ function prepare(profile: string): Promise<void> {
   return writeFile(join(profile, "device-permissions.json"), JSON.stringify(answers));
 }
 
-const DOT = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
-const general = community.channels.general ?? "";
-const box = page.getByRole("textbox", { name: "Message general" });
-const row = (words: string) => page.getByRole("article").filter({ hasText: words });
-const openMenu = (words: string) => row(words).click({ button: "right" });
+const QUESTION = "Who waters the plants?";
+const DOT =
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==";
 
-page.setDefaultTimeout(2000);
+const box = page.getByRole("textbox", { name: "Message general" });
+const button = (name: string) => page.getByRole("button", { name, exact: true }).first();
+const dialog = page.getByRole("dialog");
+const menu = page.getByRole("menu");
+const question = page.getByRole("article").filter({ hasText: QUESTION }).first();
+const picture = page.getByRole("button", { name: "Open image dot.png" });
+const openMenu = () => question.click({ button: "right" });
+const closeDialog = () => dialog.getByRole("button", { name: "Close", exact: true }).first().click();
+
 beforeAll(async () => {
-  const poll = { question: "Lemons?", options: [{ id: "1", text: "Yes" }, { id: "2", text: "No" }] };
+  const options = ["Yes", "No"].map((text) => ({ id: text, text }));
   for (let number = 1; number <= 30; number++) await say(service, ben, general, `Line ${number}`);
-  await say(service, ben, general, { type: "text", text: "Lemons?", poll });
-  await say(service, ben, general, "Who waters the plants?");
+  await say(service, ben, general, { type: "text", text: "Lemons?", poll: { question: "Lemons?", options } });
+  await say(service, ben, general, QUESTION);
   await signUpIn(page, service, community, "Ada");
   await page.getByRole("link", { name: "Channel general" }).click();
   await box.waitFor();
-  await page.locator('.composer input[type="file"]').first().setInputFiles({
-    name: "dot.png",
-    mimeType: "image/png",
-    buffer: Buffer.from(DOT, "base64"),
-  });
-  await box.press("Enter");
-  await page.getByRole("button", { name: /dot\.png/ }).first().waitFor();
+  const file = { name: "dot.png", mimeType: "image/png", buffer: Buffer.from(DOT, "base64") };
+  await page.locator('.composer input[type="file"]').first().setInputFiles(file);
+  await button("Send").click();
+  await picture.waitFor();
 });
 
+type Clicks = Readonly<Record<string, () => Promise<unknown>>>;
 
-const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).first();
-const inMenu = async (words: string, entry: string) => {
-  await openMenu(words);
-  await page.getByRole("menuitem", { name: entry }).click();
-};
-const closeDialog = () => page.getByRole("dialog").getByRole("button", { name: /^Close/ }).first().click();
-const POLL = "Lemons?";
-const QUESTION = "Who waters";
-const picture = page.locator(".message-row").last().getByRole("button", { name: /dot\.png/ }).first();
+/** Opens something, and closes it by key. */
+const openAndEscape =
+  (open: () => Promise<unknown>, opened = dialog) =>
+  async () => {
+    await open();
+    await opened.first().waitFor();
+    await page.keyboard.press("Escape");
+  };
 
-const CLICKS: Record<string, () => Promise<unknown>> = {
+const CLICKS: Clicks = {
   "the open channel": () => page.getByRole("link", { name: "Channel general" }).click(),
-  "a heading of the sidebar": () => button("Community").click(),
-  "the heading again": () => button("Community").click(),
+  "a heading of the sidebar": () => button("Information").click(),
   mute: () => button("Mute").click(),
   unmute: () => button("Unmute").click(),
   deafen: () => button("Deafen").click(),
@@ -68,85 +70,57 @@ const CLICKS: Record<string, () => Promise<unknown>> = {
     await button("Input device").click();
     await page.getByRole("menuitemradio").first().click();
   },
-  "the tool that reacts": async () => {
-    await row(QUESTION).hover();
-    await row(QUESTION).getByRole("button", { name: "React" }).first().click();
+  "a tool of a message": async () => {
+    await question.hover();
+    await question.getByRole("button", { name: "React 👍" }).click();
   },
-  "a reaction": () => row(QUESTION).locator(".reactions .chip").first().click(),
+  "a reaction": () => question.getByRole("button", { name: /^👍 1/ }).click(),
   "an emoji to react with": async () => {
-    await row(QUESTION).hover();
-    await row(QUESTION).getByRole("button", { name: "Add reaction" }).first().click();
-    await page.getByRole("menu", { name: "Reactions" }).getByText("😀").first().click();
+    await question.hover();
+    await question.getByRole("button", { name: "Add reaction" }).first().click();
+    await menu.getByText("😀").first().click();
   },
   "a vote": () => page.getByRole("radio", { name: /^Yes/ }).click(),
-  "an anonymous vote": () => page.getByRole("switch", { name: "Vote anonymously" }).click(),
+  "a switch": () => page.getByRole("switch", { name: "Vote anonymously" }).click(),
   "the votes, and closing them": async () => {
     await button("View votes").click();
     await closeDialog();
   },
-  "the votes, and Escape": async () => {
-    await button("View votes").click();
-    await page.getByRole("dialog").waitFor();
-    await page.keyboard.press("Escape");
-  },
+  "the votes, and Escape": openAndEscape(() => button("View votes").click()),
   "a picture, and closing it": async () => {
     await picture.click();
     await closeDialog();
   },
-  "a picture, and Escape": async () => {
-    await picture.click();
-    await page.getByRole("dialog").waitFor();
-    await page.keyboard.press("Escape");
+  "a picture, and Escape": openAndEscape(() => picture.click()),
+  "a message's menu, and Escape": openAndEscape(openMenu, menu),
+  "an entry of a message's menu": async () => {
+    await openMenu();
+    await page.getByRole("menuitem", { name: "Copy text" }).click();
   },
-  "a message's menu, and Escape": async () => {
-    await openMenu(QUESTION);
-    await page.getByRole("menu").waitFor();
-    await page.keyboard.press("Escape");
-  },
-  "something in a message's menu": () => inMenu(QUESTION, "Copy text"),
   "a dialog from a message's menu": async () => {
-    await inMenu(QUESTION, "Forward");
+    await openMenu();
+    await page.getByRole("menuitem", { name: "Forward" }).click();
     await closeDialog();
   },
-  "a name": async () => {
-    await button("Ben").click();
-    await page.getByRole("dialog").waitFor();
-    await page.keyboard.press("Escape");
-  },
-  "the emoji, and Escape": async () => {
-    await button("Insert emoji").click();
-    await page.getByRole("dialog").waitFor();
-    await page.keyboard.press("Escape");
-  },
-  "the stickers, and outside": async () => {
+  "a name, and Escape": openAndEscape(() => button("Ben").click()),
+  "the emoji, and Escape": openAndEscape(() => button("Insert emoji").click()),
+  "the stickers, and what lies beside them": async () => {
     await button("Stickers").click();
-    await page.getByRole("dialog").waitFor();
+    await dialog.waitFor();
     await page.getByRole("heading", { name: "general" }).first().click();
   },
-  "what can be added, and Escape": async () => {
-    await button("Add files, a poll and more").click();
-    await page.getByRole("menu").waitFor();
-    await page.keyboard.press("Escape");
-  },
+  "what can be added, and Escape": openAndEscape(() => button("Add files, a poll and more").click(), menu),
   "a poll, and thinking better of it": async () => {
     await button("Add files, a poll and more").click();
     await page.getByRole("menuitem", { name: "Poll…" }).click();
     await closeDialog();
   },
-  "the notifications, and Escape": async () => {
-    await button("Notification settings").click();
-    await page.getByRole("menu").waitFor();
-    await page.keyboard.press("Escape");
-  },
+  "the notifications, and Escape": openAndEscape(() => button("Notification settings").click(), menu),
   "the pins": () => button("Pinned messages").click(),
   "closing the pins": () => button("Close panel").click(),
   "hiding the members": () => button("Hide the member list").click(),
   "showing the members": () => button("Show the member list").click(),
-  "the search, and Escape": async () => {
-    await page.keyboard.press("Control+k");
-    await page.getByRole("dialog", { name: "Search" }).waitFor();
-    await page.keyboard.press("Escape");
-  },
+  "the search, and Escape": openAndEscape(() => page.keyboard.press("Control+k")),
   "the settings, and closing them": async () => {
     await button("Settings").click();
     await button("Close settings").click();
@@ -158,51 +132,58 @@ const CLICKS: Record<string, () => Promise<unknown>> = {
   },
 };
 
-/** In a voice room, in which the microphone and the camera are for others to hear and see. */
-const CLICKS_IN_CALLS: Record<string, () => Promise<unknown>> = {
-  "mute in a call": () => button("Mute").click(),
-  camera: () => button("Turn camera on").click(),
-  "hang up": () => button("Disconnect").click(),
-};
-
-const WORDS = " back soon";
+/** What is put together from several keys needs a field from the first one on. */
+const PUT_TOGETHER = "é";
 
 /** The clicks after which not all of the words arrived. */
-async function lostAfter(clicks: typeof CLICKS): Promise<string[]> {
+async function lostAfter(clicks: Clicks): Promise<string[]> {
   const lost: string[] = [];
   for (const [name, click] of Object.entries(clicks)) {
-    const t = Date.now();
-    await click().catch(async (e) => console.log("ERR", name, String(e).slice(0, 700)));
-    await page.keyboard.type(WORDS);
+    await click();
+    await page
+      .waitForFunction(() => document.activeElement?.matches(".composer-field"), null, SOON)
+      .catch(() => {});
+    await page.keyboard.insertText(PUT_TOGETHER);
+    await page.keyboard.type(" ok");
     const written = await box.inputValue();
-    if (written !== WORDS) lost.push(`${name}: "${written}"` + await page.evaluate(() => document.activeElement?.outerHTML.slice(0, 150)));
+    if (written !== `${PUT_TOGETHER} ok`) lost.push(`${name}: "${written}"`);
     await box.fill("");
-    if (written !== WORDS) for (const key of ["Escape", "Escape"]) await page.keyboard.press(key);
-    console.log(name, Date.now() - t);
   }
   return lost;
 }
+
+/** Only where words get lost is it waited for. */
+const SOON = { timeout: 5000 };
 
 test("what is typed after a click arrives in the message box", async () => {
   expect(await lostAfter(CLICKS)).toEqual([]);
 });
 
-test("what is typed during a call and after it arrives there too", async () => {
+test("whoever mutes themselves in a call stays muted while they write, and goes on after it", async () => {
   await page.getByRole("link", { name: "Voice channel Lounge" }).click();
   await press(page, "Join voice");
   await press(page, "Minimise the call");
   await page.getByRole("link", { name: "Channel general" }).click();
-  expect(await lostAfter(CLICKS_IN_CALLS)).toEqual([]);
+  const clicks = {
+    mute: () => button("Mute").click(),
+    camera: () => button("Turn camera on").click(),
+    "nothing, and still muted": () => button("Unmute").waitFor(),
+    "hang up": () => button("Disconnect").click(),
+  };
+  expect(await lostAfter(clicks)).toEqual([]);
 });
 
 test("whoever declines a call, or is called in vain, goes on writing", async () => {
   const { users } = await ask(service, ben, "GET /v1/users/search?q=ada");
-  const ada = users[0].id;
-  const { conversation } = await ask(service, ben, "POST /v1/conversations/dm", { userId: ada });
+  const conversationId = await openDirect(service, ben, users[0]);
   const card = page.getByRole("alertdialog");
-  for (const end of [() => press(page, "Decline"), async (id: string) => ask(service, ben, `POST /v1/calls/${id}/leave`)]) {
+  const ends = [
+    () => press(page, "Decline"),
+    (call: string) => ask(service, ben, `POST /v1/calls/${call}/leave`),
+  ];
+  for (const end of ends) {
     await box.fill("Half a ");
-    const { call } = await startCall(service, ben, conversation.id);
+    const { call } = await startCall(service, ben, conversationId);
     await card.waitFor();
     await end(call.id);
     await card.waitFor({ state: "detached" });
@@ -211,11 +192,28 @@ test("whoever declines a call, or is called in vain, goes on writing", async () 
   }
 });
 
-test("keys keep their place, and lead past the messages", async () => {
-  const where = () => page.evaluate(() => { const a = document.activeElement; return `${a?.tagName} ${a?.getAttribute("aria-label") ?? a?.textContent?.slice(0,40)}`; });
-  await box.focus();
-  for (const key of ["Shift+Tab", "Shift+Tab", "ArrowUp", "ArrowUp", "Tab", "ArrowRight","Tab", "Tab", "Shift+Tab", "Shift+Tab","Shift+Tab","ArrowUp","ArrowUp","Tab","Tab","Tab","Tab","Tab","Tab","Tab","Tab","Tab"]) {
-    await page.keyboard.press(key);
-    console.log(key, await where());
-  }
+test("whoever moves by keys keeps their place until they type, and Tab leads past the messages", async () => {
+  const focused = () =>
+    page.evaluate(
+      () => document.activeElement?.getAttribute("aria-label") ?? document.activeElement?.tagName,
+    );
+  const pressAll = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+    return focused();
+  };
+  await box.fill("Lemons");
+  expect(await pressAll("Control+a", "Control+x", "Shift+Tab")).toBe("Add files, a poll and more");
+  await page.keyboard.press("Space");
+  await menu.waitFor();
+  expect(await pressAll("Escape")).toBe("Add files, a poll and more");
+  await page.keyboard.press("Control+v");
+  await expect.poll(() => box.inputValue()).toBe("Lemons");
+
+  expect(await pressAll("Shift+Tab", "Shift+Tab")).toBe("Messages");
+  expect(await pressAll("ArrowUp")).toMatch(/^Ben, /);
+  // Its tools are one stop.
+  expect(await pressAll("Tab", "ArrowRight")).toBe("React ❤️");
+  expect(await pressAll("Tab", "Tab")).toBe("Message general");
+  await pressAll("Shift+Tab", "Shift+Tab", "!");
+  expect(await box.inputValue()).toBe("Lemons!");
 });

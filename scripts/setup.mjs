@@ -57,7 +57,7 @@ export async function ensurePackages() {
     if (holds(stamp, wanted)) return;
     console.log("Installing packages…");
     const npm = process.platform === "win32" ? "npm.cmd" : "npm";
-    const code = await run(npm, ["ci", "--no-audit", "--no-fund"], {
+    const code = await run(npm, ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
       cwd: ROOT,
       stdio: ["ignore", "inherit", "inherit"],
       shell: process.platform === "win32",
@@ -109,8 +109,11 @@ const FONTS = {
   "fonts-noto-color-emoji": ["und-zsye"],
 };
 
+/** Debian's package for programs through which the app reaches the desktop. */
+const TOOLS = { "libsecret-tools": "secret-tool", "libnotify-bin": "notify-send" };
+
 /**
- * Installs what the app can do without: glyphs, and the way to the desktop's keyring. Because it takes time, it is looked
+ * Installs what the app can do without: glyphs, and the ways to the desktop's keyring and notices. Because it takes time, it is looked
  * for once after the packages were installed, and again when the system has got a desktop since.
  */
 export async function ensureComforts() {
@@ -123,11 +126,17 @@ export async function ensureComforts() {
   await alone(ROOT, async () => {
     if (holds(stamp, situation)) return;
     const missing = missingFonts();
-    if (hasDesktop && !isOnPath("secret-tool")) missing.push("libsecret-tools");
+    if (hasDesktop) missing.push(...missingTools());
     if (missing.length > 0 && canInstall()) await install(missing);
     else if (missing.length > 0) console.log(`Vantro does more with these installed: ${missing.join(", ")}`);
     replaceFile(stamp, situation);
   });
+}
+
+function missingTools() {
+  return Object.entries(TOOLS)
+    .filter(([, program]) => !isOnPath(program))
+    .map(([name]) => name);
 }
 
 function missingFonts() {

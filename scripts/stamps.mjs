@@ -1,7 +1,7 @@
 // @ts-check
 /** Tells whether files have changed, without reading them. */
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, statSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join, relative } from "node:path";
 import { ROOT } from "./setup.mjs";
 
@@ -24,4 +24,18 @@ export function filesBelow(folder) {
     .filter((entry) => entry.isFile())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)).replaceAll("\\", "/"))
     .sort();
+}
+
+/**
+ * What an earlier build wrote; one that was killed at it may have left anything.
+ *
+ * @param {string} path
+ * @returns {Record<string, unknown>}
+ */
+export function readRecord(path) {
+  try {
+    return JSON.parse(readFileSync(path, "utf8")) ?? {};
+  } catch {
+    return {};
+  }
 }

@@ -4,7 +4,7 @@ import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import react from "@vitejs/plugin-react";
-import { build as viteBuild } from "vite";
+import { normalizePath, build as viteBuild } from "vite";
 import { exportArtwork } from "./artwork.mjs";
 import { emojiData } from "./emoji-data.mjs";
 import { DIST, ROOT } from "./setup.mjs";
@@ -13,7 +13,7 @@ import { filesBelow } from "./stamps.mjs";
 /** What the first screen may load, in compressed bytes of script. */
 const FIRST_SCREEN_LIMIT = 180 * 1000;
 
-const DOCUMENT = join(ROOT, "src/pages/_document.html");
+const DOCUMENT = moduleId("src/pages/_document.html");
 
 /**
  * What is always loaded together comes in one file: to fetch a hundred small ones takes longer than all that they hold.
@@ -72,6 +72,15 @@ async function buildPage() {
   writeFileSync(join(outDir, "asset-manifest.json"), JSON.stringify(filesBelow(outDir)));
 }
 
+/**
+ * What the bundler calls a file, also on Windows.
+ *
+ * @param {string} path
+ */
+function moduleId(path) {
+  return normalizePath(join(ROOT, path));
+}
+
 /** @returns {import("vite").Rolldown.CodeSplittingNameFunction} */
 function stepFinder() {
   /** @type {Map<string, string | null>} */
@@ -87,7 +96,7 @@ function stepFinder() {
       // What the first paint needs stays as small as it is.
       collect(DOCUMENT, null);
       for (const [step, modules] of Object.entries(STEPS)) {
-        for (const module of modules) collect(join(ROOT, module), step);
+        for (const module of modules) collect(moduleId(module), step);
       }
     }
     return steps.get(id) ?? null;
@@ -148,7 +157,7 @@ function buildForNode(entries, folder, resolve = {}) {
     logLevel: "warn",
     resolve,
     // Bundled, only what is used of a package takes time and memory. The others bring programs of their own.
-    ssr: { external: ["electron", "electron-updater", "libsql"], noExternal: true },
+    ssr: { external: ["electron", "libsql"], noExternal: true },
     build: {
       ssr: true,
       outDir: join(DIST, folder),

@@ -149,8 +149,7 @@ test("no area keeps anything of a channel that is deleted", async () => {
   const next = await ask(later, ada, `POST ${place}/tickets`, { about: "Pears", notABugReport: true });
   expect(next.ticket.number).toBe(1);
   await later.stop();
-  // The starboard keeps what people loved.
-  expect(tablesNaming(data, general)).toEqual(["activity", "messages"]);
+  expect(tablesNaming(data, general)).toEqual(["activity"]);
   expect(tablesNaming(data, ticket.channelId)).toEqual([]);
   await rm(data, { recursive: true });
 });

@@ -23,6 +23,7 @@ export class Front {
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = addressOf(request);
+    if (!url) return Answer.failure(unreadableAddress()).send(request, response);
     const method = request.method ?? "GET";
     const trouble = this.troubles.take(method, url.pathname);
     if (trouble?.kind === "refuse") {
@@ -39,7 +40,7 @@ export class Front {
   async upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): Promise<void> {
     // Nobody else listens yet, and a connection that breaks now must not take the service with it.
     socket.on("error", () => socket.destroy());
-    const { pathname } = addressOf(request);
+    const pathname = addressOf(request)?.pathname ?? "";
     const trouble = this.troubles.take("GET", pathname);
     if (trouble?.kind === "delay") await delay(trouble.ms);
     const take = this.sockets.get(pathname);
@@ -86,9 +87,14 @@ export class Front {
 }
 
 /** Read by itself, a path that begins with two slashes would name another machine. */
-function addressOf({ url = "/" }: IncomingMessage): URL {
+function addressOf({ url = "/" }: IncomingMessage): URL | null {
   const own = "http://127.0.0.1";
-  return new URL(url.startsWith("/") ? own + url : url, own);
+  const address = url.startsWith("/") ? own + url : url;
+  return URL.canParse(address, own) ? new URL(address, own) : null;
+}
+
+function unreadableAddress(): ApiFailure {
+  return new ApiFailure(400, "invalid_request", "This address can't be read.");
 }
 
 function foreignPage(): ApiFailure {

@@ -38,6 +38,11 @@ test("answers unknown addresses and methods with its own error body", async () =
   expect([method.status, (await method.json()).error.code]).toEqual([405, "method_not_allowed"]);
 });
 
+test("answers also when the address can't be read", async () => {
+  const [response] = await once(get(service.origin, { path: "http://[" }), "response");
+  expect(response.resume().statusCode).toBe(400);
+});
+
 test("delays, refuses and cuts off the answers that a test names, and only those", async () => {
   const path = "/v1/server-info";
   const order = (body: object) =>

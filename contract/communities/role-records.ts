@@ -77,6 +77,8 @@ export const EveryonePermissions = record({
   /** All that everyone could be given. */
   allowed: noKeys,
   customized: flag,
+  /** What this person has taken from everybody, and may give back without holding it any more. */
+  returnable: noKeys,
   updatedAt: orNull(v.number()),
 });
 export type EveryonePermissions = v.InferOutput<typeof EveryonePermissions>;

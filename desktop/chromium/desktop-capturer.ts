@@ -34,8 +34,8 @@ export async function askForScreen(
     audioRequested: withSound,
     userGesture,
   };
-  const { video } = await new Promise<Streams>((answer) => displayMedia(request, answer));
-  return video !== undefined && "id" in video && video.id === SCREEN_ID;
+  const streams = await new Promise<Streams | null>((answer) => displayMedia(request, answer));
+  return streams?.video !== undefined && "id" in streams.video && streams.video.id === SCREEN_ID;
 }
 
 export const desktopCapturer = {

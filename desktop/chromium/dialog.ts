@@ -74,7 +74,7 @@ async function ask(window: BrowserWindow, box: Box, parent?: BrowserWindow): Pro
   const answered = lookOf(parent).then(async ({ scheme, icon }) => {
     // In its colours from the first moment; the texts are put in later, as plain text.
     await window.loadURL(
-      `data:text/html,<!doctype html><title>Vantro</title><meta name=color-scheme content='${scheme}'>`,
+      `data:text/html,<!doctype html><html lang=en><title>Vantro</title><meta name=color-scheme content='${scheme}'>`,
     );
     return window.webContents.page?.call(showBox, [box, icon, STYLE]);
   });

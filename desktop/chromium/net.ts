@@ -3,35 +3,10 @@ import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
-import { extname } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { fileURLToPath } from "node:url";
-
-const CONTENT_TYPES: Record<string, string> = {
-  ".css": "text/css",
-  ".gif": "image/gif",
-  ".html": "text/html",
-  ".ico": "image/x-icon",
-  ".jpeg": "image/jpeg",
-  ".jpg": "image/jpeg",
-  ".js": "text/javascript",
-  ".json": "application/json",
-  ".mjs": "text/javascript",
-  ".mp3": "audio/mpeg",
-  ".mp4": "video/mp4",
-  ".ogg": "audio/ogg",
-  ".png": "image/png",
-  ".svg": "image/svg+xml",
-  ".txt": "text/plain",
-  ".wasm": "application/wasm",
-  ".wav": "audio/wav",
-  ".webm": "video/webm",
-  ".webmanifest": "application/manifest+json",
-  ".webp": "image/webp",
-  ".woff2": "font/woff2",
-};
 
 /** Shorter than servers keep a connection open: one that closes just now would take a request with it. */
 const KEPT_OPEN = 4_000;
@@ -87,9 +62,6 @@ async function readLocalFile({ url }: Request): Promise<Response> {
   const path = fileURLToPath(url);
   const { size } = await stat(path);
   return new Response(Readable.toWeb(createReadStream(path)) as BodyInit, {
-    headers: {
-      "content-type": CONTENT_TYPES[extname(path).toLowerCase()] ?? "application/octet-stream",
-      "content-length": String(size),
-    },
+    headers: { "content-length": String(size) },
   });
 }

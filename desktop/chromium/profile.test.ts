@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { temporaryFolder } from "../testing/files";
@@ -31,6 +31,18 @@ test("what Chromium has kept of the fields in its windows goes, and finds no pla
   for (const name of ["Sessions", "Sessions_Encrypted"]) {
     expect(() => mkdirSync(join(profile, "Default", name, "new"), { recursive: true })).toThrow("ENOTDIR");
   }
+});
+
+test("what earlier versions let Chromium note of open conversations goes", () => {
+  const profile = temporaryFolder({
+    "Default/History": "/home/c/talk",
+    "Default/History-journal": "/home/c/talk",
+    "Default/Favicons": "/home/c/talk",
+  });
+  for (let start = 0; start < 2; start++) prepareProfile(profile, []);
+  const kept = ["Favicons", "Preferences", "Sessions", "Sessions_Encrypted"];
+  expect(readdirSync(join(profile, "Default")).sort()).toEqual(kept);
+  expect(readdirSync(join(profile, "Default/Favicons"))).toEqual([]);
 });
 
 test("settings that can't be written don't keep the app from opening", () => {

@@ -9,6 +9,8 @@ const SETTINGS = {
   credentials_enable_service: false,
   // Else the menu of every text field offers to import passwords.
   password_manager: { password_manager_blocklist: ["*"] },
+  // Else it lists every conversation that was open, and when. An account that leaves would leave that here.
+  history: { saving_disabled: true },
   // Else Google is asked about every password that somebody signs in with, whether it is known from a leak.
   profile: { password_manager_leak_detection: false },
   // Chromium asks its search engine at every start what it offers. This one is the app itself, and nobody searches.
@@ -41,6 +43,7 @@ export function prepareProfile(profile: string, languages: readonly string[]): v
   openWindowsInPlace(settings);
   try {
     keepNoSessions(folder);
+    keepNoVisits(folder);
     writeFileSync(`${file}.tmp`, JSON.stringify(settings), { mode: 0o600 });
     renameSync(`${file}.tmp`, file);
   } catch (error) {
@@ -58,6 +61,15 @@ function keepNoSessions(folder: string): void {
     rmSync(join(folder, name), { recursive: true, force: true });
     writeFileSync(join(folder, name), "", { mode: 0o600 });
   }
+}
+
+/** Those of earlier versions go. The list of icons names the pages as well, and where a folder lies there is none. */
+function keepNoVisits(folder: string): void {
+  const names = ["Favicons", "History", "Top Sites", "Shortcuts", "Network Action Predictor"];
+  for (const name of names.flatMap((list) => [list, `${list}-journal`])) {
+    rmSync(join(folder, name), { recursive: true, force: true });
+  }
+  mkdirSync(join(folder, "Favicons"), { mode: 0o700 });
 }
 
 /** Chromium itself begins anew when its file is damaged. */

@@ -92,17 +92,7 @@ it.each([
   const { answer, done, picker } = await openPicker();
   end();
   await done;
-  expect(answer.mock.calls).toEqual([[{}]]);
-  expectClosed(picker);
-});
-
-it("an answer that Electron takes for an error leaves no picker behind", async () => {
-  const { answer, done, picker } = await openPicker();
-  answer.mockImplementation(() => {
-    throw new TypeError("Video was requested, but no video stream was provided");
-  });
-  chooseCapture(host, null);
-  await done;
+  expect(answer.mock.calls).toEqual([[null]]);
   expectClosed(picker);
 });
 
@@ -110,7 +100,7 @@ it("refuses a second request while the picker is open, and leaves the first alon
   const { answer, done } = await openPicker();
   const second = request();
   await second.done;
-  expect(second.answer.mock.calls).toEqual([[{}]]);
+  expect(second.answer.mock.calls).toEqual([[null]]);
   chooseCapture(host, SCREEN.id);
   await done;
   expect(answer).toHaveBeenCalledWith({ video: SCREEN });
@@ -123,7 +113,7 @@ it.each([
 ])("opens no picker for a request %s", async (_, changes) => {
   const { answer, done } = request(changes());
   await done;
-  expect(answer.mock.calls).toEqual([[{}]]);
+  expect(answer.mock.calls).toEqual([[null]]);
   expect(host.capturePending).toBe(false);
 });
 
@@ -134,6 +124,6 @@ it.each([
   vi.mocked(desktopCapturer.getSources).mockImplementationOnce(getSources);
   const { answer, done } = request();
   await done;
-  expect(answer.mock.calls).toEqual([[{}]]);
+  expect(answer.mock.calls).toEqual([[null]]);
   expect(host.capturePending).toBe(false);
 });

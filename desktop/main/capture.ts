@@ -26,16 +26,16 @@ export async function openCapture(
   host: Host,
   partition: Session,
   request: DisplayMediaRequestHandlerHandlerRequest,
-  answer: (streams: Streams) => void,
+  answer: (streams: Streams | null) => void,
 ): Promise<void> {
-  if (host.capturePending || !isAskedByUser(host, request)) return refuse(answer);
+  if (host.capturePending || !isAskedByUser(host, request)) return answer(null);
   const withSound = request.audioRequested && process.platform === "win32";
   host.capturePending = true;
   emitState(host);
   const source = await letUserChoose(host, partition).catch(() => null);
   host.capturePending = false;
   if (source) answer(withSound ? { video: source, audio: "loopback" } : { video: source });
-  else refuse(answer);
+  else answer(null);
   emitState(host);
 }
 
@@ -44,14 +44,6 @@ function isAskedByUser(
   { frame, userGesture }: DisplayMediaRequestHandlerHandlerRequest,
 ): boolean {
   return userGesture && frame !== null && frame === main?.webContents.mainFrame && isLocalPage(frame.url);
-}
-
-function refuse(answer: (streams: Streams) => void): void {
-  try {
-    answer({});
-  } catch {
-    // Electron refuses the page's request as it should, but also calls an answer without a video an error.
-  }
 }
 
 async function letUserChoose(host: Host, partition: Session): Promise<DesktopCapturerSource | null> {

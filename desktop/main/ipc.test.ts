@@ -147,9 +147,11 @@ test.each([
   ["linux", 0],
 ] as const)("starting at login on %s sets %d login items", async (platform, items) => {
   vi.spyOn(process, "platform", "get").mockReturnValue(platform);
+  vi.spyOn(app, "isPackaged", "get").mockReturnValue(true);
   const host = startHost();
-  await ask(host.main?.webContents, REQUESTS.preferences, { startAtLogin: true });
+  const { withoutEffect } = await ask(host.main?.webContents, REQUESTS.preferences, { startAtLogin: true });
   vi.restoreAllMocks();
+  expect(withoutEffect.includes("startAtLogin")).toBe(items === 0);
   expect(host.preferences.value.startAtLogin).toBe(true);
   expect(app.setLoginItemSettings).toHaveBeenCalledTimes(items);
 });

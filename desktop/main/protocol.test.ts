@@ -181,6 +181,12 @@ test("other origins are passed through untouched", async () => {
   expect(response.headers.get("content-security-policy")).toBeNull();
 });
 
+test("a frame of another site hears which page asks for it", async () => {
+  const { handler, apiOrigin } = await localOrigin(({ headers }, response) => response.end(headers.referer));
+  const asked = await handler(new Request(`${apiOrigin}/embed`, { referrer: `${ORIGIN}/` }));
+  expect(await asked.text()).toBe(`${ORIGIN}/`);
+});
+
 test.each(["/a\\b.js", "/a%00.js", "/./boot.js", "/home/%2e%2e"])("no file for %s", (path) => {
   expect(localAsset("/app", path, new Set(["a\\b.js", "a\0.js", "boot.js"]))).toBeNull();
 });

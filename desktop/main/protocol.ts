@@ -8,6 +8,7 @@ import { pathToFileURL } from "node:url";
 import { net, type Session } from "electron";
 import { ORIGIN, VIDEO_EMBED_ORIGIN } from "../../contract/deployment";
 import { API_UNAVAILABLE, isAppPath } from "../shared/policy";
+import { contentType } from "./content-types";
 import type { DesktopNetworkConfig } from "./host";
 
 const POLICY_PROBE_TIMEOUT = 4000;
@@ -114,7 +115,7 @@ export function contentSecurityPolicy(network: DesktopNetworkConfig): string {
 
 async function answer(local: LocalOrigin, request: Request): Promise<Response> {
   const url = new URL(request.url);
-  if (url.origin !== ORIGIN) return local.partition.fetch(request, { bypassCustomProtocolHandlers: true });
+  if (url.origin !== ORIGIN) return passOn(local, request);
   if (/^\/v[12]\//.test(url.pathname)) return forward(local, request, url);
 
   const { headers, rendererFolder, files } = local;
@@ -127,6 +128,13 @@ async function answer(local: LocalOrigin, request: Request): Promise<Response> {
   const path = localAsset(rendererFolder, url.pathname, files);
   if (!path) return new Response("Not found", { status: 404, headers });
   return serveFile(path, request.method, headers);
+}
+
+/** Electron keeps the address of the asking page apart from the headers, and the video player plays for nobody without it. */
+function passOn({ partition }: LocalOrigin, request: Request): Promise<Response> {
+  const headers = new Headers(request.headers);
+  if (request.referrer.startsWith("https:")) headers.set("Referer", request.referrer);
+  return partition.fetch(new Request(request, { headers }), { bypassCustomProtocolHandlers: true });
 }
 
 async function forward(local: LocalOrigin, request: Request, url: URL): Promise<Response> {
@@ -195,6 +203,8 @@ function decodePath(path: string): string | null {
 
 async function serveFile(path: string, method: string, headers: Record<string, string>): Promise<Response> {
   const file = await net.fetch(pathToFileURL(path).href);
-  const answered = new Headers({ ...Object.fromEntries(file.headers), ...headers });
+  const answered = new Headers(file.headers);
+  const own = { ...headers, "Content-Type": contentType(path) };
+  for (const [name, value] of Object.entries(own)) answered.set(name, value);
   return new Response(method === "HEAD" ? null : file.body, { status: file.status, headers: answered });
 }

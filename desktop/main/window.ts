@@ -10,6 +10,7 @@ import { reviveDeadPage } from "./page-recovery";
 import { replacePrivateFile } from "./private-file";
 import { confirmLeaving, explainStaying, wouldInterrupt } from "./quit";
 import { pagePreferences, secureWindow } from "./secure-window";
+import { offerTextMenu } from "./text-menu";
 
 const SAVE_DELAY = 500;
 
@@ -20,6 +21,7 @@ export function makeWindow(host: Host, partition: Session): void {
   host.main = window;
   secureWindow(host, window);
   reviveDeadPage(host, window);
+  offerTextMenu(window);
   if (host.isolatedTest) window.on("page-title-updated", (event) => event.preventDefault());
   window.once("ready-to-show", () => {
     if (placement.maximized) window.maximize();

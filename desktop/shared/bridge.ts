@@ -59,6 +59,8 @@ export interface DesktopState {
   update: UpdateState;
   busy: boolean;
   cacheBytes: number;
+  /** Preferences that this computer has nothing for, such as a tray. */
+  withoutEffect: (keyof DesktopPreferences)[];
   /** There only when no keyring of the system protects the session: its key lies in a file beside it. */
   keyInFile?: true;
 }

@@ -5,7 +5,6 @@
  */
 import { EventEmitter } from "node:events";
 import { openAsBlob } from "node:fs";
-import { extname } from "node:path";
 import { fileURLToPath } from "node:url";
 import type Electron from "electron";
 import { vi } from "vitest";
@@ -23,18 +22,11 @@ export function preventable() {
   return event;
 }
 
-const CONTENT_TYPES: Record<string, string> = {
-  ".html": "text/html",
-  ".js": "text/javascript",
-  ".json": "application/json",
-};
-
 async function fetchPastHandlers(input: string | Request, init?: RequestInit): Promise<Response> {
   const url = typeof input === "string" ? input : input.url;
   if (!url.startsWith("file:")) return fetch(input, init);
-  const path = fileURLToPath(url);
-  const type = CONTENT_TYPES[extname(path)] ?? "application/octet-stream";
-  return new Response(await openAsBlob(path, { type }), { headers: { "content-type": type } });
+  // Some computers have other ideas of what a file is.
+  return new Response(await openAsBlob(fileURLToPath(url)), { headers: { "content-type": "text/plain" } });
 }
 
 class Session extends EventEmitter {
@@ -212,7 +204,10 @@ export class Notification extends EventEmitter {
 }
 
 export const Menu = {
-  buildFromTemplate: vi.fn((template: Electron.MenuItemConstructorOptions[]) => ({ template })),
+  buildFromTemplate: vi.fn((template: Electron.MenuItemConstructorOptions[]) => ({
+    template,
+    popup: vi.fn(),
+  })),
   setApplicationMenu: vi.fn(),
 };
 

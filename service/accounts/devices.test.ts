@@ -2,6 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { WebSocket } from "ws";
 import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../contract/crypto/device-keys";
 import { makeTransferKeyPair, openPairingApproval } from "../../contract/crypto/pairing";
 import { SIGNING_TEXTS, signText } from "../../contract/crypto/signed-texts";
@@ -11,6 +12,7 @@ import { certified, expectOk, newPerson, proof, signIn, signUp } from "../testin
 import { approveFromPhone } from "../testing/phone";
 import { editRecords } from "../testing/records";
 import { serviceForFile, startTestService } from "../testing/running";
+import { ask, openDirect, secondDevice } from "../testing/talk";
 import { Challenges, provenDevice } from "./device-proof";
 import type { DeviceRecord, UserRecord } from "./records";
 
@@ -76,6 +78,46 @@ test("a removed device is signed out at once and told so when it comes back", as
   const device = { deviceId: finn.deviceId, ...(await proof(service, "login", finn.keys)) };
   const back = await signIn(service, finn, { device });
   expect([back.status, back.code]).toEqual([401, "device_revoked"]);
+});
+
+test("whatever is left of a removed device opens nothing, on whichever road", async () => {
+  const [person, other] = [await newPerson(service, "Nils"), await newPerson(service, "Nora")];
+  const laptop = await secondDevice(service, person);
+  const { refreshToken } = await expectOk(
+    signIn(service, person, {
+      device: { deviceId: laptop.deviceId, ...(await proof(service, "login", laptop.keys)) },
+    }),
+  );
+  const conversationId = await openDirect(service, person, other);
+  const { media } = await ask(service, laptop, "POST /v1/calls", { conversationId });
+  const open = async (address: string, init: RequestInit = {}) =>
+    (await fetch(service.origin + address, init)).status;
+  const headers = { authorization: `Bearer ${laptop.token}`, "content-type": "application/json" };
+  const socketOpens = async () => {
+    const socket = new WebSocket(`${service.origin.replace("http", "ws")}/v1/ws`);
+    socket.onopen = () => socket.send(JSON.stringify({ t: "auth", token: laptop.token }));
+    const outcome = await new Promise<boolean>((resolve) => {
+      socket.onmessage = () => resolve(true);
+      socket.onclose = () => resolve(false);
+    });
+    socket.close();
+    return outcome ? 200 : 401;
+  };
+  const roads = async () => [
+    await open("/v1/users/me", { headers }),
+    await open("/v1/queue/ack", { method: "POST", headers, body: '{"ids":[]}' }),
+    await open(`/rtc/v1/validate?access_token=${encodeURIComponent(media.token)}`),
+    await socketOpens(),
+  ];
+  await service.restart();
+  expect(await roads()).toEqual([200, 200, 200, 200]);
+  // As an earlier version left it when its disk was full.
+  const revoke = (store: Store) =>
+    store.table<DeviceRecord>("devices").update(laptop.deviceId, { revokedAt: 1 });
+  await service.restart(() => editRecords(service.data, revoke));
+  expect(await roads()).toEqual([401, 401, 401, 401]);
+  expect((await post("/v2/auth/refresh", { refreshToken })).status).toBe(401);
+  await ask(service, person, "GET /v1/users/me");
 });
 
 test("a device that is removed while its signature is checked doesn't come in", async () => {

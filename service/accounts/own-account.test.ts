@@ -172,26 +172,27 @@ test("nobody learns by a change of address who has an account, nor takes an addr
   expect((await send(person, "POST /v2/account/email/confirm", { code })).code).toBe("email_taken");
 });
 
-test("a provider is disconnected by the owner alone, and never as the last way in", async () => {
+async function signInWith(provider: string, email: string, mode: object = {}, token?: string) {
   const verifier = "v".repeat(43);
-  const challenge = digest(verifier);
-  const signInWith = async (provider: string, mode: object = {}, token?: string) => {
-    const order = { provider, challenge, platform: "android", ...mode };
-    const { id, authorizeUrl } = await expectOk(
-      request(service.origin, "POST /v2/auth/social/start", order, token),
-    );
-    const { hash } = await visitProvider(authorizeUrl, { email: "gus@example.test", name: "Gus" });
-    const receipt = new URLSearchParams(hash.slice(1)).get("receipt");
-    const body = { id, verifier, receipt, deviceName: "Browser" };
-    return expectOk(request(service.origin, "POST /v2/auth/social/complete", body, token));
-  };
-  const { grant } = await signInWith("google");
+  const order = { provider, challenge: digest(verifier), platform: "android", ...mode };
+  const { id, authorizeUrl } = await expectOk(
+    request(service.origin, "POST /v2/auth/social/start", order, token),
+  );
+  const { hash } = await visitProvider(authorizeUrl, { email, name: "Gus" });
+  const receipt = new URLSearchParams(hash.slice(1)).get("receipt");
+  const body = { id, verifier, receipt, deviceName: "Browser" };
+  return expectOk(request(service.origin, "POST /v2/auth/social/complete", body, token));
+}
+
+test("a provider is disconnected by the owner alone, and never as the last way in", async () => {
+  const email = "gus@example.test";
+  const { grant } = await signInWith("google", email);
   const person = { token: grant.accessToken };
   const disconnect = (provider: string) => send(person, `DELETE /v2/account/identities/${provider}`, {});
   expect((await disconnect("google")).code).toBe("last_method");
 
-  await signInWith("discord", { mode: "link" }, person.token);
-  const elsewhere = await signInWith("google");
+  await signInWith("discord", email, { mode: "link" }, person.token);
+  const elsewhere = await signInWith("google", email);
   service.trouble({ kind: "cut", path: "/v2/account/identities/google" });
   await expect(disconnect("google")).rejects.toThrow();
   await pass(6 * MINUTE);
@@ -218,6 +219,16 @@ test("a deletion whose answer was lost is confirmed, and the other devices learn
   // The address is free again, and its next owner has nothing of the last one.
   const next = await newPerson(service, "Dele");
   expect(next.userId).not.toBe(person.userId);
+});
+
+test("an account without a password is deleted by whoever has just signed in", async () => {
+  const { grant } = await signInWith("google", "hilda@example.test");
+  const end = (token: string) =>
+    send({ token }, "DELETE /v2/account", { password: "", confirmEmail: "hilda@example.test" });
+  await pass(6 * MINUTE);
+  expect((await end(grant.accessToken)).code).toBe("sign_in_again");
+  const again = await signInWith("google", "hilda@example.test");
+  expect((await end(again.grant.accessToken)).body.deleted).toBe(true);
 });
 
 test("who owns a community alone is told which, and nothing is deleted", async () => {

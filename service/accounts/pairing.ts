@@ -57,9 +57,11 @@ export function pairingRoutes(service: Service): Routes {
   return {
     "POST /v1/pairing": async (call) => {
       const device = await call.json(startBody);
-      pairings.removeWhere((pairing) => !isLive(pairing));
       const pairing = { id: newToken(), code: readableCode(10), expiresAt: service.now() + LIFETIME_MS };
-      pairings.put({ ...device, ...pairing, approval: null });
+      service.store.together(() => {
+        pairings.removeWhere((other) => !isLive(other));
+        pairings.put({ ...device, ...pairing, approval: null });
+      });
       return { pairingId: pairing.id, code: pairing.code, expiresAt: pairing.expiresAt };
     },
 

@@ -1,12 +1,5 @@
 /** Passkeys: made by a signed-in account, and good for signing in without the password. */
-import {
-  type AuthenticationResponseJSON,
-  generateAuthenticationOptions,
-  generateRegistrationOptions,
-  type RegistrationResponseJSON,
-  verifyAuthenticationResponse,
-  verifyRegistrationResponse,
-} from "@simplewebauthn/server";
+import type { AuthenticationResponseJSON, RegistrationResponseJSON } from "@simplewebauthn/server";
 import * as v from "valibot";
 import { ApiFailure } from "../failure";
 import type { Routes } from "../router";
@@ -15,6 +8,9 @@ import type { Service } from "../service";
 import * as field from "./fields";
 import type { AccountRecord, PasskeyRecord } from "./records";
 import { openAccountSession, signedInAccount } from "./sessions";
+
+/** Knows every maker of keys and their certificates, which is much for a service that nobody asks for a passkey. */
+const loadChecks = () => import("@simplewebauthn/server");
 
 const CHALLENGE_LIFETIME_MS = 5 * 60_000;
 
@@ -70,6 +66,7 @@ export function passkeyRoutes(service: Service): Routes {
     "POST /v2/auth/passkey/options": async (call) => {
       const { rpId } = await call.json(optionsBody);
       originsOf(service, rpId);
+      const { generateAuthenticationOptions } = await loadChecks();
       const options = await generateAuthenticationOptions({ rpID: rpId, userVerification: "required" });
       return { challengeId: remember(options.challenge, rpId, null), options };
     },
@@ -82,6 +79,7 @@ export function passkeyRoutes(service: Service): Routes {
       if (!account) throw new ApiFailure(401, "unknown_passkey", "No Vantro account uses that passkey.");
       const { credentialId, counter, transports } = passkey;
       const publicKey = new Uint8Array(Buffer.from(passkey.publicKey, "base64"));
+      const { verifyAuthenticationResponse } = await loadChecks();
       const result = await verifyAuthenticationResponse({
         ...expectation,
         response,
@@ -109,6 +107,7 @@ export function passkeyRoutes(service: Service): Routes {
       const { account } = signedInAccount(service, call);
       originsOf(service, rpId);
       const own = passkeys.filter(({ accountId }) => accountId === account.id);
+      const { generateRegistrationOptions } = await loadChecks();
       const options = await generateRegistrationOptions({
         rpName: "Vantro",
         rpID: rpId,
@@ -125,6 +124,7 @@ export function passkeyRoutes(service: Service): Routes {
       const { challengeId, response, name } = await call.json(addBody);
       const { account } = signedInAccount(service, call);
       const expectation = expected(challengeId, account.id);
+      const { verifyRegistrationResponse } = await loadChecks();
       const result = await verifyRegistrationResponse({ ...expectation, response }).catch(() => null);
       if (!result?.verified || passkeys.find(({ credentialId }) => credentialId === response.id)) {
         throw new ApiFailure(400, "invalid_passkey", "That passkey couldn't be checked. Try again.");

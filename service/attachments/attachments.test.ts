@@ -169,7 +169,7 @@ test("what an earlier version has left behind goes, and the files of its message
     mkdirSync(join(service.data, "files/nobodys"));
     editRecords(service.data, (store) => {
       store.largeTable("fileUses").index("id").removeAll({});
-      store.table("learned-file-uses").removeWhere(() => true);
+      for (const name of ["learned-file-uses", "released-files"]) store.table(name).removeWhere(() => true);
     });
   });
   const statusOf = async (id: string) => (await read(id, ben)).status;

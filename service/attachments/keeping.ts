@@ -2,16 +2,16 @@
  * How long the service keeps a file: as long as a message names it. One that no message has named yet is waited for, or
  * stays because somebody has saved it with their history.
  */
-import { rmSync } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { DAY_MS } from "../../contract/time/durations";
+import { areUsesKnown, endUses, isUsed, learnSomeUses } from "../conversations/messages/file-uses";
 import type { EventRecord } from "../conversations/records";
 import { conversationTables } from "../conversations/tables";
+import { inPieces } from "../in-pieces";
 import type { Service } from "../service";
 import { ARRIVING, filesFolder } from "./disk";
 import { type FileRecord, fileTables } from "./records";
-import { areUsesKnown, endSomeUsesIn, endUses, isUsed, learnUses } from "./uses";
 
 /** An upload that nobody has gone on with. */
 export const UNFINISHED_MS = DAY_MS;
@@ -58,7 +58,7 @@ function removeBytes(service: Service, id: string): void {
 
 /** Removes what nothing needs any more. New files and deleted messages pay for it, so it needs no clock of its own. */
 export function removeUnused(service: Service): void {
-  if (removeSomeUnused(service)) void service.store.inPieces(() => removeSomeUnused(service));
+  if (removeSomeUnused(service)) void inPieces(service, "Removing files", () => removeSomeUnused(service));
 }
 
 /** Gives whether there may be more. */
@@ -100,41 +100,42 @@ export function removeUnsent(service: Service, userId: string): void {
 export function removeSomeFilesIn(service: Service, conversationId: string): boolean {
   const some = fileTables(service).filesIn.list({ conversationId }, { limit: PIECE });
   removeFiles(service, some);
-  return endSomeUsesIn(service, conversationId, PIECE) || some.length === PIECE;
+  return some.length === PIECE;
 }
 
-/** What an earlier start has left undone, or an earlier version didn't do. */
+/** At the start: what the last one has left undone, or an earlier version didn't do. */
 export async function tidyUp(service: Service): Promise<void> {
-  try {
-    if (!areUsesKnown(service)) {
-      await learnUses(service);
-      await releaseSaved(service);
-    }
-    await removeLeftBytes(service);
-  } catch (error) {
-    service.log(`Old files could not be removed: ${error instanceof Error ? error.stack : error}`);
-  }
+  const steps = [learnSomeUses, releaseSaved(), removeSomeUnused, removeLeftBytes()];
+  await inPieces(service, "Removing old files", () => {
+    if (!steps[0]?.(service)) steps.shift();
+    return steps.length > 0;
+  });
 }
+
+type Step = (service: Service) => boolean;
 
 /** Files used to stay when their messages were deleted, because every device saves them with its history. */
-function releaseSaved(service: Service): Promise<void> {
-  const { files, filesByCheck } = fileTables(service);
+function releaseSaved(): Step {
   let after: { id: string } | undefined;
-  return service.store.inPieces(() => {
+  return (service) => {
+    const { files, filesByCheck } = fileTables(service);
+    const released = service.store.table<{ id: string }>("released-files");
+    if (released.get("saved")) return false;
     const saved = filesByCheck.list({ checkAt: NEVER }, { after, limit: PIECE });
     for (const { id } of saved) if (!isUsed(service, id)) files.update(id, { checkAt: AT_ONCE });
     after = saved.at(-1);
-    if (!after) removeUnused(service);
+    if (!after) released.put({ id: "saved" });
     return after !== undefined;
-  });
+  };
 }
 
 /** A file that was on its way when the service was killed may have bytes and no record. */
-async function removeLeftBytes(service: Service): Promise<void> {
-  const { files } = fileTables(service);
-  const names = await readdir(filesFolder(service));
-  await service.store.inPieces(() => {
+function removeLeftBytes(): Step {
+  let names: string[] | undefined;
+  return (service) => {
+    const { files } = fileTables(service);
+    names ??= readdirSync(filesFolder(service));
     for (const id of names.splice(-PIECE)) if (id !== ARRIVING && !files.get(id)) removeBytes(service, id);
     return names.length > 0;
-  });
+  };
 }

@@ -28,7 +28,7 @@ function lookAfter(service: Service, callId: string, participant: CallParticipan
   const identity = identityOf(participant);
   const now = service.now();
   if (!rights) leaveCall(service, call, participant.deviceId, "removed");
-  else if (media?.has(callId, identity)) {
+  else if (media?.hears(callId, identity)) {
     media.setRights(callId, identity, rights);
     if (participant.absentSince !== null) live.put(withAbsence(call, participant, null));
   } else if (participant.absentSince === null) live.put(withAbsence(call, participant, now));

@@ -35,7 +35,7 @@ export function joiningRoutes(service: Service): Routes {
   const leave = (request: Call) => {
     const { deviceId } = callerOf(service, request);
     const call = callTables(service).live.get(request.param("call"));
-    if (call) leaveCall(service, call, deviceId, "hangup");
+    if (call) leaveCall(service, call, deviceId, hasLostOthers(service, call, deviceId) ? "lost" : "hangup");
     return { ok: true };
   };
   return {
@@ -74,6 +74,14 @@ export function joiningRoutes(service: Service): Routes {
     // A call between two ends with either of them. In all others, whoever is still there goes on talking.
     "POST /v1/calls/:call/end": leave,
   };
+}
+
+/** Who goes then has only given up waiting. */
+function hasLostOthers(service: Service, { participants }: CallRecord, deviceId: string): boolean {
+  const lostSince = service.now() - ANSWERS_WITHIN_MS;
+  const lost = participants.filter(({ absentSince }) => absentSince !== null && absentSince < lostSince);
+  const isHere = lost.every((participant) => participant.deviceId !== deviceId);
+  return isHere && lost.length > 0 && lost.length === participants.length - 1;
 }
 
 /**

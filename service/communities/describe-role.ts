@@ -42,11 +42,15 @@ export function describeRoles(service: Service, standing: Standing, withArchived
       canAssign: rights.has("roles.assign"),
       canDelegate: rights.has("roles.delegate"),
     },
-    everyone: describeEveryone(org),
+    everyone: describeEveryone(org, standing.userId),
   };
 }
 
-export function describeEveryone(org: OrgRecord) {
+export function takenBy({ everyone }: OrgRecord, userId: string): readonly Capability[] {
+  return everyone?.taken?.by === userId ? everyone.taken.keys : [];
+}
+
+export function describeEveryone(org: OrgRecord, userId: string) {
   const permissions = everyonePermissions(org);
   const isStandard =
     permissions.length === STANDARD_PERMISSIONS.length &&
@@ -56,6 +60,7 @@ export function describeEveryone(org: OrgRecord) {
     standard: STANDARD_PERMISSIONS,
     allowed: ALLOWED_FOR_EVERYONE,
     customized: !isStandard,
+    returnable: takenBy(org, userId),
     updatedAt: org.everyone?.updatedAt,
   };
 }

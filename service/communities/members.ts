@@ -5,7 +5,6 @@ import { textFinder } from "../../contract/text/searching";
 import { DAY_MS, HOUR_MS } from "../../contract/time/durations";
 import { signedInUser } from "../accounts/sessions";
 import { describeMember } from "../conversations/describe";
-import { conversationTables } from "../conversations/tables";
 import { ApiFailure } from "../failure";
 import type { Call } from "../http";
 import { limitSearches } from "../list-queries";
@@ -16,12 +15,11 @@ import { blockersOf } from "../people/block-records";
 import { allowsGroups, wayTo } from "../people/messaging-privacy";
 import { mayReach } from "../people/reach";
 import { type Sight, sightsOf } from "../people/sight";
-import { memberId } from "../rights/access";
 import { log } from "../rights/activity-log";
 import { dismissGuests, endOfStay, staysTooLong } from "../rights/guests";
 import { checkMayBeHeard } from "../rights/holds";
 import { closed, keptOut } from "../rights/newcomers";
-import { announceOrg, channelsIn, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
+import { announceOrg, countRole, leaveOrg, limitOwnChanges } from "../rights/org-members";
 import { refusal } from "../rights/posting-rules";
 import { BASE_ROLE_NAMES, BASE_ROLES, type OrgMemberRecord } from "../rights/records";
 import { keepsOrder } from "../rights/rights";
@@ -240,14 +238,7 @@ function changeRole(
 ): void {
   const { userId, roleIds } = member;
   const { holders } = orgTables(service);
-  if (role === "GUEST") {
-    for (const roleId of roleIds) holders.remove(`${roleId}:${userId}`);
-    // Guests are only where somebody adds them.
-    const { members } = conversationTables(service);
-    for (const { id, channel } of channelsIn(service, org.id)) {
-      if (channel?.autoJoin) members.remove(memberId(id, userId));
-    }
-  }
+  if (role === "GUEST") for (const roleId of roleIds) holders.remove(`${roleId}:${userId}`);
   const asGuest = role === "GUEST" && { roleIds: [], expiresAt: endOfStay(service, org) };
   changeMember(service, org, userId, { role, expiresAt: null, ...asGuest });
   if (member.role === "GUEST") {

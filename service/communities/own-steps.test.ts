@@ -49,6 +49,18 @@ test.each([
   expect(await sees(ned, places.id)).toBe(true);
 });
 
+test("who takes something from all members can give it back to them, and nobody else who lost it", async () => {
+  await newRole(service, community, "Deputies", ["roles.manage"], mia, ned);
+  const { everyone } = await ask(service, ada, `GET ${org}/roles`);
+  const { permissions } = everyone;
+  const less = permissions.filter((key: string) => key !== "messages.polls");
+  const save = async (person: Person, keys: string[]) =>
+    (await send(person, `PUT ${org}/roles/everyone`, { permissions: keys })).status;
+  expect([await save(mia, less), await save(ned, permissions), await save(mia, permissions)]).toEqual([
+    200, 403, 200,
+  ]);
+});
+
 test("whoever asks to be shut out is, and nobody takes back what others have taken from them", async () => {
   const { channel, id } = await newPlaces();
   const rules = `PUT ${channel}/overwrites`;

@@ -25,6 +25,7 @@ import {
   describeRole,
   describeRoles,
   ROLE_LIMITS,
+  takenBy,
 } from "./describe-role";
 import { syncChannels } from "./membership";
 import { giveToAll, restrictsLeaders, saveRole, seenRole, takeFromAll } from "./role-holders";
@@ -96,11 +97,17 @@ export function roleRoutes(service: Service): Routes {
     "PUT /v1/orgs/:org/roles/everyone": async (call) => {
       const { permissions } = await call.json(everyoneBody);
       const standing = open(call);
-      const { org, rights } = standing;
+      const { org, rights, userId } = standing;
       checkManages(standing);
       const before = everyonePermissions(org);
-      if (!mayGiveEveryone(rights, before, permissions)) throw beyondPowers();
-      const everyone = { permissions: [...new Set(permissions)], updatedAt: service.now() };
+      const own = takenBy(org, userId);
+      if (!mayGiveEveryone(new Set([...rights, ...own]), before, permissions)) throw beyondPowers();
+      const keys = [...new Set([...before, ...own])].filter((key) => !permissions.includes(key));
+      const everyone = {
+        permissions: [...new Set(permissions)],
+        updatedAt: service.now(),
+        taken: { by: userId, keys },
+      };
       const powers = describePowers({ permissions: [...before], denies: [] }, { permissions, denies: [] });
       change(service, standing, "role.update", ["@everyone", ...powers].join(" · "), () => {
         const record = orgs.update(org.id, { everyone });
@@ -108,7 +115,7 @@ export function roleRoutes(service: Service): Routes {
           syncChannels(service, record);
         }
       });
-      return { everyone: describeEveryone({ ...org, everyone }) };
+      return { everyone: describeEveryone({ ...org, everyone }, userId) };
     },
 
     "PUT /v1/orgs/:org/roles/order": async (call) => {

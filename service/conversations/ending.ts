@@ -2,6 +2,7 @@
  * The end of conversations. They are gone for everybody at once; what was said in them goes piece by piece, so that nobody
  * has to wait for it, and a service that is stopped meanwhile goes on at its next start.
  */
+import { inPieces } from "../in-pieces";
 import { removePicture } from "../pictures";
 import type { Service } from "../service";
 import { removeSomeWordsOf } from "./messages/words";
@@ -47,13 +48,8 @@ export async function endConversations(service: Service): Promise<void> {
   const endings = endingTable(service);
   if (busy.has(service) || !endings.find(() => true)) return;
   busy.add(service);
-  try {
-    await service.store.inPieces(() => endNext(service));
-  } catch (error) {
-    service.log(`A conversation could not be removed: ${error instanceof Error ? error.stack : error}`);
-  } finally {
-    busy.delete(service);
-  }
+  await inPieces(service, "Removing conversations", () => endNext(service));
+  busy.delete(service);
 }
 
 function endNext(service: Service): boolean {
@@ -74,8 +70,9 @@ function endNext(service: Service): boolean {
 
 /** Gives whether there may be more. */
 function removeSome(service: Service, { id: conversationId, lanes }: EndingRecord, limit: number): boolean {
-  const { history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn } = conversationTables(service);
-  const indexes = [history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn];
+  const tables = conversationTables(service);
+  const { history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn, usesIn } = tables;
+  const indexes = [history, controlsIn, changesIn, shelvesIn, threadsOf, mentionsIn, usesIn];
   const more = [
     ...service.areas.map((area) => area.forgetConversation?.(service, conversationId) === true),
     ...lanes.map((onlyFor) => removeSomeWordsOf(service, { conversationId, onlyFor }, limit)),

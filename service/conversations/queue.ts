@@ -5,6 +5,7 @@
 import * as v from "valibot";
 import { DAY_MS } from "../../contract/time/durations";
 import { signedInSession } from "../accounts/sessions";
+import { inPieces } from "../in-pieces";
 import { hasBlocked } from "../people/block-records";
 import { isDeafTo } from "../people/reach";
 import { membershipOf } from "../rights/access";
@@ -256,9 +257,9 @@ function repeatUnheard(service: Service, deviceId: string): void {
  * Controls only pass through, and what a device hasn't fetched by then it finds in the history. Whoever comes first has
  * this done for all, also for the devices that never come back.
  */
-async function forgetOld(service: Service): Promise<void> {
+function forgetOld(service: Service): Promise<void> {
   const { controlsByAge, queueByAge } = conversationTables(service);
-  await service.store.inPieces(() => {
+  return inPieces(service, "Removing what is too old", () => {
     const latest = service.now() - KEPT_MS;
     const controls = controlsByAge.removeSome({}, PIECE, { before: { serverTs: latest } });
     const items = queueByAge.removeSome({}, PIECE, { before: { createdAt: latest } });

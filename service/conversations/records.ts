@@ -90,6 +90,14 @@ export interface MentionRecord {
   serverTs: number;
 }
 
+/** A message names a file, or its preview. */
+export interface FileUseRecord {
+  /** The file's and the message's. */
+  id: string;
+  fileId: string;
+  conversationId: string;
+}
+
 /** Waits until a device has acknowledged it. */
 export interface QueueRecord {
   /** The device's and the number. */

@@ -6,6 +6,7 @@ import type {
   ChangeRecord,
   ClockRecord,
   ControlRecord,
+  FileUseRecord,
   MentionRecord,
   MessageRecord,
   QueueRecord,
@@ -23,6 +24,7 @@ export const conversationTables = tableSet((store) => {
   const threads = store.largeTable<ThreadRecord>("threads");
   const mentions = store.largeTable<MentionRecord>("mentions");
   const queue = store.largeTable<QueueRecord>("queue");
+  const fileUses = store.largeTable<FileUseRecord>("fileUses");
   return {
     ...placeTables({ store }),
     clocks: store.largeTable<ClockRecord>("clocks"),
@@ -48,6 +50,9 @@ export const conversationTables = tableSet((store) => {
     mentions,
     mentionsOf: mentions.index("called", "serverTs"),
     mentionsIn: mentions.index("conversationId"),
+    fileUses,
+    usesOfFile: fileUses.index("fileId"),
+    usesIn: fileUses.index("conversationId"),
     queue,
     queueOf: queue.index("deviceId", "number"),
     queueByAge: queue.index("createdAt"),

@@ -62,11 +62,13 @@ export function signInRoutes(service: Service): Routes {
       const provider = providerOf(call);
       service.limits.attempt(`connect account ${user.id}`, ATTEMPTS);
       const now = service.now();
-      signIns.removeWhere(({ expiresAt }) => expiresAt <= now);
       const id = newToken();
       const owner = { userId: user.id, sessionId: session.id };
       const expiresAt = now + LIFETIME_MS;
-      signIns.put({ id, ...owner, provider, expiresAt, browser: null, isFromPage: false });
+      service.store.together(() => {
+        signIns.removeWhere((signIn) => signIn.expiresAt <= now);
+        signIns.put({ id, ...owner, provider, expiresAt, browser: null, isFromPage: false });
+      });
       return { url: `${service.webOrigins[0]}/v2/connections/sign-in/${id}` };
     },
 

@@ -45,12 +45,14 @@ export function channelsIn(service: Service, orgId: string): ConversationRecord[
 
 /** Direct conversations and groups stay. */
 export function leaveOrg(service: Service, orgId: string, userId: string): void {
-  const { members, holders } = orgTables(service);
+  const { orgs, members, holders } = orgTables(service);
   const member = members.get(orgMemberId(orgId, userId));
   if (!member) return;
   service.store.together(() => {
     for (const roleId of member.roleIds) holders.remove(`${roleId}:${userId}`);
     members.remove(member.id);
+    const everyone = orgs.get(orgId)?.everyone;
+    if (everyone?.taken?.by === userId) orgs.update(orgId, { everyone: { ...everyone, taken: undefined } });
     const channelMembers = placeTables(service).members;
     for (const { id } of channelsIn(service, orgId)) channelMembers.remove(memberId(id, userId));
   });

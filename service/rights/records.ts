@@ -32,7 +32,12 @@ export interface OrgRecord {
   guestsAllowed: boolean;
   guestMaxDays: number | null;
   /** What every member holds; null for the service's own defaults. */
-  everyone: { permissions: Capability[]; updatedAt: number } | null;
+  everyone: {
+    permissions: Capability[];
+    updatedAt: number;
+    /** What somebody has taken from everybody, and so from themselves. They may give it back. */
+    taken?: { by: string; keys: Capability[] };
+  } | null;
   createdAt: number;
   /** Whoever made it sends this again when the answer was lost. */
   requestId: string;

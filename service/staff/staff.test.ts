@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { request } from "../testing/client";
-import { expectOk, newPerson, passTime } from "../testing/people";
+import { expectOk, mailedCode, newPerson, type Person, passTime } from "../testing/people";
 import { serviceForFile } from "../testing/running";
 import { ask, newCommunity, openDirect, post, say } from "../testing/talk";
 
@@ -21,6 +21,15 @@ test("only the staff warns people and answers reports", async () => {
   const warning = { username: "staff", reason: "Revenge", days: 1 };
   expect(await codeOf("POST /v1/admin/warnings", warning)).toBe("forbidden");
   expect(await codeOf("PATCH /v1/admin/bug-reports/any", { status: "fixed" })).toBe("forbidden");
+});
+
+test("the staff stay who they are, whoever has their address later", async () => {
+  const newEmail = "moved@example.test";
+  await ask(service, staff, "POST /v2/account/email", { password: staff.password, newEmail });
+  await ask(service, staff, "POST /v2/account/email/confirm", { code: mailedCode(service, newEmail) });
+  const next = await newPerson(service, "Staff");
+  const isStaff = async (person: Person) => (await ask(service, person, "GET /v1/platform/me")).platformAdmin;
+  expect([await isStaff(staff), await isStaff(next)]).toEqual([true, false]);
 });
 
 test("a report that is sent twice is there once, and a confirmed one earns the badge", async () => {

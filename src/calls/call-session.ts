@@ -74,6 +74,7 @@ export interface CallSession {
 
   /** The others first. Nobody while the connection isn't there. */
   participants(): readonly CallParticipant[];
+  /** Those of whom something is heard. */
   remoteCount(): number;
   shares(): readonly ScreenShareInfo[];
   watchShare(key: string | null): void;

@@ -1,6 +1,6 @@
 /** What becomes of a call whose media connection is lost. */
 import { ApiError } from "../application/api/api";
-import { postJoin } from "./call-api";
+import { fetchCall, postJoin } from "./call-api";
 import { type CallManager, pause } from "./call-manager";
 import { connectSession, enterCall, prepareDevices } from "./connect-call";
 import { finishCall } from "./end-call";
@@ -71,7 +71,9 @@ async function tryToRejoin(calls: CallManager, callId: string, key: string): Pro
   } catch (error) {
     turn.throwIfAborted();
     if (error instanceof ApiError && (error.status === 404 || error.status === 410)) {
-      finishCall(calls, "ended");
+      const call = await fetchCall(engine, callId).catch(() => null);
+      turn.throwIfAborted();
+      finishCall(calls, call?.endReason ?? "ended");
       turn.throwIfAborted();
     }
     calls.dropSession();

@@ -1,5 +1,5 @@
 /** An open conversation: its head, what needs attention, what was said, and the field to say more. */
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import type { Conversation } from "../../contract/conversations/conversation-records";
 import { whenLive } from "../application/engine/messages/live-message";
 import { loadLatest, loadOlder } from "../application/engine/messages/windows";
@@ -22,6 +22,7 @@ import { UserAvatar } from "../people/look/user-avatar";
 import { MessageRequestBar } from "../people/requests/message-request-bar";
 import { Composer } from "./composer/composer";
 import { DropHint, type FileDrop, useFileDrop } from "./composer/files/file-drop";
+import { useAnsweredMessage } from "./composer/writing";
 import { ConversationBanners } from "./conversation-banners";
 import { ConversationHead, useConversationTitle } from "./conversation-head";
 import { ForumView } from "./forum-view";
@@ -87,16 +88,6 @@ function OpenConversation({ conversation, route }: PlaceProps) {
       {drop.over && <DropHint title={title} />}
     </main>
   );
-}
-
-/** As it is now: it may be rewritten, or deleted, while the answer is written. */
-function useAnsweredMessage(conversationId: string) {
-  const [answered, setAnswered] = useState<LocalMessage | null>(null);
-  const current = useAppState(
-    ({ messages }) =>
-      answered && (messages[conversationId]?.items.find(({ id }) => id === answered.id) ?? answered),
-  );
-  return [current?.deleted ? null : current, setAnswered] as const;
 }
 
 interface TimelineProps extends PlaceProps {

@@ -43,7 +43,7 @@ export function NewForumPostDialog({ conversation, onClose, onPosted }: NewForum
       wide
       submit={{ label: "Post", busyLabel: "Posting…" }}
       action={action}
-      isWritten={title !== "" || body !== ""}
+      isWritten={tags.length > 0}
       onSubmit={post}
       onClose={onClose}
     >

@@ -92,7 +92,9 @@ function StartCommunityDialog({ discord, onClose }: CreateCommunityDialogProps) 
       {...HEADS[way]}
       wide
       staysOnMoves={way === "discord"}
-      footer={way === "new" && <FormButtons {...{ formId, onClose }} submit={SUBMIT} busy={action.busy} />}
+      // The import takes the place of the fields.
+      isWritten={name !== "" || description !== ""}
+      footer={way === "new" && <FormButtons formId={formId} submit={SUBMIT} busy={action.busy} />}
       onClose={onClose}
     >
       {withImport && (

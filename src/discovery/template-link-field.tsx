@@ -30,6 +30,7 @@ export function TemplateLinkField() {
           placeholder="Paste a template link"
           autoComplete="off"
           spellCheck={false}
+          data-unmissed
           aria-describedby={isWrong ? `${id}-wrong` : undefined}
           value={typed}
           onChange={(event) => {

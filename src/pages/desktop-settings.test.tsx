@@ -77,6 +77,13 @@ test("what would disturb a call waits for its end", () => {
   screen.getByText("Calls or transfers are active. Restart and cache clearing will wait.");
 });
 
+test("what this computer has nothing for can't be switched on", () => {
+  open({ withoutEffect: ["closeToTray", "startAtLogin", "notifications"] });
+  const section = within(screen.getByRole("region", { name: "Desktop behavior" }));
+  expect(section.getAllByRole("checkbox")).toHaveLength(1);
+  section.getByText(/^This computer can't show notifications yet/);
+});
+
 test("clearing the cache shows its new size", async () => {
   open({}, { state: async () => ({ ...DESKTOP_STATE, cacheBytes: 0 }) });
   screen.getByText(/^1\.5MB used\./);

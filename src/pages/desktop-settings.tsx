@@ -2,6 +2,7 @@
 import { useState } from "react";
 import type { Capability, DesktopPreferences, DesktopState } from "../../desktop/shared/bridge";
 import { navigateTo } from "../application/navigation/routes";
+import { NOTICES_IMPOSSIBLE } from "../application/notifications/show-notification";
 import { clearMediaCache } from "../application/storage/media-cache";
 import { ModalDialog } from "../application/ui/dialogs/dialog";
 import type { LabelKey } from "../i18n/catalog/keys";
@@ -239,23 +240,29 @@ function Permissions({ state, text, onReset }: SectionProps & { onReset: () => v
 
 function Behavior({ state, text, change }: SectionProps) {
   const { closeToTray, startAtLogin, notifications } = state.preferences;
+  const works = (preference: keyof DesktopPreferences) => !state.withoutEffect.includes(preference);
   return (
     <Section title={text("desktop_desktop_behavior")}>
-      <Switch
-        label={text("desktop_keep_vantro_in_the_tray_when_its_window_closes")}
-        on={closeToTray}
-        onChange={(on) => change({ closeToTray: on })}
-      />
-      <Switch
-        label={text("desktop_start_vantro_when_i_sign_in_to_my_computer")}
-        on={startAtLogin}
-        onChange={(on) => change({ startAtLogin: on })}
-      />
+      {works("closeToTray") && (
+        <Switch
+          label={text("desktop_keep_vantro_in_the_tray_when_its_window_closes")}
+          on={closeToTray}
+          onChange={(on) => change({ closeToTray: on })}
+        />
+      )}
+      {works("startAtLogin") && (
+        <Switch
+          label={text("desktop_start_vantro_when_i_sign_in_to_my_computer")}
+          on={startAtLogin}
+          onChange={(on) => change({ startAtLogin: on })}
+        />
+      )}
       <Switch
         label={text("desktop_allow_desktop_notifications_account_notification_preferences_sti")}
         on={notifications}
         onChange={(on) => change({ notifications: on })}
       />
+      {!works("notifications") && <p className="faint">{NOTICES_IMPOSSIBLE}</p>}
     </Section>
   );
 }

@@ -1,6 +1,6 @@
 /** The frame of the signed-in app: where things stand, which screen the address means, and what opens above it. */
 import "./shell.css";
-import { useEffect, useMemo, useState } from "react";
+import { Fragment, useEffect, useState } from "react";
 import type { Org } from "../../contract/communities/community-records";
 import {
   isSettingsSection,
@@ -10,11 +10,7 @@ import {
   useRoute,
 } from "../application/navigation/routes";
 import { hasScreen } from "../application/navigation/screens";
-import {
-  type ProfileRequest,
-  type ShellDialog,
-  ShellDialogsProvider,
-} from "../application/navigation/shell-dialogs";
+import { type ProfileRequest, ShellDialogsProvider } from "../application/navigation/shell-dialogs";
 import { setReturningFlag } from "../application/splash";
 import { useAppState, useEngine } from "../application/state/engine-context";
 import { useMediaQuery } from "../application/ui/media-query";
@@ -30,6 +26,7 @@ import { PhoneTabBar } from "./frame/phone-tab-bar";
 import { SettingsFrame } from "./frame/settings-frame";
 import { TopBar } from "./frame/top-bar";
 import { WindowBadge } from "./frame/window-badge";
+import { useOpenDialogs } from "./open-dialogs";
 import { usePendingDialogs } from "./pending-dialogs";
 import { CommunityRail } from "./rail/community-rail";
 import { CallOverlay, ConsentPage, ProfileCard, SCREENS, SidebarCallPanel } from "./screens";
@@ -65,13 +62,12 @@ function Frame() {
   /** On a phone the settings are a page like others. */
   const shown = isSettings && isPhone ? route : background;
 
-  const [dialog, setDialog] = useState<ShellDialog | null>(null);
+  const dialogs = useOpenDialogs();
   const [profile, setProfile] = useState<ProfileRequest | null>(null);
   const [drawerPlace, setDrawerPlace] = useState<Route | null>(null);
   /** The drawer belongs to the place that it was opened at: going somewhere closes it. */
   const isDrawerOpen = drawerPlace === route;
   const closeDrawer = () => setDrawerPlace(null);
-  const dialogs = useMemo(() => ({ open: setDialog }), []);
 
   useEffect(() => {
     setReturningFlag(true);
@@ -84,12 +80,12 @@ function Frame() {
   useCommunityLanding(community, isPhone);
   useLastPlace(route);
   useOwnContextMenus();
-  usePendingDialogs(setDialog, setProfile);
-  useShortcuts({ orgId, openDialog: setDialog }, closeDrawer);
+  usePendingDialogs(dialogs.over, setProfile);
+  useShortcuts({ orgId, openDialog: dialogs.over }, closeDrawer);
 
   const isList = shown.conversationId === null && (shown.section === "home" || shown.section === "dms");
   return (
-    <ShellDialogsProvider value={dialogs}>
+    <ShellDialogsProvider value={dialogs.inPlace}>
       <div
         className={["shell", isPhone && (isList ? "phone-list" : "phone-page")].filter(Boolean).join(" ")}
         data-connection={useAppState((state) => state.connection)}
@@ -130,7 +126,9 @@ function Frame() {
         )}
         {isPhone && hasTabBar(shown) && <PhoneTabBar section={shown.section} />}
       </div>
-      {dialog && drawDialog(dialog, { orgId, onClose: () => setDialog(null) })}
+      {dialogs.open.map(({ id, dialog }) => (
+        <Fragment key={id}>{drawDialog(dialog, { orgId, onClose: () => dialogs.close(id) })}</Fragment>
+      ))}
       {profile && <ProfileCard key={profile.userId} request={profile} onClose={() => setProfile(null)} />}
       <Call />
       <WindowBadge />

@@ -12,7 +12,7 @@ import type { Engine, EngineArea } from "../application/engine/engine";
 import { ExperimentClient } from "../application/signals";
 import { type AppState, INITIAL_APP_STATE, type OwnRecord } from "../application/state/app-state";
 import { AppStateStore } from "../application/state/app-state-store";
-import { addNotice } from "../application/state/state-changes";
+import { addNotice, withIdentity } from "../application/state/state-changes";
 import { LocalStore } from "../application/storage/local-store";
 import { SealedValues } from "../application/storage/sealed-values";
 import { SnapshotKeeper, SnapshotVault } from "../application/storage/snapshot";
@@ -81,7 +81,9 @@ export async function makeEngine(options: TestEngineOptions = {}): Promise<TestE
     disk,
     // Nothing that one subject does asks for the session itself.
     session: undefined as never,
-    directory: new IdentityDirectory(api, store, ME, () => {}),
+    directory: new IdentityDirectory(api, store, ME, (pin) =>
+      state.update((current) => withIdentity(current, pin)),
+    ),
     snapshots: new SnapshotKeeper(new SnapshotVault(new SealedValues(store, ME.userId)), state),
     signals: new ExperimentClient({
       features: () => [],

@@ -107,8 +107,9 @@ export class MediaServer {
     return room;
   }
 
-  has(room: string, identity: string): boolean {
-    return this.rooms.get(room)?.participants.has(identity) ?? false;
+  /** Of a page that was stopped in the middle of everything, nothing is heard though its socket is still open. */
+  hears(room: string, identity: string): boolean {
+    return this.rooms.get(room)?.hears(identity) ?? false;
   }
 
   sharersIn(room: string): string[] {

@@ -77,6 +77,11 @@ export class Room implements Company {
     for (const other of this.participants.values()) this.speaking.add(other);
   }
 
+  hears(identity: string): boolean {
+    const participant = this.participants.get(identity);
+    return participant !== undefined && this.qualities.get(participant) !== ConnectionQuality.LOST;
+  }
+
   /** The identities of those who share a screen. */
   get sharers(): string[] {
     return [...this.participants.values()]

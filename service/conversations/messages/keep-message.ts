@@ -1,12 +1,12 @@
 /** Puts a message where it will be looked for: in the history, on its shelves, in its thread and under its words. */
 import type { AttachmentRef } from "../../../contract/messages/attachment-ref";
-import { noteUses } from "../../attachments/uses";
 import { memberId } from "../../rights/access";
 import { otherInDirect } from "../../rights/direct";
 import type { Service } from "../../service";
 import type { EventRecord, MessageRecord } from "../records";
 import { conversationTables } from "../tables";
 import { ownCopyId, publicId } from "./describe-event";
+import { noteUses } from "./file-uses";
 import { addWords, removeWords } from "./words";
 
 /** Lists that are read on their own. A thread has one as well. */

@@ -58,10 +58,12 @@ export function connectionRoutes(service: Service): Routes {
       const { user } = signedInUser(service, call);
       service.limits.attempt(`connect discord ${user.id}`, ATTEMPTS);
       const now = service.now();
-      authorizations.removeWhere(({ expiresAt }) => expiresAt <= now);
       const state = newToken();
-      const expiresAt = now + AUTHORIZATION_MS;
-      authorizations.put({ id: state, userId: user.id, expiresAt, code: null, guildId: null });
+      service.store.together(() => {
+        authorizations.removeWhere(({ expiresAt }) => expiresAt <= now);
+        const expiresAt = now + AUTHORIZATION_MS;
+        authorizations.put({ id: state, userId: user.id, expiresAt, code: null, guildId: null });
+      });
       return { url: authorizeAddress(service, state) };
     },
 

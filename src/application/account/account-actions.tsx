@@ -6,6 +6,7 @@ import { useAppState, useEngine } from "../state/engine-context";
 import { addSavedAccount, readAccountDirectory, type SavedAccount } from "../storage/account-directory";
 import { useAction } from "../ui/data/action";
 import { LogOutDialog, SwitchAccountDialog } from "./account-dialogs";
+import { useCallNote } from "./call-note";
 import { SignOutUnconfirmedError } from "./errors";
 import { signOutDevice } from "./sign-out";
 import { switchSavedAccount } from "./switch-account";
@@ -51,6 +52,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
   /** What it means to log out although that has failed. */
   const [consequence, setConsequence] = useState<string | null>(null);
   const unsentNote = useUnsentNote(engine, dialog === "logout");
+  const callNote = useCallNote();
   // On success either one ends with the page, and until then nothing else may be started.
   const switching = useAction(switchErrorText);
   const signingOut = useAction(signOutErrorText);
@@ -107,6 +109,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
         <SwitchAccountDialog
           accounts={accounts}
           current={current}
+          note={callNote}
           action={switching}
           onChoose={leaveFor}
           onClose={close}
@@ -115,7 +118,7 @@ export function AccountActionsProvider({ children, onSignedOut }: AccountActions
       {dialog === "logout" && (
         <LogOutDialog
           displayName={displayName}
-          note={`Your chats stay on Vantro and return when you sign in again.${unsentNote}`}
+          note={`Your chats stay on Vantro and return when you sign in again.${unsentNote}${callNote}`}
           action={signingOut}
           consequence={consequence}
           onLogOut={logOut}

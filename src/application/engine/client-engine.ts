@@ -9,7 +9,7 @@ import { pairingFingerprint } from "../../../contract/crypto/pairing";
 import { AccountSession } from "../account/account-session";
 import { DeviceKeySession, findRevocation } from "../account/device-key-session";
 import type { DeviceRecord } from "../account/keys/device-record";
-import { IdentityDirectory, type IdentityPin } from "../account/keys/identity-directory";
+import { IdentityDirectory } from "../account/keys/identity-directory";
 import { TokenVault } from "../account/token-vault";
 import { ApiClient, ApiError } from "../api/api";
 import { socketUrl } from "../api/config";
@@ -18,7 +18,7 @@ import { ReadableError } from "../readable-error";
 import { ExperimentClient, ExperimentsAnswer } from "../signals";
 import type { AppPhase, Notice, OwnRecord } from "../state/app-state";
 import { AppStateStore } from "../state/app-state-store";
-import { addNotice } from "../state/state-changes";
+import { addNotice, withIdentity } from "../state/state-changes";
 import type { LocalStore } from "../storage/local-store";
 import { SealedValues } from "../storage/sealed-values";
 import { mergeSnapshotIntoState, SnapshotKeeper, SnapshotVault } from "../storage/snapshot";
@@ -58,7 +58,9 @@ export class ClientEngine implements Engine {
     this.api = new ApiClient(base, this.session);
     const sealed = new SealedValues(store, record.userId);
     this.snapshots = new SnapshotKeeper(new SnapshotVault(sealed), this.state);
-    this.directory = new IdentityDirectory(this.api, store, record, (pin) => this.identityChanged(pin));
+    this.directory = new IdentityDirectory(this.api, store, record, (pin) =>
+      this.state.update((state) => withIdentity(state, pin)),
+    );
     this.signals = new ExperimentClient({
       features: () => this.state.get().server?.features ?? [],
       getExperiments: () => this.api.json("GET", "/v1/experiments", ExperimentsAnswer),
@@ -286,12 +288,5 @@ export class ClientEngine implements Engine {
   async saveDevice(device: DeviceRecord): Promise<void> {
     await this.store.saveDevice(device);
     this.record = device;
-  }
-
-  private identityChanged(pin: IdentityPin): void {
-    this.state.update((state) => ({
-      ...state,
-      identityAlerts: [...state.identityAlerts.filter(({ userId }) => userId !== pin.userId), pin],
-    }));
   }
 }

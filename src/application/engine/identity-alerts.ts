@@ -18,7 +18,5 @@ export async function acceptIdentity(engine: Engine, userId: string): Promise<vo
     );
   }
   await tryHeld(engine);
-  const identityAlerts = await store.changedPins();
-  engine.state.update((state) => ({ ...state, identityAlerts }));
   kickOutbox(engine);
 }

@@ -4,6 +4,7 @@
  */
 import { utf8 } from "../../../contract/crypto/bytes";
 import { isJsonObject } from "../../../contract/reading/record";
+import type { DraftDetails } from "../messages/draft-details";
 import { SealedValues } from "../storage/sealed-values";
 import { SharedLoad } from "./connection/shared-load";
 import { saveDraft } from "./drafts";
@@ -12,9 +13,20 @@ import { setComposerNotice } from "./messages/composer-notice";
 
 export interface UnsentText {
   conversationId: string;
+  threadRoot?: string;
   text: string;
+  details?: DraftDetails;
   /** The names of its files. */
   files: readonly string[];
+}
+
+/** By thread, what the last life of the page has left there. It is kept until the thread is open again. */
+const unsentReplies = engineMemory(() => new Map<string, readonly UnsentText[]>());
+
+export function takeUnsentReplies(engine: Engine, threadRoot: string): readonly UnsentText[] {
+  const replies = unsentReplies(engine).get(threadRoot) ?? [];
+  if (unsentReplies(engine).delete(threadRoot)) save(engine);
+  return replies;
 }
 
 const unsent = engineMemory(() => new Set<UnsentText>());
@@ -22,21 +34,23 @@ const saves = engineMemory((engine) => new SharedLoad(() => saveTexts(engine)));
 
 /** Until the answered function is called: the message has gone out, or is back with the person. */
 export function keepUnsentText(engine: Engine, text: UnsentText): () => void {
-  // A full disk must not keep a message from being sent.
-  const save = () =>
-    void saves(engine)
-      .again()
-      .catch(() => {});
   unsent(engine).add(text);
-  save();
+  save(engine);
   return () => {
-    if (unsent(engine).delete(text)) save();
+    if (unsent(engine).delete(text)) save(engine);
   };
+}
+
+function save(engine: Engine): void {
+  // A full disk must not keep a message from being sent.
+  saves(engine)
+    .again()
+    .catch(() => {});
 }
 
 async function saveTexts(engine: Engine): Promise<void> {
   const sealed = new SealedValues(engine.store, engine.device.userId);
-  const texts = [...unsent(engine)];
+  const texts = [...unsent(engine), ...[...unsentReplies(engine).values()].flat()];
   if (texts.length === 0) await sealed.erase("unsentTexts");
   else await sealed.write("unsentTexts", utf8(JSON.stringify(texts)));
 }
@@ -46,15 +60,17 @@ export async function restoreUnsentTexts(engine: Engine): Promise<void> {
   const sealed = new SealedValues(engine.store, engine.device.userId);
   const left = await sealed.read("unsentTexts");
   if (!Array.isArray(left)) return;
-  const files = new Map<string, string[]>();
-  for (const unsentText of left.filter(isUnsentText)) {
-    const { conversationId, text } = unsentText;
-    const draft = engine.state.get().local[conversationId]?.draft;
-    await saveDraft(engine, conversationId, [draft, text].filter(Boolean).join("\n"));
-    files.set(conversationId, [...(files.get(conversationId) ?? []), ...unsentText.files]);
+  const texts = left.filter(isUnsentText);
+  for (const text of texts) {
+    const { conversationId, threadRoot } = text;
+    if (threadRoot) {
+      const others = unsentReplies(engine).get(threadRoot) ?? [];
+      unsentReplies(engine).set(threadRoot, [...others, text]);
+    } else await addToDraft(engine, text);
+    const together = texts.filter((other) => other.conversationId === conversationId);
+    setComposerNotice(conversationId, chooseAgain(together));
   }
-  for (const [conversationId, names] of files) setComposerNotice(conversationId, chooseAgain(names));
-  await sealed.erase("unsentTexts");
+  await saveTexts(engine);
 }
 
 function isUnsentText(value: unknown): value is UnsentText {
@@ -63,5 +79,14 @@ function isUnsentText(value: unknown): value is UnsentText {
   return typeof conversationId === "string" && typeof text === "string" && Array.isArray(files);
 }
 
-const chooseAgain = (names: readonly string[]) =>
-  `Vantro closed before this was sent. Choose the ${names.length === 1 ? "file" : "files"} again: ${names.join(", ")}`;
+async function addToDraft(engine: Engine, { conversationId, text, details }: UnsentText): Promise<void> {
+  const { draft, draftDetails } = engine.state.get().local[conversationId] ?? {};
+  const whole = [draft, text].filter(Boolean).join("\n");
+  await saveDraft(engine, conversationId, whole, details ? { ...draftDetails, ...details } : draftDetails);
+}
+
+function chooseAgain(texts: readonly UnsentText[]): string {
+  const names = texts.flatMap(({ files }) => files);
+  const what = texts.every(({ threadRoot }) => threadRoot) ? "a reply in a thread" : "this";
+  return `Vantro closed before ${what} was sent. Choose the ${names.length === 1 ? "file" : "files"} again: ${names.join(", ")}`;
+}

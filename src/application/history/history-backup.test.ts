@@ -3,8 +3,10 @@ import { identityPublicKeyFromSeed } from "../../../contract/crypto/device-keys"
 import { deriveHistoryKeys, type HistoryKeys } from "../../../contract/crypto/seed-keys";
 import { makeEngine, type TestEngineOptions } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
+import { byId, makeConversation } from "../../testing/records";
 import { ApiError } from "../api/api";
-import { backupCopies } from "./backup-copies";
+import { openConversation, reloadStretch } from "../engine/messages/windows";
+import { backupCopies, findMessages } from "./backup-copies";
 import { sealMessage } from "./history-items";
 import { HISTORY, runHistory, unlockHistoryBackup } from "./live-history";
 
@@ -105,6 +107,33 @@ test("a backup that breaks off comes back once the service is there again", asyn
   HISTORY.refreshed?.(engine);
   await vi.waitFor(() => expect(status()).toBe("done"));
   expect([backupCopies(engine).ids(), pages]).toEqual([["m", "n"], []]);
+});
+
+test("what was sealed for this account comes back from the backup alone, and stays", async () => {
+  const stored = [makeMessage("m", 2, { sealed: true, text: "Between us" }), makeMessage("gone", 1)];
+  const items = await Promise.all(stored.map((message) => sealMessage(keys, message)));
+  const none = { messages: [], changes: [], more: false, nextCursor: null };
+  const { engine } = await setUp(keys, {
+    "GET /v1/history/items": {
+      items: items.map((item, at) => ({ ...item, seq: at + 1 })),
+      next: 2,
+      more: false,
+    },
+    "GET /v2/messages/summary": { conversations: [] },
+    "GET /v2/conversations/c1/messages": ({ route }: { route: string }) =>
+      route.includes("around") ? new ApiError(404, "message_not_found", "Gone") : none,
+  });
+  const conversations = byId(makeConversation("c1"));
+  engine.state.update((state) => ({ ...state, conversations }));
+  const shown = () => engine.state.get().messages.c1?.items.map(({ id }) => id);
+  await openConversation(engine, "c1");
+  await runHistory(engine);
+  expect(shown()).toEqual(["m"]);
+  expect((await findMessages(engine, () => true, 9)).map(({ id }) => id)).toEqual(["m"]);
+  await reloadStretch(engine, "c1");
+  await openConversation(engine, null);
+  await openConversation(engine, "c1");
+  expect(shown()).toEqual(["m"]);
 });
 
 test("a service without history gets none", async () => {

@@ -4,13 +4,15 @@
  */
 import { syncCalls } from "../engine/call-log";
 import type { Engine } from "../engine/engine";
+import { replayPending } from "../engine/messages/apply-payload";
+import { storeAndShow } from "../engine/messages/message-status";
 import {
   conversationSummary,
   currentPreview,
   publishSummaries,
   storeSummaryChange,
 } from "../engine/reading/conversation-summaries";
-import type { LocalMessage } from "../messages/local-message";
+import { isKeptByService, type LocalMessage } from "../messages/local-message";
 import { askFor, backupCopies } from "./backup-copies";
 import { knownBackup, readBackup } from "./read-backup";
 
@@ -25,30 +27,34 @@ export async function restoreHistory(
   onProgress: (progress: RestoreProgress) => void,
 ): Promise<void> {
   const progress = { restored: 0, unreadable: 0 };
-  const called = new Set<string>();
+  const filled = new Set<string>();
   for await (const { messages, unreadable } of readBackup(engine)) {
     for (const message of messages) {
       if (!(await takeCopy(engine, message))) continue;
       progress.restored += 1;
-      if (message.kind === "call") called.add(message.conversationId);
+      if (!isKeptByService(message)) filled.add(message.conversationId);
     }
     progress.unreadable += unreadable;
     onProgress({ ...progress });
   }
-  await refreshPreviews(engine, called);
+  await refreshPreviews(engine, filled);
   await followChanges(engine);
   if (progress.restored > 0) engine.state.update((state) => ({ ...state, threadRev: state.threadRev + 1 }));
 }
 
 /** Answers whether the backup knew more than this device. */
 async function takeCopy(engine: Engine, message: LocalMessage): Promise<boolean> {
-  const { id, kind, deleted, pinned } = message;
+  const { id, conversationId, deleted, pinned } = message;
   knownBackup(engine).messages.set(id, message);
   const local = await engine.store.message(id);
   if (local && (local.pinned || !pinned)) return false;
-  // The service keeps no entries of calls, and nobody changes one.
-  if (kind === "call") await engine.store.putMessage(message);
-  else if (!deleted) backupCopies(engine).put(message);
+  if (isKeptByService(message)) {
+    if (!deleted) backupCopies(engine).put(message);
+    return true;
+  }
+  // Nobody else can bring it back.
+  await storeAndShow(engine, message);
+  await replayPending(engine, conversationId, id);
   return true;
 }
 

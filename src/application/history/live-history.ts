@@ -67,8 +67,8 @@ async function handOverOld(engine: Engine): Promise<void> {
 
 async function startBackup(engine: Engine): Promise<void> {
   const { history: keys } = engine.device;
-  if (!keys || memory(engine).uploader || engine.live.aborted) return;
-  if (!keys.enc.usages.includes("encrypt")) {
+  if (memory(engine).uploader || engine.live.aborted) return;
+  if (!keys?.enc.usages.includes("encrypt")) {
     setBackup(engine, { mode: "needs-keys" });
     return;
   }

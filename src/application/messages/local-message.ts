@@ -49,6 +49,13 @@ export interface LocalMessage {
   call: { callId: string; video: boolean; info?: CallOutcome } | null;
   rich: RichContent | null;
   forwarded: boolean;
+  /** It was sealed for the devices of its receivers. */
+  sealed?: boolean;
+}
+
+/** The service has no copy of calls, of what couldn't be sent, and of what was sealed. */
+export function isKeptByService({ kind, serverTs, sealed }: LocalMessage): boolean {
+  return kind !== "call" && serverTs !== null && !sealed;
 }
 
 /** What a message says of itself before anybody has done anything with it. */

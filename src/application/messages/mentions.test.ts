@@ -26,6 +26,7 @@ test.each([
   ["@", 1, { start: 0, query: "" }],
   ["Ask (@An", 8, { start: 5, query: "an" }],
   ["Ask @An now", 6, { start: 4, query: "a" }],
+  ["Ask @Jö", 7, { start: 4, query: "jö" }],
   ["mail@an", 7, null],
   ["@an ", 4, null],
   [`@${"a".repeat(25)}`, 26, null],

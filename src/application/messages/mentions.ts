@@ -38,8 +38,9 @@ export interface MentionQuery {
   query: string;
 }
 
+/** Members and roles are found by the names that everybody sees, which have letters of all scripts. */
 export function findMentionQuery(text: string, caret: number): MentionQuery | null {
-  const match = /(?<![^\s(])@([A-Za-z0-9._]{0,24})$/.exec(text.slice(0, caret));
+  const match = /(?<![^\s(])@([\p{L}\p{M}\p{N}._]{0,24})$/u.exec(text.slice(0, caret));
   return match && { start: match.index, query: (match[1] ?? "").toLowerCase() };
 }
 

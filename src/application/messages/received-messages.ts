@@ -13,7 +13,8 @@ import { buildRichContent } from "./rich/build";
 export type MessageItem = Pick<
   QueueItem,
   "messageId" | "conversationId" | "senderUserId" | "senderDeviceId" | "createdAt"
-> & { payload: Pick<QueueItem["payload"], "sentAt"> };
+> &
+  Partial<Pick<QueueItem, "kind">> & { payload: Pick<QueueItem["payload"], "sentAt"> };
 
 const NOTHING: MessagePayload = { type: "text" };
 const NOBODY: Mentions = { ids: [], all: false };
@@ -45,6 +46,7 @@ export function messageFromPayload(
     ...untouched(),
     rich: buildRichContent(payload),
     forwarded: payload.forwarded === true,
+    ...(item.kind === "envelope" && { sealed: true }),
   };
 }
 

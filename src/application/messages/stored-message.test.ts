@@ -10,6 +10,7 @@ function backUpAndRestore(message: object) {
 
 const message = makeMessage("m1", 100, {
   outgoing: true,
+  sealed: true,
   status: "READ",
   replyToId: "m0",
   mentions: ["ben"],

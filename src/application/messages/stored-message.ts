@@ -40,6 +40,7 @@ export const StoredMessage = record({
   callJson: orNull(v.string()),
   richJson: orNull(v.string()),
   forwarded: v.optional(v.boolean(), false),
+  sealed: v.optional(v.boolean(), false),
 });
 export type StoredMessage = v.InferOutput<typeof StoredMessage>;
 
@@ -81,6 +82,7 @@ export function storeMessage(message: LocalMessage): v.InferInput<typeof StoredM
     ...(call && { callJson: JSON.stringify({ callId: call.callId, video: call.video }) }),
     ...(rich && { richJson: JSON.stringify(rich) }),
     forwarded: message.forwarded,
+    ...(message.sealed && { sealed: true }),
   };
 }
 
@@ -119,6 +121,7 @@ export function restoreMessage(stored: StoredMessage): LocalMessage | null {
     call: readJson(Call, stored.callJson),
     rich: rich && Object.keys(rich).length > 0 ? rich : null,
     forwarded: stored.forwarded,
+    ...(stored.sealed && { sealed: true }),
   };
 }
 

@@ -1,45 +1,45 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { makeEngine } from "../../testing/engine";
 import { byId, makeConversation, makeOrg } from "../../testing/records";
 import { markLobbySeen } from "../api/lobby-api";
 import {
-  clearCommunityPlaces,
   communityPlaceFor,
-  lastPlaceFor,
   lobbyEntryVisible,
+  OWN_PLACES,
   rememberLastPlace,
   resolveCommunityLanding,
-  restoreLastPlace,
   saveCommunityPlace,
 } from "./community-places";
 
 const FEATURES = ["community-lobby"];
 
-beforeEach(() => {
-  localStorage.clear();
-  history.replaceState(null, "", "/");
-});
+beforeEach(() => history.replaceState(null, "", "/"));
 
-test("each community remembers its channel, for one user and within limits", () => {
-  saveCommunityPlace("ada", "org", "old");
-  saveCommunityPlace("ada", "org", "new");
-  expect([communityPlaceFor("ada", "org"), communityPlaceFor("ada", "constructor")]).toEqual(["new", null]);
-  expect(communityPlaceFor("ben", "org")).toBeNull();
+/** The account's next start, on the same disk. */
+const restart = ({ disk }: { disk: IDBFactory }) => makeEngine({ disk, areas: [OWN_PLACES] });
 
-  const channels = Object.fromEntries(Array.from({ length: 250 }, (_, index) => [`org${index}`, "c"]));
-  const stored = { userId: "ada", channels: { ...channels, long: "c".repeat(201), wrong: 5 } };
-  localStorage.setItem("vantro.communityPlaces", JSON.stringify(stored));
-  expect(["org49", "org50", "org249", "long", "wrong"].map((id) => communityPlaceFor("ada", id))).toEqual([
-    null,
-    "c",
-    "c",
-    null,
-    null,
-  ]);
-  saveCommunityPlace("ben", "org", "his");
-  clearCommunityPlaces();
-  expect(communityPlaceFor("ben", "org")).toBeNull();
+test("the next start of an account is where it was, in each community and altogether", async () => {
+  const engine = await makeEngine({ areas: [OWN_PLACES] });
+  expect([location.pathname, communityPlaceFor(engine, "org")]).toEqual(["/", null]);
+  for (const channelId of ["old", "new"]) saveCommunityPlace(engine, "org", channelId);
+  for (let count = 0; count < 200; count++) saveCommunityPlace(engine, `org${count}`, "c");
+  saveCommunityPlace(engine, "org", "newest");
+  rememberLastPlace(engine, "/home/c/talk/details?x=1");
+  rememberLastPlace(engine, "https://elsewhere.test/home");
+  expect(["org", "org0", "org1"].map((id) => communityPlaceFor(engine, id))).toEqual(["newest", null, "c"]);
+
+  const { length } = history;
+  const stored = () => engine.store.getValue("places");
+  await vi.waitFor(async () => expect(await stored()).toBeTruthy());
+  await vi.waitFor(async () => {
+    history.replaceState(null, "", "/");
+    expect(communityPlaceFor(await restart(engine), "org")).toBe("newest");
+    expect([location.pathname, history.length]).toEqual(["/home/c/talk/details", length]);
+  });
+  history.replaceState(null, "", "/home?invite=1");
+  await restart(engine);
+  expect(location.pathname).toBe("/home");
 });
 
 const channel = (id: string, given: Partial<Conversation> = {}) =>
@@ -94,22 +94,4 @@ test("who manages a community finds its lobby also while it is off", () => {
     true,
   ]);
   expect([lobbyEntryVisible(org, [], true), lobbyEntryVisible(null, FEATURES, true)]).toEqual([false, false]);
-});
-
-test("a start without a destination goes back to the last place", () => {
-  rememberLastPlace("ada", "/home/c/talk/details?x=1");
-  rememberLastPlace("ada", "https://elsewhere.test/home");
-  const start = { pathname: "/", search: "", hash: "" };
-  expect(lastPlaceFor("ada", start)).toBe("/home/c/talk/details");
-  expect(lastPlaceFor("ben", start)).toBeNull();
-  expect(lastPlaceFor("ada", { ...start, search: "?invite=1" })).toBeNull();
-
-  const { length } = history;
-  restoreLastPlace({ device: { userId: "ada" } });
-  expect([location.pathname, history.length]).toEqual(["/home/c/talk/details", length]);
-
-  localStorage.setItem("vantro.lastPlace", JSON.stringify({ u: "ada", p: "/home/c/a.b" }));
-  expect(lastPlaceFor("ada", start)).toBeNull();
-  localStorage.setItem("vantro.lastPlace", "{");
-  expect(lastPlaceFor("ada", start)).toBeNull();
 });

@@ -1,48 +1,57 @@
 /** Has the person asked before they leave what exists nowhere else: with the whole page, or for another address. */
 import { useEffect } from "react";
 
-let holds = 0;
+/** Each says whether there is something to lose just then. */
+const holds = new Set<() => boolean>();
 
-/** While it is active, whoever closes or reloads the page is asked by the browser or the desktop app. */
-export function useLeaveGuard(active: boolean): void {
-  useEffect(() => {
-    if (!active) return;
-    holds += 1;
-    followHolds();
-    return () => {
-      holds -= 1;
-      followHolds();
-    };
-  }, [active]);
+/** Whoever closes or reloads the page is asked by the browser or the desktop app, until the returned function is called. */
+export function holdPage(isNeeded = () => true): () => void {
+  // Each call has a hold of its own, also for the same function.
+  const hold = () => isNeeded();
+  holds.add(hold);
+  window.addEventListener("beforeunload", ask);
+  return () => {
+    holds.delete(hold);
+    if (holds.size === 0) window.removeEventListener("beforeunload", ask);
+  };
 }
 
-function followHolds(): void {
-  if (holds > 0) window.addEventListener("beforeunload", ask);
-  else window.removeEventListener("beforeunload", ask);
+export function useLeaveGuard(active: boolean): void {
+  useEffect(() => (active ? holdPage() : undefined), [active]);
 }
 
 function ask(event: BeforeUnloadEvent): void {
-  event.preventDefault();
+  if ([...holds].some((isNeeded) => isNeeded())) event.preventDefault();
 }
 
 /** Asks the person, and calls `leave` if they want to go all the same. */
-type Question = (leave: () => void) => void;
+export type LeaveQuestion = (leave: () => void) => void;
 
-/** Each with the address that it is asked at. */
-const questions = new Map<Question, string>();
+interface Asking {
+  question: LeaveQuestion;
+  isNeeded: () => boolean;
+  /** The address that it is asked at. */
+  address: string;
+}
+
+const askings = new Set<Asking>();
 let isDecided = false;
 
-/** The question comes before every change of the address, until the returned function is called. */
-export function askBeforeLeaving(question: Question): () => void {
-  questions.set(question, window.location.pathname);
-  return () => questions.delete(question);
+/** The question comes before every change of the address for which it is needed, until the returned function is called. */
+export function askBeforeLeaving(question: LeaveQuestion, isNeeded = () => true): () => void {
+  const asking = { question, isNeeded, address: window.location.pathname };
+  askings.add(asking);
+  return () => askings.delete(asking);
+}
+
+function neededNow(): Asking | undefined {
+  return isDecided ? undefined : [...askings].findLast(({ isNeeded }) => isNeeded());
 }
 
 /** Whether the person has to answer before `leave` may run. */
 export function isAskedFirst(leave: () => void): boolean {
-  const question = [...questions.keys()].at(-1);
-  if (isDecided || !question) return false;
-  question(() => {
+  const needed = neededNow();
+  needed?.question(() => {
     isDecided = true;
     try {
       leave();
@@ -50,7 +59,7 @@ export function isAskedFirst(leave: () => void): boolean {
       isDecided = false;
     }
   });
-  return true;
+  return needed !== undefined;
 }
 
 /** The same way out, with the question before it. */
@@ -65,7 +74,7 @@ export function afterAsking(leave: () => void): () => void {
  * listeners in the order in which they came, so this one has to be there before anybody else's.
  */
 window.addEventListener("popstate", (event) => {
-  const [here] = questions.values();
+  const here = neededNow()?.address;
   const asked = window.location.pathname;
   const goThere = () => {
     window.history.replaceState({ vantro: 1 }, "", asked);

@@ -9,6 +9,10 @@ import { activeServiceWorker } from "./service-worker";
 const ICON = "/pipkin-192.png";
 const BADGE = "/pipkin-badge-96.png";
 
+/** For whoever turns them on or tries them on such a computer. */
+export const NOTICES_IMPOSSIBLE =
+  "This computer can't show notifications yet. Install notify-send (on Debian: libnotify-bin) on a desktop that shows them, and start Vantro again.";
+
 /** The host refuses anything longer. */
 const LONGEST = { title: 200, body: 2000, tag: 300 };
 

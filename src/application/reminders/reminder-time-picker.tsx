@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { HOUR_MS } from "../../../contract/time/durations";
 import { ModalDialog } from "../ui/dialogs/dialog";
+import { CancelButton } from "../ui/dialogs/leaving-dialogs";
 import { TextField } from "../ui/forms/forms";
 import { parseDateTimeLocal, reminderTimeLabel, toDateTimeLocal } from "./reminder-times";
 import { quickReminderTime } from "./reminders";
@@ -36,9 +37,7 @@ export function ReminderTimePicker({ title, current, onPick, onClear, onClose }:
               Remove reminder
             </button>
           )}
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
+          <CancelButton />
           <button
             type="button"
             className="button"

@@ -1,6 +1,7 @@
 /** Changes to the state that several parts of the engine make. Each answers the same record when nothing changes. */
 import type { CallRecord } from "../../../contract/conversations/call-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
+import type { IdentityPin } from "../account/keys/identity-directory";
 import { compareMessages, type LocalMessage } from "../messages/local-message";
 import type { AppState, BotReply, FetchedUser, KnownUser, MessageWindow, Notice } from "./app-state";
 import { keepUnchanged } from "./unchanged";
@@ -131,6 +132,12 @@ export function removeBotReply(state: AppState, conversationId: string, interact
   const next = replies.filter((reply) => reply.interactionId !== interactionId);
   if (next.length === replies.length) return state;
   return { ...state, botReplies: { ...state.botReplies, [conversationId]: next } };
+}
+
+/** Somebody whose key isn't the trusted one has an alert until it is, or until the user trusts the other. */
+export function withIdentity(state: AppState, pin: IdentityPin): AppState {
+  const others = state.identityAlerts.filter(({ userId }) => userId !== pin.userId);
+  return { ...state, identityAlerts: pin.changedTo === null ? others : [...others, pin] };
 }
 
 export function addNotice(state: AppState, notice: Notice): AppState {

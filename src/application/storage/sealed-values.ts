@@ -22,13 +22,7 @@ const SealedValue = record({
 });
 
 export type SealedName =
-  | "snapshot"
-  | "waiting"
-  | "unsentTexts"
-  | "recoveryKey"
-  | "callKey"
-  | "recentSearches"
-  | "places";
+  "snapshot" | "waiting" | "unsentTexts" | "recoveryKey" | "callKey" | "recentSearches" | "places";
 
 export class SealedValues {
   constructor(

@@ -48,6 +48,12 @@ test("only conversations that show their newest messages are kept", () => {
   expect(messages.long?.map(({ id }) => id)).toEqual(long.items.slice(10).map(({ id }) => id));
 });
 
+test("of very long messages only as many are kept as are written down quickly", () => {
+  const items = ["a", "b", "c"].map((id, at) => makeMessage(id, at, { text: "x".repeat(40_000) }));
+  const { messages } = buildSnapshot({ ...state, messages: { c: { items, hasMore: false } } }, ["c"]);
+  expect(messages.c?.map(({ id }) => id)).toEqual(["b", "c"]);
+});
+
 test("what has been written and sent since doesn't come back from a snapshot", () => {
   const summary = { id: "c1", draft: "On my way", unread: 2 } as ConversationSummary;
   expect(buildSnapshot({ ...state, local: { c1: summary } }, []).local).toEqual([{ ...summary, draft: "" }]);

@@ -17,6 +17,8 @@ const SNAPSHOT_MAX_BYTES = 5 * 1024 * 1024;
 /** The conversations whose messages are kept: those opened last. */
 const SNAPSHOT_RECENT_LIMIT = 12;
 const MESSAGES_KEPT = 50;
+/** Of all of them together. To write megabytes down would hold the page up, time and again. */
+const LONGEST_TEXTS = 100_000;
 const SNAPSHOT_DELAY_MS = 4000;
 /** Of the conversations, where there is no room for all. */
 const CONVERSATIONS_KEPT = 200;
@@ -56,17 +58,28 @@ export function buildSnapshot(state: AppState, recentIds: readonly string[]): Sn
     conversations: Object.values(state.conversations),
     users: Object.values(state.users),
     // Drafts are kept by themselves, at once: an older copy would come back after its message was sent.
-    local: Object.values(state.local).map((summary) => (summary.draft ? { ...summary, draft: "" } : summary)),
+    local: Object.values(state.local).map((summary) =>
+      summary.draft || summary.draftDetails ? { ...summary, draft: "", draftDetails: undefined } : summary,
+    ),
     nav,
     communities,
     recent: kept.map(({ id }) => id),
     messages: Object.fromEntries(
       kept.map(({ id, items }) => [
         id,
-        items.filter(({ threadRootId }) => threadRootId === null).slice(-MESSAGES_KEPT),
+        newestThatFit(items.filter(({ threadRootId }) => threadRootId === null).slice(-MESSAGES_KEPT)),
       ]),
     ),
   };
+}
+
+function newestThatFit(messages: readonly LocalMessage[]): readonly LocalMessage[] {
+  let length = 0;
+  const last = messages.findLastIndex(({ text }) => {
+    length += text.length;
+    return length > LONGEST_TEXTS;
+  });
+  return messages.slice(last + 1);
 }
 
 /** What the state holds already is newer and stays. */

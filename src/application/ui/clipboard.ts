@@ -10,9 +10,10 @@ export async function copyText(text: string): Promise<boolean> {
   }
 }
 
-/** Nobody is told that something was copied when it wasn't. */
-export async function copyAndTell(engine: Engine, text: string, done: string): Promise<void> {
+/** Nobody is told that something was copied when it wasn't. Answers whether it was. */
+export async function copyAndTell(engine: Engine, text: string, done: string): Promise<boolean> {
   const isCopied = await copyText(text);
   if (isCopied) engine.notice("info", done);
   else engine.notice("error", "Couldn't copy that.");
+  return isCopied;
 }

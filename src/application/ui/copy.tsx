@@ -1,5 +1,7 @@
 import { Check, Copy } from "lucide-react";
+import { useState } from "react";
 import { useText } from "../../i18n/text";
+import { UnsavedChanges } from "./dialogs/unsaved-changes";
 import { useCopied } from "./use-copied";
 import "./copy.css";
 
@@ -10,9 +12,10 @@ interface CopyButtonProps {
   disabled?: boolean;
   /** How long it says that the text was copied; for good without it. */
   shownForMs?: number;
+  onCopied?: () => void;
 }
 
-export function CopyButton({ text, label, disabled, shownForMs }: CopyButtonProps) {
+export function CopyButton({ text, label, disabled, shownForMs, onCopied }: CopyButtonProps) {
   const words = useText();
   const { copied, copy } = useCopied(shownForMs ?? null);
   const isCopied = copied === text;
@@ -23,7 +26,7 @@ export function CopyButton({ text, label, disabled, shownForMs }: CopyButtonProp
       className="button secondary small"
       aria-label={label}
       disabled={disabled}
-      onClick={() => void copy(text)}
+      onClick={() => void copy(text).then((isDone) => isDone && onCopied?.())}
     >
       <Icon size={14} aria-hidden />
       {words(isCopied ? "common_copied" : "common_copy")}
@@ -33,6 +36,21 @@ export function CopyButton({ text, label, disabled, shownForMs }: CopyButtonProp
 
 const SECRET_TEXT =
   "Copy it now and keep it somewhere safe. Vantro doesn't keep it, so it can't be shown again. Anyone who has it can act as this.";
+
+/** Stands beside what is shown this once: whoever hasn't taken it with them is asked before they leave. */
+export function OneTimeGuard({ isKept }: { isKept: boolean }) {
+  return (
+    <UnsavedChanges
+      active={!isKept}
+      words={{
+        title: "Leave without a copy?",
+        text: "What is shown here can't be shown again.",
+        stay: "Go back",
+        leave: "Leave",
+      }}
+    />
+  );
+}
 
 interface OneTimeSecretBoxProps {
   title: string;
@@ -45,13 +63,15 @@ interface OneTimeSecretBoxProps {
 
 export function OneTimeSecretBox(props: OneTimeSecretBoxProps) {
   const { title, text = SECRET_TEXT, secret, copyLabel = `Copy ${title.toLowerCase()}`, onDone } = props;
+  const [kept, setKept] = useState<string | null>(null);
   return (
     <div className="secret-box" role="alert">
+      <OneTimeGuard isKept={kept === secret} />
       <strong>{title}</strong>
       <p>{text}</p>
       <div className="secret-row">
         <code dir="ltr">{secret}</code>
-        <CopyButton text={secret} label={copyLabel} />
+        <CopyButton text={secret} label={copyLabel} onCopied={() => setKept(secret)} />
       </div>
       <button type="button" className="button small" onClick={onDone}>
         I've saved it

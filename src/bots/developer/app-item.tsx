@@ -22,10 +22,11 @@ import { mergeRedirectUris } from "./typed-redirect-uris";
 interface AppItemProps {
   app: DeveloperApp;
   onChanged: () => void;
+  onDeleted: () => void;
   onSecret: (secret: string) => void;
 }
 
-export function AppItem({ app, onChanged, onSecret }: AppItemProps) {
+export function AppItem({ app, onChanged, onDeleted, onSecret }: AppItemProps) {
   const { id, name, redirectUris, secretRotatedAt } = app;
   const engine = useEngine();
   const { busy, error, run } = useAction();
@@ -55,7 +56,7 @@ export function AppItem({ app, onChanged, onSecret }: AppItemProps) {
     ask({ title: `Delete ${name}?`, text, confirm: "Delete", danger: true }, () => {
       void run(async () => {
         await deleteDeveloperApp(engine, id);
-        onChanged();
+        onDeleted();
       });
     });
   };

@@ -24,11 +24,11 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
   const own = useOnlineData(() => listDeveloperApps(engine), [engine]);
   const [isMaking, setMaking] = useState(false);
   /** Only the latest: an older one may have stopped working. */
-  const [secret, setSecret] = useState<{ title: string; secret: string } | null>(null);
+  const [secret, setSecret] = useState<{ ownerId: string; title: string; secret: string } | null>(null);
   const apps = own.data ?? [];
   const make = async (name: string, uris: readonly string[]) => {
     const { app, clientSecret } = await createDeveloperApp(engine, name, uris);
-    setSecret({ title: `${app.name}'s client secret`, secret: clientSecret });
+    setSecret({ ownerId: app.id, title: `${app.name}'s client secret`, secret: clientSecret });
     setMaking(false);
     own.reload();
   };
@@ -61,7 +61,13 @@ export function AppsSection({ webOrigin, apiOrigin }: AppsSectionProps) {
           key={app.id}
           app={app}
           onChanged={own.reload}
-          onSecret={(made) => setSecret({ title: `${app.name}'s new client secret`, secret: made })}
+          onDeleted={() => {
+            setSecret((shown) => (shown?.ownerId === app.id ? null : shown));
+            own.reload();
+          }}
+          onSecret={(made) =>
+            setSecret({ ownerId: app.id, title: `${app.name}'s new client secret`, secret: made })
+          }
         />
       ))}
       <AppsHowTo webOrigin={webOrigin} apiOrigin={apiOrigin} />

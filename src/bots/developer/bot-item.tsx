@@ -22,10 +22,11 @@ export const LONGEST_BOT_NAME = 80;
 interface BotItemProps {
   bot: DeveloperBot;
   onChanged: () => void;
+  onDeleted: () => void;
   onSecret: (token: string) => void;
 }
 
-export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
+export function BotItem({ bot, onChanged, onDeleted, onSecret }: BotItemProps) {
   const { id, displayName, username, public: isPublic, commands, communities, tokenRotatedAt } = bot;
   const engine = useEngine();
   const hasDirectory = useServerFeature("bot-directory");
@@ -58,7 +59,7 @@ export function BotItem({ bot, onChanged, onSecret }: BotItemProps) {
     ask({ title: `Delete ${displayName}?`, text, confirm: "Delete", danger: true }, () => {
       void run(async () => {
         await deleteDeveloperBot(engine, id);
-        onChanged();
+        onDeleted();
       });
     });
   };

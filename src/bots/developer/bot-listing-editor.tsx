@@ -9,6 +9,7 @@ import {
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useOnlineData } from "../../application/ui/data/online-data";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
@@ -43,7 +44,8 @@ export function BotListingEditor({ botId, botName, isPublic }: BotListingEditorP
       <summary>List in the directory{listing?.listed && " · listed"}</summary>
       <ErrorBanner text={loaded.error} />
       {listing && (
-        <div className="developer-listing">
+        <div className="developer-listing" data-unmissed>
+          <UnsavedChanges active={Object.keys(typed).length > 0 && isChanged} />
           <SwitchSetting
             title={`Show ${botName} in Community bots`}
             label={`List ${botName} in the directory`}

@@ -20,13 +20,13 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
   const [isMaking, setMaking] = useState(false);
   const [name, setName] = useState("");
   /** Only the latest: an older one may have stopped working. */
-  const [secret, setSecret] = useState<{ title: string; secret: string } | null>(null);
+  const [secret, setSecret] = useState<{ ownerId: string; title: string; secret: string } | null>(null);
   const { bots = [], limit = 0 } = own.data ?? {};
   const make = () => {
     if (!name.trim()) return;
     void making.run(async () => {
       const { bot, token } = await createDeveloperBot(engine, name);
-      setSecret({ title: `${bot.displayName}'s token`, secret: token });
+      setSecret({ ownerId: bot.id, title: `${bot.displayName}'s token`, secret: token });
       setName("");
       setMaking(false);
       own.reload();
@@ -84,7 +84,13 @@ export function BotsSection({ apiOrigin }: { apiOrigin: string }) {
           key={bot.id}
           bot={bot}
           onChanged={own.reload}
-          onSecret={(token) => setSecret({ title: `${bot.displayName}'s new token`, secret: token })}
+          onDeleted={() => {
+            setSecret((shown) => (shown?.ownerId === bot.id ? null : shown));
+            own.reload();
+          }}
+          onSecret={(token) =>
+            setSecret({ ownerId: bot.id, title: `${bot.displayName}'s new token`, secret: token })
+          }
         />
       ))}
       <BotsHowTo apiOrigin={apiOrigin} />

@@ -46,7 +46,7 @@ export function AddBotCard({ orgId, onAdded }: AddBotCardProps) {
       title="Add a bot"
       sub="Ask the bot's maker for its ID. Only bots their makers made public can be added, unless it's your own."
     >
-      <form className="add-bot-card" noValidate onSubmit={lookUp}>
+      <form className="add-bot-card" noValidate data-unmissed onSubmit={lookUp}>
         <input
           className="input"
           aria-label="Bot ID"

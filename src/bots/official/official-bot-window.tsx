@@ -1,8 +1,8 @@
 /** One of the service's bots: what it does at the start, what can be set at the end. */
 import { hasBotSettings } from "../../../contract/bots/official/bot-settings";
-import { afterAsking } from "../../application/navigation/leaving";
 import { useServerFeature } from "../../application/state/engine-context";
-import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { BotTag } from "../../people/look/badges";
 import { TicketsCard } from "../tickets/tickets-card";
@@ -26,15 +26,14 @@ interface WindowProps {
 
 export function OfficialBotWindow(props: WindowProps) {
   const { entry } = props.offered;
-  const onClose = afterAsking(props.onClose);
   return (
     <ModalDialog
       title={entry.name}
       className="official-bot-window"
       vars={{ "--bot": entry.color }}
       width="min(980px, 100%)"
-      header={<Band {...props} onClose={onClose} />}
-      onClose={onClose}
+      header={<Band {...props} />}
+      onClose={props.onClose}
     >
       <About {...props} />
       <Setup {...props} />
@@ -42,7 +41,7 @@ export function OfficialBotWindow(props: WindowProps) {
   );
 }
 
-function Band({ community, offered, canEdit, onClose }: WindowProps) {
+function Band({ community, offered, canEdit }: WindowProps) {
   const { entry, bot } = offered;
   const { control, error } = useBotSwitch(community.orgId, offered);
   return (
@@ -61,7 +60,7 @@ function Band({ community, offered, canEdit, onClose }: WindowProps) {
             {control}
           </span>
         )}
-        <CloseButton onClose={onClose} />
+        <CloseButton />
       </div>
       <ErrorBanner text={error} />
     </>

@@ -15,6 +15,7 @@ import { FormDialog } from "../../application/ui/dialogs/form-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
+import { jsonEqual } from "../../application/ui/settings/draft";
 import { SkeletonRows } from "../../application/ui/skeleton";
 import { givableRolesOf, knownRoles } from "../../community/roles/known-roles";
 import type { MessageDialogProps } from "../../conversation/message-dialogs/message-dialog";
@@ -57,7 +58,7 @@ export default function ReactionRolesDialog({ message, onClose }: MessageDialogP
       subtitle="React with the emoji, get the role. Take the reaction off, lose it."
       submit={{ label: "Save", busyLabel: "Saving…", disabled: !loaded.data || problem !== null }}
       action={action}
-      isWritten={changed !== null}
+      isWritten={changed !== null && !jsonEqual(changed, loaded.data?.rows)}
       onSubmit={save}
       onClose={onClose}
     >

@@ -40,16 +40,11 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
       navigateTo({ section: "home", conversationId: channelId });
     });
   };
-  const goToAccount = () => {
-    onClose();
-    navigateTo({ section: "settings", settingsPage: "account" });
-  };
   return (
     <FormDialog
       title="Open a ticket"
       submit={{ label: "Open ticket", busyLabel: "Opening…", disabled: !isReady }}
       action={action}
-      isWritten={about !== ""}
       onSubmit={submit}
       onClose={onClose}
     >
@@ -58,7 +53,11 @@ export default function OpenTicketDialog({ orgId, panelId: given, onClose }: Ope
           Tickets go to this community's moderators, not to Vantro. They aren't for bug reports, feedback or
           suggestions.
         </p>
-        <button type="button" className="link-button" onClick={goToAccount}>
+        <button
+          type="button"
+          className="link-button"
+          onClick={() => navigateTo({ section: "settings", settingsPage: "account" })}
+        >
           Report a bug or get verified instead
         </button>
       </div>

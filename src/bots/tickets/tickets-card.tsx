@@ -84,10 +84,10 @@ function TicketsSettingsForm({
     describe: ticketErrorText,
   });
   const { value, change } = draft;
-  /** What else was changed goes with it, and comes back as it is saved. */
+  /** What else was changed goes with it. What is typed meanwhile stays. */
   const turn = async (enabled: boolean) => {
     await save(settings, value, enabled);
-    draft.discard();
+    draft.follow(value);
   };
   return (
     <>

@@ -1,6 +1,8 @@
 /** One connection to a call's media room. Nothing unproven is heard or shown, and nothing unencrypted leaves. */
 import {
   AudioPresets,
+  ConnectionQuality,
+  ConnectionState,
   DisconnectReason,
   ExternalE2EEKeyProvider,
   Room,
@@ -132,17 +134,27 @@ export class LiveKitSession implements CallSession {
         events.remoteJoined();
         this.tellChange();
       })
-      .on(RoomEvent.ParticipantDisconnected, () => events.remoteLeft(room.remoteParticipants.size))
+      .on(RoomEvent.ParticipantDisconnected, () => events.remoteLeft(this.remoteCount()))
       .on(RoomEvent.TrackPublished, () => this.tellChange())
       .on(RoomEvent.TrackUnpublished, ({ source }, { name }) => {
-        if (source === Track.Source.ScreenShare) events.shareEnded(name || "Someone");
         this.tellChange();
+        if (source !== Track.Source.ScreenShare) return;
+        // A room that has to connect anew lets go of all tracks before it says so.
+        queueMicrotask(() => {
+          if (room.state === ConnectionState.Connected) events.shareEnded(name || "Someone");
+        });
       })
       .on(RoomEvent.LocalTrackUnpublished, ({ source }) => {
         if (source === Track.Source.ScreenShare) events.shareStats(null);
       })
       .on(RoomEvent.ActiveSpeakersChanged, () => this.tellChange())
-      .on(RoomEvent.ConnectionQualityChanged, () => this.tellChange())
+      .on(RoomEvent.ConnectionQualityChanged, (_, { isLocal }) => {
+        this.tellChange();
+        // Of a computer that went to sleep nothing comes any more, though it hasn't left.
+        if (isLocal) return;
+        if (this.remoteCount() === 0) events.remoteLeft(0);
+        else events.remoteJoined();
+      })
       .on(RoomEvent.Reconnecting, events.reconnecting)
       .on(RoomEvent.SignalReconnecting, events.reconnecting)
       .on(RoomEvent.Reconnected, () => {
@@ -272,7 +284,8 @@ export class LiveKitSession implements CallSession {
   }
 
   remoteCount(): number {
-    return this.connection?.room.remoteParticipants.size ?? 0;
+    const others = [...(this.connection?.room.remoteParticipants.values() ?? [])];
+    return others.filter(({ connectionQuality }) => connectionQuality !== ConnectionQuality.Lost).length;
   }
 
   shares(): readonly ScreenShareInfo[] {

@@ -111,6 +111,7 @@ export function CreateChannelDialog({ orgId, startsAt = null, onClose }: CreateC
       wide
       submit={{ label: "Create channel", busyLabel: "Creating…" }}
       action={action}
+      isWritten={viewers.length > 0 || options.posterRoleIds.length > 0}
       onSubmit={() => action.submit(title ? null : "Give the channel a name.", create)}
       onClose={onClose}
     >

@@ -42,6 +42,7 @@ export function DeleteChannelDialog({ orgId, channel, onClose }: DeleteChannelDi
         placeholder={channel.name ?? undefined}
         autoComplete="off"
         spellCheck={false}
+        data-unmissed
         value={typed}
         onValue={setTyped}
         data-autofocus

@@ -3,7 +3,6 @@ import { type KeyboardEvent, useId, useState } from "react";
 import { nameProblem } from "../../../contract/accounts/name-rules";
 import type { Conversation, ForumTag } from "../../../contract/conversations/conversation-records";
 import { cutText } from "../../../contract/text/cutting";
-import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { keepUnchanged } from "../../application/state/unchanged";
@@ -52,14 +51,13 @@ export function EditChannelDialog({ channel, onClose }: EditChannelDialogProps) 
     ...(withWebhooks ? [{ id: "webhooks", label: "Webhooks" } as const] : []),
   ];
   const submit = { label: "Save", busyLabel: "Saving…" };
-  const ways = { onClose: afterAsking(onClose) };
   return (
     <ModalDialog
       title={`Edit #${name || "channel"}`}
       className="dialog-steady"
       wide
-      {...ways}
-      footer={tab === "overview" && <FormButtons {...{ formId, submit, ...ways }} busy={action.busy} />}
+      onClose={onClose}
+      footer={tab === "overview" && <FormButtons {...{ formId, submit }} busy={action.busy} />}
     >
       <div className="forms-step">
         {tabs.length > 1 && <Tabs label="Channel settings" tabs={tabs} chosen={tab} onChoose={setTab} />}

@@ -8,6 +8,7 @@ import { useAction } from "../../application/ui/data/action";
 import type { AsyncData } from "../../application/ui/data/async-data";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { QrCode } from "../../application/ui/pictures/qr-code";
@@ -67,11 +68,16 @@ function InviteList({ detail, invites }: InvitesProps) {
   const engine = useEngine();
   const action = useAction();
   const managesAll = managesInvites(detail);
-  const revoke = (id: string) =>
-    action.run(async () => {
-      await revokeInvite(engine, id);
-      invites.reload();
+  const question = useQuestion();
+  const revoke = ({ id, hint }: InviteRecord) => {
+    const text = "Nobody can join by its code or its link any more.";
+    question.ask({ title: `Revoke …${hint}?`, text, confirm: "Revoke", danger: true }, () => {
+      void action.run(async () => {
+        await revokeInvite(engine, id);
+        invites.reload();
+      });
     });
+  };
   return (
     <>
       <ErrorBanner text={action.error ?? (invites.data && invites.error)} />
@@ -93,7 +99,7 @@ function InviteList({ detail, invites }: InvitesProps) {
                         className="button secondary small"
                         aria-label={`Revoke …${invite.hint}`}
                         disabled={action.busy}
-                        onClick={() => revoke(invite.id)}
+                        onClick={() => revoke(invite)}
                       >
                         Revoke
                       </button>
@@ -104,6 +110,7 @@ function InviteList({ detail, invites }: InvitesProps) {
           )
         }
       </Loaded>
+      {question.ui}
     </>
   );
 }
@@ -180,6 +187,7 @@ function InviteForm({ detail, invites }: InvitesProps) {
     >
       <form
         className="forms-step"
+        data-unmissed
         onSubmit={(event) => {
           event.preventDefault();
           void action.run(make);

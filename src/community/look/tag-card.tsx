@@ -50,7 +50,7 @@ function TagForm({ org }: { org: Org }) {
   const { tag } = draft.value;
   const remove = async () => {
     await save(null);
-    draft.discard();
+    draft.follow();
   };
   return (
     <DraftForm

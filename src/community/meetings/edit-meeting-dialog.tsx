@@ -1,7 +1,6 @@
 import type { MeetingRecord } from "../../../contract/communities/meeting-records";
 import { validateMeetingForm } from "../../application/meetings/meeting-form";
 import { fetchMeeting, updateMeeting } from "../../application/meetings/meetings-api";
-import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -48,11 +47,10 @@ export function EditMeetingDialog({ meeting: opened, onClose }: EditMeetingDialo
       return saved;
     },
   });
-  const close = afterAsking(onClose);
   const problems = validateMeetingForm({ ...draft.value, timeZone }, Date.now());
   const fields = { orgId, draft: draft.value, change: draft.change, meeting };
   return (
-    <ModalDialog title={words.edit} width="min(560px, 100%)" onClose={close}>
+    <ModalDialog title={words.edit} width="min(560px, 100%)" onClose={onClose}>
       <DraftForm draft={draft} names={NAMES} problem={problems.length > 0 ? "" : null}>
         <WhatAndWhenFields {...fields} timeZone={timeZone} />
         <RoomField {...fields} />

@@ -6,13 +6,12 @@ import { localTimeZone } from "../../../contract/time/zoned-time";
 import { meetingStepComplete, validateMeetingForm } from "../../application/meetings/meeting-form";
 import { describeRecurrence, formatMeetingTimeRange } from "../../application/meetings/meeting-texts";
 import { createMeeting } from "../../application/meetings/meetings-api";
-import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
+import { jsonEqual } from "../../application/ui/settings/draft";
 import { reloadMeetings } from "./known-meetings";
 import { fieldsOf, type MeetingDraft, newMeeting, startOf } from "./meeting-draft";
 import { Problems, RoomField, useRooms, WhatAndWhenFields } from "./meeting-fields";
@@ -37,7 +36,8 @@ export function ScheduleMeetingDialog({ orgId, onClose }: ScheduleMeetingDialogP
   const timeZone = localTimeZone();
   const [firstRoom] = useRooms(orgId);
   const [step, setStep] = useState(0);
-  const [draft, setDraft] = useState(() => newMeeting(firstRoom?.id ?? null, Date.now(), timeZone));
+  const [proposed] = useState(() => newMeeting(firstRoom?.id ?? null, Date.now(), timeZone));
+  const [draft, setDraft] = useState(proposed);
   const change = (changes: Partial<MeetingDraft>) => setDraft((current) => ({ ...current, ...changes }));
   const problems = validateMeetingForm({ ...draft, timeZone }, Date.now());
 
@@ -54,7 +54,6 @@ export function ScheduleMeetingDialog({ orgId, onClose }: ScheduleMeetingDialogP
     if (step < LAST_STEP) setStep(step + 1);
     else void action.run(create);
   };
-  const close = afterAsking(onClose);
   const footer = (
     <>
       {step > 0 && (
@@ -73,7 +72,13 @@ export function ScheduleMeetingDialog({ orgId, onClose }: ScheduleMeetingDialogP
     </>
   );
   return (
-    <ModalDialog title={words.schedule} width="min(560px, 100%)" onClose={close} footer={footer}>
+    <ModalDialog
+      title={words.schedule}
+      width="min(560px, 100%)"
+      isWritten={!jsonEqual(draft, proposed)}
+      footer={footer}
+      onClose={onClose}
+    >
       <form
         id={formId}
         className="forms-step"
@@ -94,7 +99,6 @@ export function ScheduleMeetingDialog({ orgId, onClose }: ScheduleMeetingDialogP
         )}
         {step === LAST_STEP && <Preview orgId={orgId} draft={draft} timeZone={timeZone} />}
       </form>
-      <UnsavedChanges active={Boolean(draft.title || draft.notes || draft.invited.length)} />
     </ModalDialog>
   );
 }

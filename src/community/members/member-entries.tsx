@@ -19,6 +19,7 @@ import type { Engine } from "../../application/engine/engine";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { lazyDialog } from "../../application/ui/dialogs/lazy-dialog";
 import type { ShowDialog } from "../../application/ui/dialogs/own-dialog";
+import { QuestionDialog } from "../../application/ui/dialogs/question";
 import type { MenuGroup } from "../../application/ui/menus/menu";
 import { timeoutMember } from "../moderation/moderation-api";
 import { isActiveUntil } from "../moderation/safety";
@@ -134,7 +135,8 @@ function subjectOf(powers: MemberPowers, member: MemberRecord, { show, act }: Me
   };
 }
 
-function placeEntries({ engine, org, features, member, isMe, roles, ask, change }: Subject): MenuGroup {
+function placeEntries(subject: Subject): MenuGroup {
+  const { engine, org, features, member, isMe, roles, ask, show, change } = subject;
   if (roles.length === 0) return [];
   return [
     member.orgRole === "GUEST" &&
@@ -144,12 +146,24 @@ function placeEntries({ engine, org, features, member, isMe, roles, ask, change 
         onSelect: ask("endDate"),
       },
     { heading: "Role" },
-    roles.map((role) => ({
-      label: `Make ${getRoleLabel(role).toLowerCase()}`,
-      hint: meaningOf(role, isMe),
-      icon: ROLE_ICONS[role],
-      onSelect: change(() => updateMember(engine, org.id, member.id, { role })),
-    })),
+    roles.map((role) => {
+      const name = getRoleLabel(role).toLowerCase();
+      const text = meaningOf(role, isMe);
+      const give = change(() => updateMember(engine, org.id, member.id, { role }));
+      const title = isMe
+        ? `Become ${name} of ${org.name}?`
+        : `Make ${member.displayName} ${name} of ${org.name}?`;
+      const askFirst = () =>
+        show((onClose) => (
+          <QuestionDialog {...{ title, text, onClose }} confirm={`Make ${name}`} danger onAgree={give} />
+        ));
+      return {
+        label: `Make ${name}`,
+        hint: text,
+        icon: ROLE_ICONS[role],
+        onSelect: text ? askFirst : give,
+      };
+    }),
   ];
 }
 

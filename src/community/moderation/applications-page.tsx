@@ -24,7 +24,7 @@ const ANSWERS = [
 export default function ApplicationsPage({ title, detail }: { title: string; detail: OrgDetail }) {
   const engine = useEngine();
   const [status, setStatus] = useState<"pending" | "closed">("pending");
-  const noteOn = useCaseNotes();
+  const { noteOn, guard } = useCaseNotes();
   const orgId = detail.org.id;
   const loaded = useModerationList(
     async () => ({ ...(await fetchApplications(engine, orgId, status)), listed: status }),
@@ -33,6 +33,7 @@ export default function ApplicationsPage({ title, detail }: { title: string; det
   const { data, reload } = loaded;
   return (
     <PageFrame title={title}>
+      {guard}
       <Tabs
         label={title}
         tabs={[

@@ -1,6 +1,7 @@
 /** What a moderator makes of a case, and a word about it for the others. */
 import { type ReactNode, useState } from "react";
 import { useAction } from "../../application/ui/data/action";
+import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import "./case-card.css";
 
@@ -9,13 +10,17 @@ export interface CaseNote {
   setText: (text: string) => void;
 }
 
-/** What is written about each case. It stays while one looks at other cases. */
-export function useCaseNotes(): (caseId: string) => CaseNote {
+/** What is written about each case. It stays while one looks at other cases, and is asked about before one leaves. */
+export function useCaseNotes(): { noteOn: (caseId: string) => CaseNote; guard: ReactNode } {
   const [notes, setNotes] = useState<ReadonlyMap<string, string>>(new Map());
-  return (caseId) => ({
-    text: notes.get(caseId) ?? "",
-    setText: (text) => setNotes((known) => new Map(known).set(caseId, text)),
-  });
+  const isWritten = [...notes.values()].some((text) => text.trim() !== "");
+  return {
+    noteOn: (caseId) => ({
+      text: notes.get(caseId) ?? "",
+      setText: (text) => setNotes((known) => new Map(known).set(caseId, text)),
+    }),
+    guard: <UnsavedChanges active={isWritten} />,
+  };
 }
 
 interface DecisionProps<Outcome extends string> {

@@ -4,6 +4,7 @@ import "./join-questions-card.css";
 import type { Org } from "../../../contract/communities/community-records";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
@@ -35,6 +36,7 @@ const written = (questions: readonly string[]) => questions.map((text) => text.t
 function QuestionsForm({ org }: { org: Org }) {
   const engine = useEngine();
   const action = useAction();
+  const question = useQuestion();
   const draft = useOrgDraft({
     org,
     read: ({ joinQuestions }): { questions: readonly string[] } => ({
@@ -47,11 +49,17 @@ function QuestionsForm({ org }: { org: Org }) {
   });
   const { questions } = draft.value;
   const change = (next: readonly string[]) => draft.change({ questions: next.length > 0 ? next : [""] });
-  const turnOff = () =>
-    void action.run(async () => {
-      await saveJoinQuestions(engine, org.id, null);
-      draft.discard();
-    });
+  const turnOff = () => {
+    const text = "The questions are deleted, and people join the usual way.";
+    question.ask(
+      { title: `Turn off applications to ${org.name}?`, text, confirm: "Turn off", danger: true },
+      () =>
+        void action.run(async () => {
+          await saveJoinQuestions(engine, org.id, null);
+          draft.follow();
+        }),
+    );
+  };
   return (
     <DraftForm
       draft={draft}
@@ -79,6 +87,7 @@ function QuestionsForm({ org }: { org: Org }) {
       {questions.length < MOST_QUESTIONS && (
         <AddButton label="Add a question" onClick={() => change([...questions, ""])} />
       )}
+      {question.ui}
     </DraftForm>
   );
 }

@@ -4,12 +4,10 @@ import { useState } from "react";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import type { Engine } from "../../application/engine/engine";
 import type { LocalMessage } from "../../application/messages/local-message";
-import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
@@ -94,7 +92,7 @@ export default function ReportDialog({ target, onBlock, onClose }: ReportDialogP
     );
   }
   return (
-    <ModalDialog title={title} subtitle="What's wrong?" onClose={onClose}>
+    <ModalDialog title={title} subtitle="What's wrong?" isWritten={written.note !== ""} onClose={onClose}>
       <ul className="report-dialog-reasons">
         {REPORT_REASONS.map((choice) => (
           <li key={choice.reason}>
@@ -156,7 +154,6 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
   const engine = useEngine();
   const action = useAction(describeFailure);
   const { note, orgId } = written;
-  const close = note === "" ? onClose : afterAsking(onClose);
   const label = REPORT_REASONS.find((known) => known.reason === reason)?.label;
   const communities = target.kind === "person" && reason !== "illegal" ? target.communities : [];
   const send = () =>
@@ -171,7 +168,8 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
     <ModalDialog
       title={title}
       subtitle="Review your report"
-      onClose={close}
+      isWritten={note !== ""}
+      onClose={onClose}
       footer={
         <>
           <button type="button" className="button secondary" disabled={action.busy} onClick={onBack}>
@@ -208,7 +206,6 @@ function Review({ title, target, reason, written, onChange, onBack, onSent, onCl
           onValue={(typed) => onChange({ note: typed })}
         />
       </div>
-      <UnsavedChanges active={note !== ""} />
     </ModalDialog>
   );
 }

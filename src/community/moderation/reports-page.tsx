@@ -28,7 +28,7 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
   const engine = useEngine();
   const [status, setStatus] = useState<ReportsKind>("open");
   const { org, permissions } = detail;
-  const noteOn = useCaseNotes();
+  const { noteOn, guard } = useCaseNotes();
   const loaded = useModerationList(
     async () => ({ ...(await fetchReports(engine, org.id, status)), listed: status }),
     [engine, org.id, status],
@@ -36,6 +36,7 @@ export default function ReportsPage({ title, detail }: { title: string; detail: 
   const { data, reload } = loaded;
   return (
     <PageFrame title={title}>
+      {guard}
       <Tabs
         label={title}
         tabs={[

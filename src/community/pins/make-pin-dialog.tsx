@@ -44,6 +44,7 @@ export function MakePinDialog({ orgId, onClose, onMade }: MakePinDialogProps) {
       title="Make a pin"
       submit={{ label: "Make pin", busyLabel: "Making…", disabled: !isReady }}
       action={action}
+      isWritten={file !== null}
       onSubmit={() => isReady && void action.run(make)}
       onClose={onClose}
     >

@@ -1,11 +1,10 @@
 /** What every member may do, whatever their roles. */
 import { useState } from "react";
 import type { EveryonePermissions, RolesAnswer } from "../../../contract/communities/role-records";
-import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useDraft } from "../../application/ui/settings/use-draft";
 import { knownRoles, reloadRoles } from "./known-roles";
@@ -52,8 +51,8 @@ function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
       return saved;
     },
   });
+  const held = new Set([...me.permissions, ...everyone.returnable]);
   const standard = read({ permissions: everyone.standard });
-  const close = afterAsking(onClose);
   const footer = me.canManage ? (
     <>
       <ErrorBanner text={draft.error} />
@@ -61,33 +60,29 @@ function Editor({ orgId, onClose, answer, everyone }: EditorProps) {
       <button type="button" className="link-button" onClick={() => draft.change(standard)}>
         Reset to Vantro's defaults
       </button>
-      <button type="button" className="button secondary" onClick={close}>
-        Cancel
-      </button>
+      <CancelButton />
       <button type="button" className="button" disabled={draft.busy} onClick={draft.save}>
         {draft.busy ? "Saving…" : "Save"}
       </button>
     </>
   ) : (
-    <button type="button" className="button secondary" onClick={close}>
-      Close
-    </button>
+    <CancelButton label="Close" />
   );
   return (
     <ModalDialog
       title="Default permissions · @everyone"
       className="role-editor-dialog"
-      onClose={close}
+      isWritten={draft.isDirty}
+      onClose={onClose}
       footer={footer}
     >
       <PermissionChooser
         entries={entries}
         powers={draft.value}
-        mayGrant={({ key }) => me.canManage && (me.base === "OWNER" || me.permissions.includes(key))}
+        mayGrant={({ key }) => me.canManage && (me.base === "OWNER" || held.has(key))}
         hint="Every member has these, whatever their roles. Roles add to them; a channel's own permissions can still change them there."
         onChange={draft.change}
       />
-      <UnsavedChanges active={draft.isDirty} />
     </ModalDialog>
   );
 }

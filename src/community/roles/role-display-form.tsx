@@ -103,7 +103,9 @@ function Giving({ draft, mayHandOn, change }: Pick<RoleDisplayFormProps, "draft"
       <SelectField
         label="Give this role automatically"
         hint={
-          mayHandOn ? AUTO_HINT : "It opens channels that you don't see, so you can't give it to everyone."
+          mayHandOn
+            ? AUTO_HINT
+            : "It reaches further in some channels than you do, so you can't give it to everyone."
         }
         value={autoMode}
         options={AUTO_MODES.filter(({ value }) => mayHandOn || value === "none" || value === autoMode)}

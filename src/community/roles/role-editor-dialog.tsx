@@ -6,12 +6,11 @@ import { Copy } from "lucide-react";
 import { type ReactNode, useRef, useState } from "react";
 import { roleNameProblem } from "../../../contract/accounts/name-rules";
 import type { RoleRecord, RolesAnswer } from "../../../contract/communities/role-records";
-import { afterAsking } from "../../application/navigation/leaving";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useServed } from "../../application/state/use-served";
 import { copyAndTell } from "../../application/ui/clipboard";
-import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CancelButton, CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { type Draft, useDraft } from "../../application/ui/settings/use-draft";
@@ -64,7 +63,6 @@ function Editor({
   const isLocked = role !== null && !role.canEdit;
   const name = draft.value.name.trim();
   const title = role ? (isLocked ? role.name : `Edit role - ${role.name}`) : "New role";
-  const close = afterAsking(onClose);
 
   const conflict = parts.withExtras ? conflictOf(draft.value) : null;
   const isHeld = roleNameProblem(name) !== null || conflict !== null || Object.keys(draft.theirs).length > 0;
@@ -78,17 +76,16 @@ function Editor({
     <ModalDialog
       title={title}
       className="role-editor-dialog"
-      onClose={close}
+      isWritten={draft.isDirty}
+      onClose={onClose}
       header={
-        <Head title={title} role={role} onClose={close}>
+        <Head title={title} role={role}>
           <Tabs label="Role settings" tabs={tabs} chosen={tab} onChoose={setTab} />
         </Head>
       }
       footer={
         isLocked ? (
-          <button type="button" className="button secondary" onClick={close}>
-            Close
-          </button>
+          <CancelButton label="Close" />
         ) : (
           <>
             <ErrorBanner text={draft.error} />
@@ -103,9 +100,7 @@ function Editor({
             <p className="faint">
               {tab === "members" ? "People get and lose the role at once." : describeSaving(role)}
             </p>
-            <button type="button" className="button secondary" onClick={close}>
-              Cancel
-            </button>
+            <CancelButton />
             <button type="button" className="button" disabled={!maySave} onClick={draft.save}>
               {draft.busy ? "Saving…" : "Save"}
             </button>
@@ -143,7 +138,6 @@ function Editor({
           <RoleMembersPanel orgId={orgId} role={role} mayAssign={answer.me.canAssign && role.canAssign} />
         )}
       </div>
-      <UnsavedChanges active={draft.isDirty} />
     </ModalDialog>
   );
 }
@@ -158,11 +152,10 @@ function describeSaving(role: RoleRecord | null): string {
 interface HeadProps {
   title: string;
   role: RoleRecord | null;
-  onClose: () => void;
   children: ReactNode;
 }
 
-function Head({ title, role, onClose, children }: HeadProps) {
+function Head({ title, role, children }: HeadProps) {
   const engine = useEngine();
   return (
     <div className="role-editor-dialog-head">
@@ -179,7 +172,7 @@ function Head({ title, role, onClose, children }: HeadProps) {
               <Copy size={18} aria-hidden />
             </button>
           )}
-          <CloseButton onClose={onClose} />
+          <CloseButton />
         </span>
       </div>
       {children}

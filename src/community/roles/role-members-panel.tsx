@@ -22,7 +22,7 @@ const SMALL = 200;
 
 interface RoleMembersPanelProps {
   orgId: string;
-  role: Pick<RoleRecord, "id" | "name" | "memberCount">;
+  role: Pick<RoleRecord, "id" | "name" | "memberCount" | "canEdit" | "canHandOn">;
   mayAssign: boolean;
 }
 
@@ -73,6 +73,11 @@ export function RoleMembersPanel({ orgId, role, mayAssign }: RoleMembersPanelPro
   return (
     <div className="role-members-panel">
       <ErrorBanner text={action.error ?? (holders.data && holders.error)} />
+      {role.canEdit && !role.canHandOn && (
+        <p className="faint">
+          It reaches further in some channels than you do, so you can't give it or take it.
+        </p>
+      )}
       {mayAssign && (
         <ChoiceList
           {...PERSON}

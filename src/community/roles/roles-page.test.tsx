@@ -7,7 +7,9 @@ import { newRequestId } from "../../application/api/request-id";
 import type { Engine } from "../../application/engine/engine";
 import { EngineProvider } from "../../application/state/engine-context";
 import { type LivePerson, liveAccount } from "../../testing/two-people";
+import { createCommunityChannel } from "../channels/channels-api";
 import { createOrg, fetchOrgDetail } from "../org-api";
+import { saveOverwrite } from "../permissions/overwrites-api";
 import {
   createRole,
   deleteRole,
@@ -141,6 +143,24 @@ test("a role that somebody else deletes while it is open isn't made anew", async
   await press("Save");
   expect((await screen.findByRole("alert")).textContent).toBe("That role isn't there any more.");
   expect(await rolesNow()).toEqual([]);
+});
+
+test("whoever archives a role that keeps people out is told that they come in", async () => {
+  const { id: subject } = await createRole(ben, orgId, { ...plain, name: "Exile" });
+  const form = {
+    name: "square",
+    topic: "",
+    categoryId: null,
+    kind: "PUBLIC",
+    voice: false,
+    format: "text",
+  } as const;
+  const channel = await createCommunityChannel(ben, orgId, { ...form, options: {} }, newRequestId());
+  const target = { type: "channel", id: channel.id } as const;
+  await saveOverwrite(ben, orgId, target, { subject, allow: [], deny: ["channels.view"] });
+  await openPage();
+  await press("Archive Exile");
+  within(screen.getByRole("dialog")).getByText(/^It also keeps people out of channels/);
 });
 
 test("a move is made in the order that others have left", async () => {

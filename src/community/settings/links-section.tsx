@@ -48,7 +48,7 @@ function InviteLinkCard({ orgId, settings }: CommunitySettingsProps) {
   const problem = validateInviteSlug(slug) ?? (isLocked && slug.trim() !== "" ? "" : null);
   const remove = async () => {
     await saveCommunitySettings(engine, orgId, { inviteSlug: null });
-    draft.discard();
+    draft.follow();
   };
   return (
     <Card

@@ -92,6 +92,7 @@ function DeleteCommunityDialog({ org: { id, name }, onClose }: EndingDialogProps
         placeholder={name}
         autoComplete="off"
         spellCheck={false}
+        data-unmissed
         dir="auto"
         value={typed}
         onValue={setTyped}

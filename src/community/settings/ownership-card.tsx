@@ -59,6 +59,7 @@ function TransferOwnershipDialog({ org: { id, name }, onClose }: TransferOwnersh
       title="Transfer ownership"
       submit={{ label: "Transfer", busyLabel: "Transferring…", danger: true, disabled: !isReady }}
       action={action}
+      isWritten={next !== null}
       onSubmit={() => isReady && void action.run(transfer)}
       onClose={onClose}
     >
@@ -83,6 +84,7 @@ function TransferOwnershipDialog({ org: { id, name }, onClose }: TransferOwnersh
         placeholder={name}
         autoComplete="off"
         spellCheck={false}
+        data-unmissed
         dir="auto"
         value={typed}
         onValue={setTyped}

@@ -4,12 +4,11 @@ import { type ReactNode, useState } from "react";
 import type { WebhookRecord } from "../../../contract/communities/webhook-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { extractCustomEmoji, toExpressionRef } from "../../../contract/messages/expression-rules";
-import { afterAsking } from "../../application/navigation/leaving";
 import { describeWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { AddButton } from "../../application/ui/forms/add-button";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { useSameRequest } from "../../application/ui/forms/same-request";
@@ -17,6 +16,7 @@ import { SelectField } from "../../application/ui/forms/select-field";
 import { TextArea } from "../../application/ui/forms/text-area";
 import { moveListItem } from "../../application/ui/lists/moving";
 import { useMenuAnchor } from "../../application/ui/menus/menu";
+import { jsonEqual } from "../../application/ui/settings/draft";
 import { useCopied } from "../../application/ui/use-copied";
 import { EmojiMenu } from "../../expressions/emoji/emoji-menu";
 import { expressionsOfKind, useCommunityExpressions } from "../../expressions/library/expression-lists";
@@ -84,13 +84,9 @@ export function MakePostDialog(props: MakePostDialogProps) {
     engine.notice("info", `Posted as ${poster.name}.`);
     onClose();
   };
-  const isWritten = draft !== proposed;
-  const close = isWritten ? afterAsking(onClose) : onClose;
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={close}>
-        Cancel
-      </button>
+      <CancelButton />
       <button
         type="button"
         className="button"
@@ -107,9 +103,9 @@ export function MakePostDialog(props: MakePostDialogProps) {
       subtitle={`In #${channel.name || "channel"}, posted by a webhook`}
       width="min(1080px, 96vw, 100%)"
       footer={footer}
-      onClose={close}
+      isWritten={!jsonEqual(draft, proposed)}
+      onClose={onClose}
     >
-      <UnsavedChanges active={isWritten} />
       <div className="make-post-dialog">
         <div className="forms-step">
           <Tools

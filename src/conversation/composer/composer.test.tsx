@@ -3,11 +3,14 @@ import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import type { Org } from "../../../contract/communities/community-records";
 import type { Conversation } from "../../../contract/conversations/conversation-records";
 import { ApiError } from "../../application/api/api";
+import { WAITING } from "../../application/engine/messages/waiting";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
+import { makeEngine } from "../../testing/engine";
 import { makeMessage } from "../../testing/local-message";
 import { byId, makeOrg } from "../../testing/records";
 import { COMMAND_SOURCES } from "./commands";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "./testing/composer-page";
+import { namedIn, writingIn } from "./writing";
 
 afterEach(resetPreferences);
 
@@ -91,8 +94,8 @@ it("offers roles once they can be had, and calls those that the text names in th
   };
   const engine = await openComposer(CHANNEL, options);
   await vi.waitFor(() => {
-    // As with each refresh.
-    engine.state.update((state) => ({ ...state, orgs: [makeOrg("o1")] }));
+    // As when the community has changed.
+    engine.state.update((state) => ({ ...state, communitiesRev: performance.now() }));
     type("");
     type("@ga");
     expect(shown()).toEqual(["Role", "@gala"]);
@@ -137,7 +140,7 @@ it("keeps a text as the draft until its message is there, also when the app quit
   await vi.waitFor(() => expect(engine.state.get().local.c1?.draft).toBe(""));
 });
 
-it("keeps what was typed a moment before the user went elsewhere, but no draft of a thread", async () => {
+it("keeps what was typed a moment before its field went, as for a moderator's lock, also in a thread", async () => {
   const engine = await openComposer(GROUP);
   type("Half a sen");
   cleanup();
@@ -147,7 +150,7 @@ it("keeps what was typed a moment before the user went elsewhere, but no draft o
   type("A reply");
   cleanup();
   await openComposer(GROUP, { engine, props: { threadRoot: "m1" } });
-  expect(field().value).toBe("");
+  expect(field().value).toBe("A reply");
   cleanup();
   await openComposer(GROUP, { engine });
   expect(field().value).toBe("Half a sen");
@@ -165,9 +168,9 @@ it.each([
   type("/roll 20");
   press("Enter");
   press("Enter");
+  await vi.waitFor(() => expect(run).toHaveBeenCalledExactlyOnceWith("/roll 20"));
   await vi.waitFor(() => expect(sent(engine)).toHaveLength(posts));
   await vi.waitFor(() => expect(field().value).toBe(left));
-  expect(run).toHaveBeenCalledExactlyOnceWith("/roll 20");
   cleanup();
 
   await openComposer(GROUP, { engine, props: { threadRoot: "m1" } });
@@ -175,6 +178,51 @@ it.each([
   press("Enter");
   await vi.waitFor(() => expect(sent(engine)).toHaveLength(posts + 1));
   expect(run).toHaveBeenCalledOnce();
+});
+
+it("sends what stood there at Enter, in that order, however long it takes to learn whether it is a command", async () => {
+  let answer = (_outcome: "message" | "kept") => {};
+  const run = () => new Promise<"message" | "kept">((resolve) => (answer = resolve));
+  COMMAND_SOURCES.push(() => ({ list: null, takeKey: () => false, run }));
+  onTestFinished(() => void COMMAND_SOURCES.pop());
+  const replyTo = makeMessage("m1", 1);
+  const engine = await openComposer(GROUP, { props: { replyTo } });
+  const send = async (text: string) => {
+    type(text);
+    press("Enter");
+    await act(async () => {});
+  };
+  await send("/shrug");
+  await send("Well");
+  type("And another th");
+  answer("message");
+  await vi.waitFor(() =>
+    expect(sent(engine)).toMatchObject([{ text: "/shrug", replyTo: "m1" }, { text: "Well" }]),
+  );
+  expect(field().value).toBe("And another th");
+
+  await send("/rol 20");
+  type("Half a sen");
+  answer("kept");
+  await vi.waitFor(() => expect(field().value).toBe("/rol 20\nHalf a sen"));
+});
+
+const PARROT = { id: "emj_1", orgId: "o1", name: "parrot", sha256: "0".repeat(64), animated: true };
+
+it("keeps with a draft whom it answers, and what its names mean, also after a restart", async () => {
+  const engine = await openComposer(CHANNEL);
+  const writing = writingIn(engine, "c1");
+  writing.answer(makeMessage("m1", 1));
+  writing.pickEmoji(PARROT);
+  writing.pickRole({ id: "r1", name: "Helpers" });
+  type("@Helpers :parrot:");
+  cleanup();
+  await vi.waitFor(async () => expect(await engine.store.getValue("waiting")).toBeTruthy());
+  const restarted = await makeEngine({ state: { conversations: byId(CHANNEL) }, disk: engine.disk });
+  await WAITING.open?.(restarted);
+  const written = writingIn(restarted, "c1").take();
+  expect(written).toMatchObject({ text: "@Helpers :parrot:", answered: { id: "m1" } });
+  expect(namedIn(written)).toEqual({ rich: { customEmoji: [PARROT] }, roleMentions: ["r1"] });
 });
 
 const until = () => Date.now() + 5 * 60_000;

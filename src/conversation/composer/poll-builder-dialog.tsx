@@ -6,6 +6,7 @@ import { cleanLine } from "../../../contract/text/cutting";
 import { MINUTE_MS } from "../../../contract/time/durations";
 import { buildPoll, POLL_LIMITS } from "../../application/messages/rich/polls";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { FormField, TextField } from "../../application/ui/forms/forms";
 import { RemoveButton } from "../../application/ui/forms/remove-button";
 import { SwitchSetting } from "../../application/ui/settings/setting";
@@ -44,9 +45,7 @@ export default function PollBuilderDialog({ onSend, onClose }: PollBuilderDialog
       onClose={onClose}
       footer={
         <>
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
+          <CancelButton />
           <button type="submit" form={id} className="button" disabled={!isReady}>
             Send poll
           </button>

@@ -10,10 +10,9 @@ import {
   postingCapabilities,
   postingHold,
 } from "../../application/messages/posting-rules";
-import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
-import { useAsyncData } from "../../application/ui/data/async-data";
+import { useAppState, useServerFeature } from "../../application/state/engine-context";
 import { useCommunityAccess } from "../../community/permissions/access";
-import { fetchMentionableRoles } from "./mentions/mentionable-roles";
+import { useMentionableRoles } from "./mentions/mentionable-roles";
 import type { MentionableRole } from "./mentions/mentions";
 import { useNowUntil } from "./use-now";
 
@@ -33,7 +32,7 @@ export function usePostingAbilities(conversation: Conversation): PostingAbilitie
     abilities,
     hold: postingHold(org, abilities, now),
     note: useComposerNotice(conversation.id),
-    roles: useMentionableRoles(hasRolePermissions ? org : undefined, abilities.mentionAnyRole),
+    roles: useMentionableRoles(hasRolePermissions && org ? org.id : null, abilities.mentionAnyRole),
   };
 }
 
@@ -51,19 +50,4 @@ export function usePostingCapabilities(conversation: Conversation): {
     [conversation, access, hasRolePermissions],
   );
   return { org, abilities };
-}
-
-const NO_ROLES: readonly MentionableRole[] = [];
-
-/** With each new record of the community comes another try, if they couldn't be had. */
-function useMentionableRoles(org: Org | undefined, any: boolean): readonly MentionableRole[] {
-  const engine = useEngine();
-  const { data } = useAsyncData(
-    async () => (org ? fetchMentionableRoles(engine, org.id) : NO_ROLES),
-    [engine, org],
-  );
-  return useMemo(() => {
-    const roles = data ?? NO_ROLES;
-    return any ? roles : roles.filter(({ mentionable }) => mentionable);
-  }, [data, any]);
 }

@@ -1,11 +1,13 @@
-/** Sends what has been written, with the files that wait; what can't be sent comes back. */
-import { useRef } from "react";
+/** Sends what stands in the composer at that moment, with the files that wait; what can't be sent comes back. */
 import { LONGEST_TEXT } from "../../../contract/messages/message-payload";
 import { hasHeadingLine, policyErrorText } from "../../../contract/messages/posting-refusals";
 import { setTyping } from "../../application/engine/connection/typing";
+import { engineMemory } from "../../application/engine/engine";
 import { sendText, type TextOptions } from "../../application/engine/messages/compose";
 import { clearComposerNotice, setComposerNotice } from "../../application/engine/messages/composer-notice";
+import { SerialChains } from "../../application/engine/serial-chains";
 import { keepUnsentText } from "../../application/engine/unsent-texts";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import type { OutgoingFile } from "../../media/transfers/outgoing-file";
 import { getTransferManager } from "../../media/transfers/transfer-manager";
@@ -13,9 +15,12 @@ import type { Commands } from "./commands";
 import type { PickedFiles } from "./files/picked-files";
 import type { FilePreparation } from "./files/use-file-preparation";
 import type { Outgoing } from "./use-outgoing";
-import { namedIn, type Writing, writingIn } from "./writing";
+import { detailsOf, namedIn, type Writing, type Written, writingIn } from "./writing";
 
 const TOO_LONG = "This message is too long. Shorten it, or send it as a file.";
+
+/** Whether a text is a command may take a moment to learn. What is written after it mustn't overtake it. */
+const chains = engineMemory(() => new SerialChains());
 
 interface SendMessageOptions {
   conversationId: string;
@@ -29,66 +34,77 @@ interface SendMessageOptions {
   commands: Commands;
 }
 
+/** All of a message, as it was when its user sent it. */
+interface Taken {
+  written: Written;
+  files: readonly File[];
+  answered: LocalMessage | null;
+}
+
 export function useSendMessage(options: SendMessageOptions): () => Promise<void> {
   const { conversationId, threadRoot, mayUseHeadings, writing, picked, preparation, outgoing } = options;
   const engine = useEngine();
-  /** Whether a command, or the transfers, are just taking over what is in the composer. */
-  const isHandingOver = useRef(false);
-  const handOver = <Result>(taken: Promise<Result>): Promise<Result> => {
-    isHandingOver.current = true;
-    return taken.finally(() => {
-      isHandingOver.current = false;
-    });
+
+  const comeBack = ({ written, files }: Taken) => {
+    picked.putBack(files);
+    // The place may have been left and opened anew meanwhile.
+    writingIn(engine, conversationId, threadRoot).giveBack(written);
   };
 
-  /** Whether the text was a command. */
-  const runCommand = async (text: string): Promise<boolean> => {
-    const outcome = await handOver(options.commands.run(text));
-    if (outcome === "sent") {
-      // Unless the user has gone on writing.
-      if (writing.text.trim() === text) writing.letGo(writing.take());
-      setTyping(engine, conversationId, false);
-    }
-    return outcome !== "message";
-  };
-
-  const post = async (): Promise<void> => {
-    const { files, quality } = picked;
-    const written = writing.take();
+  const transfer = async (taken: Taken, place: TextOptions) => {
+    const { written, files } = taken;
     const text = written.text.trim();
-    picked.setAside();
-    const comeBack = () => {
-      picked.putBack(files);
-      writingIn(engine, conversationId, threadRoot).giveBack(written);
-    };
-    const transfer = async (options: TextOptions) => {
-      const letGo = keepUnsentText(engine, { conversationId, text, files: files.map(({ name }) => name) });
-      writing.letGo(written);
-      try {
-        const ready = (await preparation.prepare(files, quality)).map(outgoingFile);
-        return await getTransferManager(engine).start(conversationId, ready, text, options, (outcome) => {
-          letGo();
-          if (outcome === "cancelled") comeBack();
-        });
-      } catch (error) {
-        letGo();
-        throw error;
-      }
-    };
-    const isSent = await outgoing.send((reply) => {
-      const answer = { ...reply, ...namedIn(written) };
-      return files.length > 0 ? handOver(transfer(answer)) : sendText(engine, conversationId, text, answer);
+    const letGo = keepUnsentText(engine, {
+      conversationId,
+      threadRoot,
+      text,
+      details: detailsOf(written),
+      files: files.map(({ name }) => name),
     });
-    if (!isSent) return comeBack();
+    writing.letGo(written);
+    try {
+      const ready = (await preparation.prepare(files, picked.quality)).map(outgoingFile);
+      return await getTransferManager(engine).start(conversationId, ready, text, place, (outcome) => {
+        letGo();
+        if (outcome === "cancelled") comeBack(taken);
+      });
+    } catch (error) {
+      letGo();
+      throw error;
+    }
+  };
+
+  const post = async (taken: Taken): Promise<void> => {
+    const { written, files, answered } = taken;
+    const isSent = await outgoing.send(
+      (reply) => {
+        const place = { ...reply, ...namedIn(written) };
+        return files.length > 0
+          ? transfer(taken, place)
+          : sendText(engine, conversationId, written.text.trim(), place);
+      },
+      undefined,
+      answered,
+    );
+    if (!isSent) return comeBack(taken);
     picked.remove(files);
     writing.letGo(written);
     writing.flush();
   };
 
+  /** A command doesn't answer anything. */
+  const runCommand = async (taken: Taken): Promise<void> => {
+    const outcome = await options.commands.run(taken.written.text.trim());
+    if (outcome === "message") return post(taken);
+    if (outcome === "kept") return comeBack(taken);
+    writing.letGo(taken.written);
+    outgoing.answerAgain(taken.answered);
+    setTyping(engine, conversationId, false);
+  };
+
   return async () => {
     const text = writing.text.trim();
-    const hasFiles = picked.files.length > 0;
-    if ((!text && !hasFiles) || preparation.running || isHandingOver.current) return;
+    if (preparation.running) return;
     const refusal =
       text.length > LONGEST_TEXT
         ? TOO_LONG
@@ -97,9 +113,14 @@ export function useSendMessage(options: SendMessageOptions): () => Promise<void>
       setComposerNotice(conversationId, refusal);
       return;
     }
+    const files = picked.take();
+    if (!text && files.length === 0) return;
     clearComposerNotice(conversationId);
-    const isCommand = !hasFiles && !threadRoot && text.startsWith("/") && (await runCommand(text));
-    if (!isCommand) await post();
+    const taken = { written: writing.take(), files, answered: outgoing.takeAnswered() };
+    const mayBeCommand = files.length === 0 && !threadRoot && text.startsWith("/");
+    await chains(engine).run(threadRoot ?? conversationId, () =>
+      mayBeCommand ? runCommand(taken) : post(taken),
+    );
   };
 }
 

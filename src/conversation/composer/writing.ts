@@ -1,7 +1,7 @@
 /**
- * What is being written in each place, with the roles and emoji that were picked for it. It outlives the text field: who
- * looks into another conversation finds all of it again, and a message that can't be sent comes back to where it was
- * written, whatever is open there by then. The text alone is also kept as the conversation's draft.
+ * What is being written in each place, with the message that it answers and the roles and emoji that were picked for it.
+ * It outlives the text field: who looks into another conversation finds all of it again, and a message that can't be sent
+ * comes back to where it was written, whatever is open there by then. It is also kept as the conversation's draft.
  */
 import { useEffect, useSyncExternalStore } from "react";
 import { extractCustomEmoji } from "../../../contract/messages/expression-rules";
@@ -9,10 +9,12 @@ import type { CustomExpressionRef } from "../../../contract/messages/message-pay
 import { saveDraft } from "../../application/engine/drafts";
 import { type Engine, engineMemory } from "../../application/engine/engine";
 import type { TextOptions } from "../../application/engine/messages/compose";
+import type { DraftDetails, DraftRole } from "../../application/messages/draft-details";
+import type { LocalMessage } from "../../application/messages/local-message";
 import { onRouteChange } from "../../application/navigation/routes";
-import { useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Listeners } from "../../application/state/listeners";
-import { collectRoleMentions, type MentionableRole } from "./mentions/mentions";
+import { collectRoleMentions } from "./mentions/mentions";
 
 /** However fast somebody types, no more than this is lost when the computer dies. */
 const KEEP_DRAFT_AFTER = 200;
@@ -20,8 +22,9 @@ const KEEP_DRAFT_AFTER = 200;
 /** What was taken out of a text field to be sent. */
 export interface Written {
   text: string;
+  answered: LocalMessage | null;
   /** Those that were picked, also the ones that the text doesn't name any more. */
-  roles: readonly MentionableRole[];
+  roles: readonly DraftRole[];
   emoji: readonly CustomExpressionRef[];
 }
 
@@ -34,19 +37,42 @@ export function namedIn({ text, roles, emoji }: Written): Pick<TextOptions, "ric
   };
 }
 
+/** Only what the text needs; undefined when that is nothing. */
+export function detailsOf({ text, answered, roles, emoji }: Written): DraftDetails | undefined {
+  const named = new Set(collectRoleMentions(text, roles));
+  const details = {
+    roles: roles.filter(({ id }) => named.has(id)).map(({ id, name }) => ({ id, name })),
+    emoji: extractCustomEmoji(emoji, text),
+  };
+  if (!answered && details.roles.length + details.emoji.length === 0) return undefined;
+  return { ...details, ...(answered && { answered }) };
+}
+
+export function writtenBefore(text: string, details: DraftDetails = {}): Written {
+  const { answered = null, roles = [], emoji = [] } = details;
+  return { text, answered, roles, emoji };
+}
+
 export class Writing {
-  private roles: readonly MentionableRole[] = [];
+  text: string;
+  answered: LocalMessage | null;
+  private roles: readonly DraftRole[];
   /** By name. They stay for the messages after this one. */
-  private readonly emoji = new Map<string, CustomExpressionRef>();
+  private readonly emoji: Map<string, CustomExpressionRef>;
   /** Until their messages are there, the draft is all that outlives the page. */
   private taken: readonly Written[] = [];
   private unkept: ReturnType<typeof setTimeout> | undefined;
   private readonly listeners = new Listeners();
 
   constructor(
-    public text: string,
-    private readonly keep: (text: string) => void,
-  ) {}
+    before: Written,
+    private readonly keep: (whole: Written) => void,
+  ) {
+    this.text = before.text;
+    this.answered = before.answered;
+    this.roles = before.roles;
+    this.emoji = new Map(before.emoji.map((ref) => [ref.name, ref]));
+  }
 
   readonly subscribe = this.listeners.subscribe;
 
@@ -56,15 +82,31 @@ export class Writing {
     this.listeners.tell();
   }
 
+  readonly answer = (message: LocalMessage | null): void => {
+    this.answered = message;
+    this.change(this.text);
+  };
+
   /** Keeps at once what would be kept in a moment. */
   readonly flush = (): void => {
     if (this.unkept === undefined) return;
     clearTimeout(this.unkept);
     this.unkept = undefined;
-    this.keep(joined([...this.taken, this]));
+    const all = [...this.taken, this.current()];
+    this.keep({
+      text: joined(all),
+      answered: all.findLast(({ answered }) => answered)?.answered ?? null,
+      roles: all.flatMap(({ roles }) => roles),
+      emoji: this.current().emoji,
+    });
   };
 
-  pickRole(role: MentionableRole): void {
+  private current(): Written {
+    const { text, answered, roles, emoji } = this;
+    return { text, answered, roles, emoji: [...emoji.values()] };
+  }
+
+  pickRole(role: DraftRole): void {
     this.roles = [...this.roles.filter(({ id }) => id !== role.id), role];
   }
 
@@ -74,9 +116,10 @@ export class Writing {
 
   /** It stays in the draft until `letGo`. */
   take(): Written {
-    const written = { text: this.text, roles: this.roles, emoji: [...this.emoji.values()] };
+    const written = this.current();
     this.taken = [...this.taken, written];
     this.roles = [];
+    this.answered = null;
     this.change("");
     return written;
   }
@@ -92,6 +135,7 @@ export class Writing {
     for (const role of written.roles) this.pickRole(role);
     for (const ref of written.emoji) this.pickEmoji(ref);
     this.text = joined([written, this]);
+    this.answered ??= written.answered;
     this.letGo(written);
     this.flush();
   }
@@ -111,19 +155,24 @@ export function writingIn(engine: Engine, conversationId: string, threadRoot?: s
   const place = threadRoot ?? conversationId;
   const known = places(engine).get(place);
   if (known) return known;
+  const { draft = "", draftDetails } = engine.state.get().local[conversationId] ?? {};
   const writing = threadRoot
-    ? new Writing("", () => {})
-    : new Writing(engine.state.get().local[conversationId]?.draft ?? "", (text) => {
-        void saveDraft(engine, conversationId, text);
+    ? new Writing(writtenBefore(""), () => {})
+    : new Writing(writtenBefore(draft, draftDetails), (whole) => {
+        void saveDraft(engine, conversationId, whole.text, detailsOf(whole));
       });
   places(engine).set(place, writing);
   return writing;
 }
 
+/** The person has left the thread, and what they were writing in it. */
+export function forgetWritingIn(engine: Engine, threadRoot: string): void {
+  places(engine).delete(threadRoot);
+}
+
 /** The text as it is now. It is kept whenever the user might be about to leave. */
 export function useWriting(conversationId: string, threadRoot?: string): { writing: Writing; text: string } {
-  const engine = useEngine();
-  const writing = writingIn(engine, conversationId, threadRoot);
+  const writing = writingIn(useEngine(), conversationId, threadRoot);
   const text = useSyncExternalStore(writing.subscribe, () => writing.text);
   useEffect(() => {
     const flushWhenHidden = () => {
@@ -137,8 +186,18 @@ export function useWriting(conversationId: string, threadRoot?: string): { writi
       document.removeEventListener("visibilitychange", flushWhenHidden);
       window.removeEventListener("pagehide", writing.flush);
       writing.flush();
-      if (threadRoot) places(engine).delete(threadRoot);
     };
-  }, [engine, writing, threadRoot]);
+  }, [writing]);
   return { writing, text };
+}
+
+/** The message that is answered, as it is now: it may be rewritten, or deleted, while the answer is written. */
+export function useAnsweredMessage(conversationId: string) {
+  const writing = writingIn(useEngine(), conversationId);
+  const answered = useSyncExternalStore(writing.subscribe, () => writing.answered);
+  const current = useAppState(
+    ({ messages }) =>
+      answered && (messages[conversationId]?.items.find(({ id }) => id === answered.id) ?? answered),
+  );
+  return [current?.deleted ? null : current, writing.answer] as const;
 }

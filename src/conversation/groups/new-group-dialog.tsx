@@ -10,6 +10,7 @@ import { NameField } from "../../application/ui/forms/name-field";
 import { useSameRequest } from "../../application/ui/forms/same-request";
 import { ChoiceList } from "../../application/ui/lists/choice-list";
 import { ChosenChips } from "../../application/ui/lists/chosen-chips";
+import { jsonEqual } from "../../application/ui/settings/draft";
 import { createGroup } from "../../community/channels/groups-api";
 import { PERSON, type Person, peopleGroup, useEverybody } from "../../community/pickers/person-choice";
 import { groupAddRefusal } from "./refusals";
@@ -59,6 +60,7 @@ export default function NewGroupDialog({ initial = [], onClose }: NewGroupDialog
       title="New group"
       submit={{ label: `Create group${count}`, busyLabel: "Creating…" }}
       action={action}
+      isWritten={!jsonEqual(picked, initial)}
       onSubmit={() => action.submit(problem(), create)}
       onClose={onClose}
     >

@@ -2,6 +2,7 @@ import { deleteForEveryone } from "../../application/engine/messages/own-changes
 import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 
 export function DeleteDialog({ message, onClose }: { message: LocalMessage; onClose: () => void }) {
   const engine = useEngine();
@@ -15,9 +16,7 @@ export function DeleteDialog({ message, onClose }: { message: LocalMessage; onCl
       onClose={onClose}
       footer={
         <>
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
+          <CancelButton />
           <button type="button" className="button danger" data-autofocus onClick={remove}>
             Delete
           </button>

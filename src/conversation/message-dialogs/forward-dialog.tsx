@@ -73,6 +73,7 @@ export default function ForwardDialog({ message, onClose }: MessageDialogProps) 
   return (
     <ModalDialog
       title={text("fwd_title")}
+      isWritten={chosen.length > 0}
       onClose={onClose}
       footer={
         <>

@@ -8,15 +8,21 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { useEngine } from "../../application/state/engine-context";
 import { WordsField, WordsFieldNote } from "../../application/ui/forms/words-field";
 import { CharacterMeter } from "../composer/character-meter";
+import { useStrayWords } from "../composer/use-stray-words";
 import { useMessagePlace } from "./message-place";
 
-/** By the message: what was being written in its place when its conversation was left. */
+/**
+ * By the message: what was being written in its place when its field went away. An edit that is refused shows the words
+ * of before again; the new ones are still here then.
+ */
 const unfinished = engineMemory(() => new Map<string, { text: string; instead: string }>());
 
 export function InlineEdit({ message }: { message: LocalMessage }) {
   const engine = useEngine();
   const { edit } = useMessagePlace();
   const form = useRef<HTMLFormElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  useStrayWords(field);
   const [text, setText] = useState(() => {
     const left = unfinished(engine).get(message.id);
     return left?.instead === message.text ? left.text : message.text;
@@ -27,15 +33,19 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     unfinished(engine).set(message.id, { text: written, instead: message.text });
   };
   const close = () => {
-    unfinished(engine).delete(message.id);
     // The keys go on where the field was.
     form.current?.closest<HTMLElement>(".message-row")?.focus({ preventScroll: true });
     edit(null);
   };
+  const cancel = () => {
+    unfinished(engine).delete(message.id);
+    close();
+  };
   const save = (event?: FormEvent) => {
     event?.preventDefault();
     if (text.trim().length > LONGEST_TEXT) return;
-    if (text.trim() && text.trim() !== message.text) void editMessage(engine, message, text);
+    if (!text.trim() || text.trim() === message.text) return cancel();
+    void editMessage(engine, message, text);
     close();
   };
   const pressKey = (event: KeyboardEvent) => {
@@ -43,7 +53,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
     if (event.nativeEvent.isComposing) return;
     if (event.key === "Escape") {
       event.preventDefault();
-      close();
+      cancel();
     } else if (event.key === "Enter" && !event.shiftKey) {
       event.preventDefault();
       save();
@@ -52,6 +62,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
   return (
     <form ref={form} className="inline-edit" onSubmit={save}>
       <WordsField
+        ref={field}
         className="input"
         aria-label="Edit message"
         dir="auto"
@@ -66,7 +77,7 @@ export function InlineEdit({ message }: { message: LocalMessage }) {
       <div className="inline-edit-foot">
         <small>Enter to save · Esc to cancel</small>
         <CharacterMeter text={text} limit={LONGEST_TEXT} />
-        <button type="button" className="button secondary small" onClick={close}>
+        <button type="button" className="button secondary small" onClick={cancel}>
           Cancel
         </button>
         <button type="submit" className="button small" disabled={!isSavable}>

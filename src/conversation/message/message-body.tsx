@@ -83,7 +83,7 @@ function Quote({ message, speaker }: SpokenProps) {
 
 function Content({ row }: { row: TimelineRow }) {
   const { username } = useEngine().device;
-  const { translated, orgId } = useMessagePlace();
+  const { translated, orgId, roleNames } = useMessagePlace();
   const { message, mentionNames, translation } = row;
   const { rich, editedAt } = message;
   const special = specialContent(message);
@@ -106,6 +106,7 @@ function Content({ row }: { row: TimelineRow }) {
           <RichText
             text={text}
             mentionNames={mentionNames}
+            roleNames={roleNames}
             myUsername={username}
             customEmoji={rich?.customEmoji}
             orgId={orgId}

@@ -17,6 +17,8 @@ export interface MessagePlace {
   conversationId: string;
   /** Null outside communities. */
   orgId: string | null;
+  /** Of the roles that a message may name there. */
+  roleNames: readonly string[];
   rights: MessageRights;
   /** Null where answers have no place, as in a thread. */
   reply: ((message: LocalMessage) => void) | null;

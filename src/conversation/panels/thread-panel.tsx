@@ -8,6 +8,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { EmptyState } from "../../application/ui/empty-state";
 import { ClosedNote } from "../composer/closed-note";
 import { Composer } from "../composer/composer";
+import { ThreadWords } from "../composer/thread-words";
 import { useConversationTitle } from "../conversation-head";
 import { forumPostTitle } from "../forum-posts";
 import { MessagesSkeleton } from "../messages-skeleton";
@@ -44,6 +45,7 @@ export function ThreadPanel({ conversation, rootId, onClose }: ThreadPanelProps)
       onClose={onClose}
       className="thread-panel"
     >
+      <ThreadWords conversationId={id} threadRoot={rootId} />
       <CollectionControls collection={collection} />
       {page && (page.root || supported) ? (
         <Thread conversation={conversation} title={title} rootId={rootId} page={page} />

@@ -11,14 +11,23 @@ export interface LinkifiedTextProps {
   text: string;
   /** The members that the text may name, in lower case. */
   mentionNames: ReadonlySet<string>;
+  /** The roles that it may name. */
+  roleNames?: readonly string[];
   myUsername: string;
   /** The community in which somebody's card opens. */
   orgId?: string | null;
 }
 
-export function LinkifiedText({ text, mentionNames, myUsername, orgId }: LinkifiedTextProps) {
-  return textPieces(text, mentionNames).map(({ kind, at, text: piece }) => {
+export function LinkifiedText({ text, mentionNames, roleNames, myUsername, orgId }: LinkifiedTextProps) {
+  return textPieces(text, mentionNames, roleNames).map(({ kind, at, text: piece }) => {
     if (kind === "words") return inRuns(piece);
+    if (kind === "role") {
+      return (
+        <span key={at} className="linkified-text-mention" dir="auto">
+          {piece}
+        </span>
+      );
+    }
     if (kind === "mention") return <Mention key={at} text={piece} myUsername={myUsername} orgId={orgId} />;
     return (
       <SafeLink key={at} href={piece} dir="ltr">

@@ -5,9 +5,10 @@ const members = new Set(["anna", "bo.b", "cleo:other.example"]);
 
 /** Addresses in angle brackets, mentions in square ones. */
 function marked(text: string): string {
-  return textPieces(text, members)
+  return textPieces(text, members, ["Head", "Head gardeners", "Bäcker"])
     .map(({ kind, text: piece }) => {
       if (kind === "words") return piece;
+      if (kind === "role") return `{${piece}}`;
       return kind === "address" ? `<${piece}>` : `[${piece}]`;
     })
     .join("");
@@ -23,6 +24,11 @@ test.each([
   ["@Anna and @everyone, not @dora.", "[@Anna] and [@everyone], not @dora."],
   ["Ask @anna. Or @bo.b... or @cleo:other.example!", "Ask [@anna]. Or [@bo.b]... or [@cleo:other.example]!"],
   ["mail@anna x@@anna", "mail@anna x@@anna"],
+  [
+    "@Head gardeners, @anna and @Bäcker: https://a.example/@Head or @Head?",
+    "{@Head gardeners}, [@anna] and {@Bäcker}: <https://a.example/@Head> or {@Head}?",
+  ],
+  ["x@Head @Header @head", "x@Head @Header @head"],
   ["@anna:https://a.example", "[@anna]:<https://a.example>"],
   // Shown as "https://evil.example/google.com" if the letter that turns the rest round belonged to it.
   ["https://evil.example/\u202Emoc.elgoog", "<https://evil.example/>\u202Emoc.elgoog"],

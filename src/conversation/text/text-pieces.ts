@@ -1,8 +1,8 @@
-/** Finds in people's plain words what is more than words: addresses, and the members who are named. */
+/** Finds in people's plain words what is more than words: addresses, and the members and roles that are named. */
 import { MENTION_PATTERN, mentionedName } from "../../application/messages/mentions";
 
 export interface TextPiece {
-  kind: "words" | "address" | "mention";
+  kind: "words" | "address" | "mention" | "role";
   /** Where it begins. */
   at: number;
   text: string;
@@ -15,17 +15,39 @@ export interface TextPiece {
 const ADDRESS_PATTERN =
   /https?:\/\/[^\s<>"'\u202A-\u202E\u2066-\u2069]+[^\s<>"'\u202A-\u202E\u2066-\u2069.,;:!?)\]]/g;
 
-/** `mentionNames` are in lower case; "@everyone" always counts. */
-export function textPieces(text: string, mentionNames: ReadonlySet<string>): TextPiece[] {
+/** `mentionNames` are in lower case; "@everyone" always counts. `roleNames` are as they are. */
+export function textPieces(
+  text: string,
+  mentionNames: ReadonlySet<string>,
+  roleNames: readonly string[] = [],
+): TextPiece[] {
   const pieces: TextPiece[] = [];
   let end = 0;
-  for (const { 0: address, index: at } of text.matchAll(ADDRESS_PATTERN)) {
+  const add = (kind: "address" | "role", at: number, piece: string) => {
     addWords(pieces, text.slice(end, at), end, mentionNames);
-    pieces.push({ kind: "address", at, text: address });
-    end = at + address.length;
+    pieces.push({ kind, at, text: piece });
+    end = at + piece.length;
+  };
+  for (const { 0: address, index: at } of text.matchAll(ADDRESS_PATTERN)) {
+    for (const role of rolesIn(text.slice(end, at), end, roleNames)) add("role", role.at, role.text);
+    add("address", at, address);
   }
+  for (const role of rolesIn(text.slice(end), end, roleNames)) add("role", role.at, role.text);
   addWords(pieces, text.slice(end), end, mentionNames);
   return pieces;
+}
+
+/** Their names may have several words: of two that begin alike, the longer one is meant. */
+function rolesIn(words: string, start: number, roleNames: readonly string[]): { at: number; text: string }[] {
+  if (roleNames.length === 0 || !words.includes("@")) return [];
+  const byLength = roleNames.toSorted((one, other) => other.length - one.length);
+  return Array.from(words.matchAll(/(?<![\p{L}\p{N}_.@])@/gu), ({ index }) => {
+    const rest = words.slice(index + 1);
+    const isNamed = (name: string) =>
+      rest.startsWith(name) && !/^[\p{L}\p{N}_]/u.test(rest.slice(name.length));
+    const name = byLength.find(isNamed);
+    return name ? [{ at: start + index, text: `@${name}` }] : [];
+  }).flat();
 }
 
 /** `start` is where the words begin in the text. */

@@ -3,6 +3,7 @@ import userEvent from "@testing-library/user-event";
 import type { ComponentProps } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { sendText } from "../../application/engine/messages/compose";
+import { changeMessage } from "../../application/engine/messages/message-status";
 import type { LocalMessage } from "../../application/messages/local-message";
 import { resetPreferences, updatePreferences } from "../../application/preferences/prefs";
 import { useAppState } from "../../application/state/engine-context";
@@ -172,21 +173,31 @@ test("a message is rewritten in its place, but not by the keys that put a word t
   expect((await engine.store.message("1"))?.text).toBe("Better");
 });
 
+async function edit(): Promise<HTMLTextAreaElement> {
+  fireEvent.contextMenu(rowOf("1"));
+  await userEvent.click(screen.getByRole("menuitem", { name: "Edit" }));
+  return screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Edit message" });
+}
+
 test("what was being rewritten when its conversation was left is still there, until it is dropped", async () => {
   const engine = await show([makeMessage("1", 1, own)]);
-  const user = userEvent.setup();
-  const edit = async () => {
-    fireEvent.contextMenu(rowOf("1"));
-    await user.click(screen.getByRole("menuitem", { name: "Edit" }));
-    return screen.getByRole<HTMLTextAreaElement>("textbox", { name: "Edit message" });
-  };
   const before = (await edit()).value;
-  await user.type(await screen.findByRole("textbox", { name: "Edit message" }), ", half");
+  await userEvent.keyboard(", half");
   cleanup();
   await renderSignedIn(<Timeline />, engine);
   expect((await edit()).value).toBe(`${before}, half`);
-  await user.keyboard("{Escape}");
+  await userEvent.keyboard("{Escape}");
   expect((await edit()).value).toBe(before);
+});
+
+test("the words of an edit that was refused are still there", async () => {
+  const engine = await show([makeMessage("1", 1, own)]);
+  const { value: before } = await edit();
+  await userEvent.keyboard(", half{Enter}");
+  await waitFor(async () => expect((await engine.store.message("1"))?.text).toBe(`${before}, half`));
+  // As the service has it.
+  await changeMessage(engine, "1", (message) => ({ ...message, text: before }));
+  expect((await edit()).value).toBe(`${before}, half`);
 });
 
 test("a reaction is given and taken back, and who may not react still sees whose it is", async () => {

@@ -16,9 +16,10 @@ import type { LocalMessage } from "../../application/messages/local-message";
 import { isCommunityChannel } from "../../application/messages/posting-rules";
 import { onJumpToMessage } from "../../application/navigation/jump-to-message";
 import { usePreferences } from "../../application/preferences/prefs";
-import { useAppState, useEngine } from "../../application/state/engine-context";
+import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { useWhenOnline } from "../../application/ui/data/online-data";
+import { useActiveRoleChoices } from "../../community/roles/known-roles";
 import { formatterLocale } from "../../i18n/dates";
 import { pluralize } from "../../i18n/pluralize";
 import { useText } from "../../i18n/text";
@@ -266,6 +267,7 @@ function usePlace(
     const conversation = conversations[conversationId];
     return conversation && isCommunityChannel(conversation) ? conversation.orgId : null;
   });
+  const roles = useActiveRoleChoices(useServerFeature("community-permissions") ? orgId : null);
   const latest = useRef({ onReply, onThread, onReview, jump });
   useEffect(() => {
     latest.current = { onReply, onThread, onReview, jump };
@@ -291,6 +293,7 @@ function usePlace(
     () => ({
       conversationId,
       orgId,
+      roleNames: roles.map(({ name }) => name),
       rights: { post, postNow, react, addReactions, moderate },
       reply: canReply ? (message) => latest.current.onReply?.(message) : null,
       openThread: canThread ? (message) => latest.current.onThread?.(message) : null,
@@ -302,6 +305,7 @@ function usePlace(
     [
       conversationId,
       orgId,
+      roles,
       post,
       postNow,
       react,

@@ -5,7 +5,7 @@
 import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from "react";
 import { FOCUSABLE_SELECTOR } from "../../application/ui/focus";
 
-const STOPS = `${FOCUSABLE_SELECTOR}, [controls]`;
+const STOPS = `${FOCUSABLE_SELECTOR}, [controls], iframe`;
 /** Else what stands above the first message. */
 const MESSAGE = ".message-row";
 const TOOLBAR = '[role="toolbar"]';

@@ -1,13 +1,12 @@
 /** A community before one is in it: what it is about, its rules, its open channels, and the way in. */
 import type { Org } from "../../../contract/communities/community-records";
 import type { CommunityPreview } from "../../../contract/communities/discovery-records";
-import { afterAsking } from "../../application/navigation/leaving";
 import { failWith } from "../../application/readable-error";
 import { useAppState, useEngine } from "../../application/state/engine-context";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
-import { CloseButton, ModalDialog } from "../../application/ui/dialogs/dialog";
-import { UnsavedChanges } from "../../application/ui/dialogs/unsaved-changes";
+import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CloseButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { CommunityAvatar } from "../../application/ui/pictures/user-photos";
 import { ChannelKindIcon } from "../../community/channels/channel-kinds";
@@ -35,16 +34,15 @@ export function CommunityPreviewDialog({ id, onClose }: CommunityPreviewDialogPr
   );
   const application = useApplication(id, preview.reload);
   const community = preview.data?.community;
-  const close = application.isWritten ? afterAsking(onClose) : onClose;
   return (
     <ModalDialog
       title={community?.name ?? "Community"}
       className="community-preview-dialog"
-      header={<Head community={community} onClose={close} />}
+      header={<Head community={community} />}
       footer={preview.data && <WayInto preview={preview.data} application={application} onClose={onClose} />}
-      onClose={close}
+      isWritten={application.isWritten}
+      onClose={onClose}
     >
-      <UnsavedChanges active={application.isWritten} />
       <Loaded from={preview}>
         {(data) => (
           <div className="community-preview-dialog-parts">
@@ -61,13 +59,12 @@ export function CommunityPreviewDialog({ id, onClose }: CommunityPreviewDialogPr
 interface HeadProps {
   /** Not there until it has been loaded. */
   community: Org | undefined;
-  onClose: () => void;
 }
 
-function Head({ community, onClose }: HeadProps) {
+function Head({ community }: HeadProps) {
   return (
     <div className="community-preview-dialog-head">
-      <CloseButton onClose={onClose} />
+      <CloseButton />
       {community && (
         <AccentBanner
           kind="banner"

@@ -2,6 +2,7 @@
 import { GUIDE_LIMITS } from "../../../contract/communities/guide-limits";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { DraftForm } from "../../application/ui/settings/draft-form";
 import { PageFrame } from "../../application/ui/settings/page-frame";
@@ -26,6 +27,7 @@ export default function GuideSettingsPage({ title, detail }: { title: string; de
   const org = useNewestOrg(detail.org);
   const channels = useChannels(org.id, isForReading);
   const removal = useAction();
+  const question = useQuestion();
   const draft = useOrgDraft({
     org,
     read: ({ guide }) => guideDraft(guide),
@@ -39,7 +41,13 @@ export default function GuideSettingsPage({ title, detail }: { title: string; de
   const { welcome, tasks, resources } = draft.value;
   const remove = async () => {
     await saveCommunityGuide(engine, org.id, null);
-    draft.discard();
+    draft.follow();
+  };
+  const askToRemove = () => {
+    const text = "Its welcome, tasks and resources are deleted for everyone.";
+    question.ask({ title: `Remove the guide of ${org.name}?`, text, confirm: "Remove", danger: true }, () => {
+      void removal.run(remove);
+    });
   };
   return (
     <PageFrame
@@ -55,7 +63,7 @@ export default function GuideSettingsPage({ title, detail }: { title: string; de
               type="button"
               className="button plain small"
               disabled={removal.busy || draft.busy}
-              onClick={() => void removal.run(remove)}
+              onClick={askToRemove}
             >
               Remove the guide
             </button>
@@ -93,6 +101,7 @@ export default function GuideSettingsPage({ title, detail }: { title: string; de
           />
         </Card>
       </DraftForm>
+      {question.ui}
     </PageFrame>
   );
 }

@@ -8,7 +8,9 @@ import { describeWith } from "../../application/readable-error";
 import { useEngine } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../application/ui/forms/forms";
+import { jsonEqual } from "../../application/ui/settings/draft";
 import { submitOnboardingAnswers } from "./onboarding-api";
 import { PromptCard } from "./prompt-card";
 import { toggleOnboardingOption } from "./toggle-onboarding-option";
@@ -43,16 +45,20 @@ export function OnboardingQuestionsDialog(props: OnboardingQuestionsDialogProps)
   };
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Later
-      </button>
+      <CancelButton label="Later" />
       <button type="button" className="button" disabled={action.busy} onClick={submit}>
         Done
       </button>
     </>
   );
   return (
-    <ModalDialog title="A few questions" wide footer={footer} onClose={onClose}>
+    <ModalDialog
+      title="A few questions"
+      wide
+      isWritten={!jsonEqual([...selected].sort(), [...(answered ?? [])].sort())}
+      footer={footer}
+      onClose={onClose}
+    >
       <div className="onboarding-questions-dialog">
         <ErrorBanner text={action.error} />
         {prompts.map((prompt) => (

@@ -11,6 +11,7 @@ import { useAppState, useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { useAsyncData } from "../../application/ui/data/async-data";
 import { Loaded } from "../../application/ui/data/loaded";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { FileButton } from "../../application/ui/forms/file-button";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { PageFrame } from "../../application/ui/settings/page-frame";
@@ -102,7 +103,14 @@ interface ExpressionsProps {
 function Expressions({ expressions, action }: ExpressionsProps) {
   const engine = useEngine();
   const [renamed, setRenamed] = useState<CustomExpression | null>(null);
+  const question = useQuestion();
   if (expressions.length === 0) return <p className="faint">None yet.</p>;
+  const remove = (expression: CustomExpression) => {
+    const text = "No member can use it any more.";
+    question.ask({ title: `Remove :${expression.name}:?`, text, confirm: "Remove", danger: true }, () => {
+      void action?.run(() => deleteExpression(engine, expression));
+    });
+  };
   return (
     <>
       <SettingList>
@@ -123,7 +131,7 @@ function Expressions({ expressions, action }: ExpressionsProps) {
                   className="icon-button"
                   aria-label={`Remove :${expression.name}:`}
                   disabled={action.busy}
-                  onClick={() => void action.run(() => deleteExpression(engine, expression))}
+                  onClick={() => remove(expression)}
                 >
                   <Trash2 size={18} aria-hidden />
                 </button>
@@ -132,6 +140,7 @@ function Expressions({ expressions, action }: ExpressionsProps) {
           </Row>
         ))}
       </SettingList>
+      {question.ui}
       {renamed && <RenameExpressionDialog expression={renamed} onClose={() => setRenamed(null)} />}
     </>
   );

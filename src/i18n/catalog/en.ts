@@ -149,6 +149,8 @@ export const TEXT_CATALOG = {
   create_signed_in: "Signed in as {email}.",
   create_body:
     "This browser will make your account's encryption keys. They're backed up locked with your password, so a new device needs your password and a code sent to your email. You'll also get a recovery key for when the email can't work, for example after a password reset.",
+  create_body_no_password:
+    "This browser will make your account's encryption keys. You'll get a recovery key: keep it, because a new device needs it, or your phone once that is set up.",
   create_button: "Set up encryption",
   create_busy: "Making keys…",
 

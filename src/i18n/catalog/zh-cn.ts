@@ -145,6 +145,8 @@ export const texts: WholeCatalog = {
   create_signed_in: "当前登录账号：{email}。",
   create_body:
     "此浏览器将为你的账号生成加密密钥。密钥会用你的密码锁定后备份，因此在新设备上需要输入密码和发送到你邮箱的验证码。你还会得到一个恢复密钥，供邮件验证无法使用时（例如重置密码后）使用。",
+  create_body_no_password:
+    "此浏览器将为你的账号生成加密密钥。你会得到一个恢复密钥，请妥善保存：新设备需要用它，或用已设置好的手机来打开你的消息。",
   create_button: "设置加密",
   create_busy: "正在生成密钥…",
 

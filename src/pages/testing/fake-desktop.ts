@@ -30,6 +30,7 @@ export const DESKTOP_STATE: DesktopState = {
   update: { status: "idle" },
   busy: false,
   cacheBytes: 1_572_864,
+  withoutEffect: [],
 };
 
 /** Puts the host into the page, with what the test says of it. */

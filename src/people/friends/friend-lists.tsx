@@ -2,6 +2,7 @@ import { Check, X } from "lucide-react";
 import type { ReactNode } from "react";
 import type { UserSummary } from "../../../contract/people/people-records";
 import { shallowEqual, useAppState, useEngine } from "../../application/state/engine-context";
+import type { Question } from "../../application/ui/dialogs/question";
 import type { MenuEntry } from "../../application/ui/menus/menu";
 import { acceptConnection, type ConnectionList, removeConnection } from "../connections";
 import { FriendRow, isFriendOnline } from "./friend-row";
@@ -14,6 +15,8 @@ export interface FriendsPlace {
   /** Whether what is searched for means this person. */
   matches: (person: UserSummary) => boolean;
   run: (step: () => Promise<unknown>, success?: string) => void;
+  /** Asks before something that isn't easily undone. */
+  ask: (question: Question, act: () => void) => void;
   message: (person: UserSummary) => void;
 }
 
@@ -69,12 +72,14 @@ export function AllFriends({ list, place }: FriendListProps) {
 function Friends({ people, place }: { people: readonly UserSummary[]; place: FriendsPlace }) {
   const engine = useEngine();
   return people.map((person) => {
+    const title = `Remove ${person.displayName} from your friends?`;
+    const question = { title, text: "They aren't told.", confirm: "Remove", danger: true };
     const menu: MenuEntry[] = [
       {
         label: "Remove friend",
         danger: true,
         disabled: place.busy,
-        onSelect: () => place.run(() => removeConnection(engine, person.id)),
+        onSelect: () => place.ask(question, () => place.run(() => removeConnection(engine, person.id))),
       },
     ];
     return <FriendRow key={person.id} person={person} menu={menu} onMessage={() => place.message(person)} />;

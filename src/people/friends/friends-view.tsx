@@ -9,6 +9,7 @@ import { navigateTo } from "../../application/navigation/routes";
 import { useAppState, useEngine, useServerFeature } from "../../application/state/engine-context";
 import { CountMark } from "../../application/ui/count-mark";
 import { useAction } from "../../application/ui/data/action";
+import { useQuestion } from "../../application/ui/dialogs/question";
 import { FailedState } from "../../application/ui/empty-state";
 import { ErrorBanner, InfoBanner } from "../../application/ui/forms/forms";
 import { SearchField } from "../../application/ui/forms/search-field";
@@ -33,6 +34,7 @@ export default function FriendsView() {
   const { value: list, error } = useConnections();
   const suggests = useServerFeature("suggested-people");
   const action = useAction();
+  const question = useQuestion();
 
   const isFound = textFinder(typed);
   const place: FriendsPlace = {
@@ -48,6 +50,7 @@ export default function FriendsView() {
         setDone(success ?? null);
       });
     },
+    ask: question.ask,
     message: ({ id }: UserSummary) => {
       openDirectConversation(engine, id).then(
         (conversationId) => navigateTo({ section: "dms", conversationId }),
@@ -115,6 +118,7 @@ export default function FriendsView() {
           {body()}
         </div>
       </div>
+      {question.ui}
     </main>
   );
 }

@@ -99,6 +99,12 @@ export function KnownPeople({ list, place }: { list: ConnectionList; place: Frie
       !blocked?.includes(person.id) &&
       place.matches(person as UserSummary),
   ) as UserSummary[];
+  const block = ({ id, displayName }: UserSummary) => {
+    const text = "Their messages are dropped before they reach you, and they aren't told.";
+    place.ask({ title: `Block ${displayName}?`, text, confirm: "Block", danger: true }, () =>
+      place.run(() => blockUser(engine, id), `${displayName} is blocked.`),
+    );
+  };
   return (
     <FriendGroup
       title="From your communities"
@@ -114,8 +120,7 @@ export function KnownPeople({ list, place }: { list: ConnectionList; place: Frie
             {
               label: "Block",
               danger: true,
-              onSelect: () =>
-                place.run(() => blockUser(engine, person.id), `${person.displayName} is blocked.`),
+              onSelect: () => block(person),
             },
           ]}
         >

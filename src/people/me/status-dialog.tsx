@@ -58,7 +58,7 @@ export default function StatusDialog({ onClose }: { onClose: () => void }) {
               Clear status
             </button>
           )}
-          <FormButtons {...{ formId, onClose, submit }} busy={saving.busy} />
+          <FormButtons {...{ formId, submit }} busy={saving.busy} />
         </>
       }
     >

@@ -35,7 +35,6 @@ export function BugReportDialog({ onClose, onSent }: { onClose: () => void; onSe
       title="Report a bug"
       submit={{ label: "Send report", busyLabel: "Sending…" }}
       action={action}
-      isWritten={summary !== "" || details !== ""}
       onSubmit={send}
       onClose={onClose}
     >

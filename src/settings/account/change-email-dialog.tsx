@@ -5,6 +5,7 @@ import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
 import { DialogForm } from "../../application/ui/dialogs/form-dialog";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { TextField } from "../../application/ui/forms/forms";
 import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
 import { CodeField } from "./codes/code-field";
@@ -51,7 +52,6 @@ export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDi
       <StepDialog
         action={action}
         submit={{ label: "Send code", busyLabel: "Sending…" }}
-        leave={{ label: "Cancel", onClick: onClose }}
         onSubmit={start}
         onClose={onClose}
       >
@@ -77,7 +77,7 @@ export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDi
       key="code"
       action={action}
       submit={{ label: "Change email", busyLabel: "Changing…" }}
-      leave={{ label: "Back", onClick: goBack }}
+      onBack={goBack}
       onSubmit={confirm}
       onClose={onClose}
     >
@@ -100,26 +100,31 @@ export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDi
 interface StepDialogProps {
   action: Action;
   submit: { label: string; busyLabel: string };
-  leave: { label: string; onClick: () => void };
+  /** From the second step, which stands on what was written in the first. */
+  onBack?: () => void;
   onSubmit: () => void;
   onClose: () => void;
   children: ReactNode;
 }
 
-function StepDialog({ action, submit, leave, onSubmit, onClose, children }: StepDialogProps) {
+function StepDialog({ action, submit, onBack, onSubmit, onClose, children }: StepDialogProps) {
   const formId = useId();
   const footer = (
     <>
-      <button type="button" className="button secondary" disabled={action.busy} onClick={leave.onClick}>
-        {leave.label}
-      </button>
+      {onBack ? (
+        <button type="button" className="button secondary" disabled={action.busy} onClick={onBack}>
+          Back
+        </button>
+      ) : (
+        <CancelButton disabled={action.busy} />
+      )}
       <button type="submit" form={formId} className="button" disabled={action.busy}>
         {action.busy ? submit.busyLabel : submit.label}
       </button>
     </>
   );
   return (
-    <ModalDialog title="Change your email" onClose={onClose} footer={footer}>
+    <ModalDialog title="Change your email" isWritten={onBack !== undefined} onClose={onClose} footer={footer}>
       <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
         {children}
       </DialogForm>

@@ -1,14 +1,21 @@
 /** The end of the account, at the service and in this browser. */
-import { useState } from "react";
+import { useMemo, useState } from "react";
+import type { SessionGrant } from "../../../contract/accounts/account-records";
 import { normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useAccountActions } from "../../application/account/account-actions";
+import { AccountSession } from "../../application/account/account-session";
 import { LeftoverError } from "../../application/account/errors";
 import { deleteAccountAndErase, eraseLeftover } from "../../application/account/sign-out";
+import { SocialSignInButtons } from "../../application/account/social/social-sign-in-buttons";
+import { ApiClient } from "../../application/api/api";
+import { makeDeviceProof } from "../../application/api/device-proof";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
+import { useOnlineData } from "../../application/ui/data/online-data";
 import { ErrorBanner, TextField } from "../../application/ui/forms/forms";
 import { Card } from "../../application/ui/settings/settings-card";
-import { CardForm } from "./card-form";
+import { signInIdentities } from "./account-settings-api";
+import { CardForm, Done } from "./card-form";
 import { CurrentPassword } from "./current-password";
 import { deleteAccountErrorText } from "./delete-errors";
 
@@ -47,11 +54,14 @@ function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }
   const engine = useEngine();
   const { finishSignOut } = useAccountActions();
   const action = useAction(deleteAccountErrorText);
+  const ways = useOnlineData(() => signInIdentities(engine), [engine]);
+  const hasPassword = ways.data?.password !== false;
   const [typed, setTyped] = useState("");
   const [password, setPassword] = useState("");
+  const [hasSignedIn, setSignedIn] = useState(false);
   /** The account is gone, and only this browser's copy is left. */
   const [isLeftover, setLeftover] = useState(false);
-  const isConfirmed = deleteConfirmationMatches(typed, email, password);
+  const isConfirmed = (hasPassword ? password !== "" : hasSignedIn) && isSameAddress(typed, email);
 
   const deleteAccount = () =>
     action.run(async () => {
@@ -80,11 +90,18 @@ function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }
         label="Type your email to confirm"
         placeholder={email}
         autoComplete="off"
+        data-unmissed
         disabled={action.busy}
         value={typed}
         onValue={setTyped}
       />
-      <CurrentPassword disabled={action.busy} value={password} onValue={setPassword} />
+      {hasPassword ? (
+        <CurrentPassword disabled={action.busy} value={password} onValue={setPassword} />
+      ) : hasSignedIn ? (
+        <Done text="You've shown that it's you." />
+      ) : (
+        <ProviderProof onSignedIn={() => setSignedIn(true)} />
+      )}
       <ErrorBanner text={action.error} />
       <div className="card-form-buttons">
         <button type="button" className="button secondary small" disabled={action.busy} onClick={onCancel}>
@@ -98,7 +115,28 @@ function DeleteForm({ email, onCancel }: { email: string; onCancel: () => void }
   );
 }
 
-function deleteConfirmationMatches(typed: string, accountEmail: string, password: string): boolean {
+/** The owner's word where there is no password: whoever has just signed in is trusted for a few minutes. */
+function ProviderProof({ onSignedIn }: { onSignedIn: () => void }) {
+  const engine = useEngine();
+  const { base } = engine.api;
+  const api = useMemo(() => new ApiClient(base), [base]);
+  const goOn = async (grant: SessionGrant) => {
+    if (engine.session instanceof AccountSession) await engine.session.adopt(grant);
+    onSignedIn();
+  };
+  return (
+    <>
+      <p>Your account has no password. Sign in with its provider once more to show that it's you.</p>
+      <SocialSignInButtons
+        api={api}
+        deviceProof={() => makeDeviceProof(base, engine.device)}
+        onSignedIn={goOn}
+      />
+    </>
+  );
+}
+
+function isSameAddress(typed: string, accountEmail: string): boolean {
   const email = normalizeEmail(accountEmail);
-  return email !== "" && password !== "" && normalizeEmail(typed) === email;
+  return email !== "" && normalizeEmail(typed) === email;
 }

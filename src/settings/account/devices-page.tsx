@@ -14,6 +14,7 @@ import { Setting, SettingList } from "../../application/ui/settings/setting";
 import { Card } from "../../application/ui/settings/settings-card";
 import { formatTimeAgo } from "../../i18n/dates";
 import { DevicePicture, ThisBrowser } from "./device-marks";
+import { HistoryUnlockCard } from "./history-unlock-card";
 
 const describeFailure = describeWith("Couldn't remove the device");
 
@@ -45,6 +46,7 @@ export default function DevicesPage({ title }: { title: string }) {
       title={title}
       lead="Every phone and browser signed in to your account. Each shows the same chats: they're kept on Vantro's servers. Remove one to sign it out at once."
     >
+      <HistoryUnlockCard />
       <ErrorBanner text={action.error} />
       <Loaded from={loaded}>
         {(devices) => (

@@ -1,5 +1,6 @@
 import { LogOut } from "lucide-react";
 import { useAccountActions } from "../../application/account/account-actions";
+import { useCallNote } from "../../application/account/call-note";
 import { signOutDevice } from "../../application/account/sign-out";
 import { endSession, sessions } from "../../application/api/account-api";
 import { ApiError, type ApiOwner } from "../../application/api/api";
@@ -39,6 +40,7 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
   const engine = useEngine();
   const { finishSignOut } = useAccountActions();
   const action = useAction(describeFailure);
+  const callNote = useCallNote();
   const logOut = () =>
     action.run(async () => {
       await endOtherSessions(engine);
@@ -55,7 +57,7 @@ function LogOutEverywhereDialog({ onClose }: { onClose: () => void }) {
     >
       <p>
         Every phone and browser signed in to your account is signed out, then this one too. Your chats stay on
-        Vantro's servers and are all there when you sign in again.
+        Vantro's servers and are all there when you sign in again.{callNote}
       </p>
     </FormDialog>
   );

@@ -11,6 +11,7 @@ import { useAction } from "../../application/ui/data/action";
 import { Loaded } from "../../application/ui/data/loaded";
 import { useOnlineData } from "../../application/ui/data/online-data";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import { useOwnDialog } from "../../application/ui/dialogs/own-dialog";
 import { ErrorBanner } from "../../application/ui/forms/forms";
 import { Setting, SettingList } from "../../application/ui/settings/setting";
@@ -144,11 +145,7 @@ function ConnectDialog({ onClose, onDone }: ProviderDialogProps) {
     onClose();
     onDone("Sign-in method connected to your Vantro account.");
   };
-  const cancel = (
-    <button type="button" className="button secondary" onClick={onClose}>
-      Cancel
-    </button>
-  );
+  const cancel = <CancelButton />;
   return (
     <ModalDialog title="Connect a sign-in method" onClose={onClose} footer={cancel}>
       <div className="forms-step">
@@ -172,9 +169,7 @@ function DisconnectDialog({ provider, onClose, onDone }: ProviderDialogProps & {
     });
   const footer = (
     <>
-      <button type="button" className="button secondary" disabled={action.busy} onClick={onClose}>
-        Cancel
-      </button>
+      <CancelButton disabled={action.busy} />
       <button type="button" className="button danger" disabled={action.busy} onClick={disconnect}>
         {action.busy ? "Disconnecting…" : "Disconnect provider"}
       </button>

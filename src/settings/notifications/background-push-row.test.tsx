@@ -29,9 +29,17 @@ beforeEach(() => {
 afterEach(() => {
   Reflect.deleteProperty(navigator, "serviceWorker");
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
 });
 
 const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+
+test("the test says when this computer shows no notices", async () => {
+  vi.stubGlobal("vantroDesktop", { state: async () => ({ withoutEffect: ["notifications"] }) });
+  await renderSignedIn(<BackgroundPushRow permission="granted" />);
+  await press("Send a test notification");
+  await screen.findByText(/^This computer can't show notifications yet/);
+});
 
 test("a browser is told of messages once that worked, and until it is turned off", async () => {
   await renderSignedIn(<BackgroundPushRow permission="granted" />, {

@@ -11,8 +11,9 @@ import {
 } from "../../application/notifications/push";
 import { PushError } from "../../application/notifications/push-client";
 import { isPushRegistered } from "../../application/notifications/push-registration";
-import { showNotification } from "../../application/notifications/show-notification";
+import { NOTICES_IMPOSSIBLE, showNotification } from "../../application/notifications/show-notification";
 import { usePreferences } from "../../application/preferences/prefs";
+import { ReadableError } from "../../application/readable-error";
 import { isStandalone } from "../../application/start/install-prompt";
 import { useEngine, useServerFeature } from "../../application/state/engine-context";
 import { useAction } from "../../application/ui/data/action";
@@ -51,6 +52,7 @@ export function BackgroundPushRow({ permission }: { permission: NoticePermission
   const { notifications } = usePreferences();
   const [isRegistered, setRegistered] = useState(() => isPushRegistered(engine.device.deviceId));
   const attempt = useAction(describeFailure);
+  const test = useAction();
   const status = pushStatus({
     supported: isPushSupported(),
     secure: window.isSecureContext,
@@ -78,7 +80,7 @@ export function BackgroundPushRow({ permission }: { permission: NoticePermission
       <p className="faint" role="status">
         {needsHomeScreen ? NEEDS_HOME_SCREEN : PUSH_STATUS_TEXTS[status]}
       </p>
-      <ErrorBanner text={attempt.error} />
+      <ErrorBanner text={attempt.error ?? test.error} />
       <div className="background-push-buttons">
         {canTurnOn && (
           <button type="button" className="button small" disabled={attempt.busy} onClick={() => turn(true)}>
@@ -100,7 +102,7 @@ export function BackgroundPushRow({ permission }: { permission: NoticePermission
             type="button"
             className="button secondary small"
             disabled={attempt.busy}
-            onClick={showTestNotice}
+            onClick={() => test.run(showTestNotice)}
           >
             Send a test notification
           </button>
@@ -110,7 +112,9 @@ export function BackgroundPushRow({ permission }: { permission: NoticePermission
   );
 }
 
-function showTestNotice(): void {
+async function showTestNotice(): Promise<void> {
+  const host = await window.vantroDesktop?.state();
+  if (host?.withoutEffect.includes("notifications")) throw new ReadableError(NOTICES_IMPOSSIBLE);
   showNotification({
     title: "Vantro",
     body: "Notifications work on this browser.",

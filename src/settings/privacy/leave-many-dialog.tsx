@@ -1,4 +1,5 @@
 /** Leaving several communities: which, whether really, and what came of it. */
+import { CancelButton } from "../../application/ui/dialogs/leaving-dialogs";
 import "./leave-many-dialog.css";
 import { useState } from "react";
 import type { Org } from "../../../contract/communities/community-records";
@@ -47,16 +48,14 @@ interface PickingProps {
 function Picking({ orgs, ticked, onTick, onNext, onClose }: PickingProps) {
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
-      </button>
+      <CancelButton />
       <button type="button" className="button danger" disabled={ticked.length === 0} onClick={onNext}>
         Next
       </button>
     </>
   );
   return (
-    <ModalDialog title={TITLE} onClose={onClose} footer={footer}>
+    <ModalDialog title={TITLE} isWritten={ticked.length > 0} onClose={onClose} footer={footer}>
       <div className="leave-many-dialog">
         <p>Tick the communities to leave. You'll leave all their channels.</p>
         <ul aria-label="Your communities">
@@ -125,7 +124,7 @@ function Confirming({ chosen, onBack, onLeft, onClose }: ConfirmingProps) {
     </>
   );
   return (
-    <ModalDialog title={TITLE} onClose={onClose} footer={footer}>
+    <ModalDialog title={TITLE} isWritten onClose={onClose} footer={footer}>
       <div className="leave-many-dialog">
         <ErrorBanner text={error} />
         <p>Leave these {count}? You can come back with a new invitation, or from Discover if they're open.</p>

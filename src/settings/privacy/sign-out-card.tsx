@@ -2,6 +2,7 @@
 import { LogOut } from "lucide-react";
 import { useState } from "react";
 import { useAccountActions } from "../../application/account/account-actions";
+import { useCallNote } from "../../application/account/call-note";
 import { SignOutUnconfirmedError, UnsentMessagesError } from "../../application/account/errors";
 import { signOutDevice } from "../../application/account/sign-out";
 import { describeWith } from "../../application/readable-error";
@@ -45,6 +46,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
   const { finishSignOut } = useAccountActions();
   const [doubt, setDoubt] = useState<SignOutUnconfirmedError | null>(null);
   const action = useAction(describeFailure);
+  const callNote = useCallNote();
   const signOut = () =>
     void action.run(async () => {
       try {
@@ -85,7 +87,7 @@ function SignOutDialog({ onClose }: { onClose: () => void }) {
           <p>{isUnsent ? doubt.consequence : STILL_LISTED}</p>
         </>
       ) : (
-        <p>{NOTHING_LOST}</p>
+        <p>{NOTHING_LOST + callNote}</p>
       )}
     </ModalDialog>
   );

@@ -71,7 +71,6 @@ export function ReminderEditor({ reminder, onClose }: ReminderEditorProps) {
       title={reminder ? "Edit reminder" : "New reminder"}
       submit={{ label: "Save", busyLabel: "Saving…", disabled: problem() !== null }}
       action={saving}
-      isWritten={title !== (reminder?.content?.title ?? "") || note !== (reminder?.content?.note ?? "")}
       onSubmit={save}
       onClose={onClose}
     >

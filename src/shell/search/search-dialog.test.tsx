@@ -1,7 +1,8 @@
-import { screen } from "@testing-library/react";
+import { act, screen, waitFor } from "@testing-library/react";
 import userEvent from "@testing-library/user-event";
 import { expect, test } from "vitest";
-import { makeUser } from "../../testing/records";
+import { parseRoute } from "../../application/navigation/routes";
+import { byId, makeConversation, makeOrg, makeUser } from "../../testing/records";
 import { renderSignedIn } from "../../testing/signed-in";
 import SearchDialog from "./search-dialog";
 
@@ -30,4 +31,42 @@ test("an impatient second press brings no row twice", async () => {
   for (const give of answers) give(people(20, 1, null));
   await screen.findByRole("option", { name: /ada20/i });
   expect(screen.getAllByRole("option")).toHaveLength(21);
+});
+
+test("Enter opens what is there for these words at once, and waits for the service where nothing is", async () => {
+  const asked = new Map<string, (answer: unknown) => void>();
+  const answer = (words: string, id: string) => {
+    const items = [makeConversation(id, { type: "CHANNEL", name: words, orgId: "o1", joined: true })];
+    act(() => asked.get(words)?.({ results: { channels: { items, next: null } } }));
+  };
+  const lemons = makeConversation("own", { type: "CHANNEL", name: "lemons", orgId: "o1" });
+  await renderSignedIn(<SearchDialog onClose={() => {}} />, {
+    state: {
+      server: { features: ["search"] } as never,
+      conversations: byId(lemons),
+      orgs: [makeOrg("o1", { name: "Lemon growers" })],
+    },
+    answers: {
+      "GET /v1/search": ({ route }: { route: string }) =>
+        new Promise((done) => asked.set(/q=(\w+)/.exec(route)?.[1] ?? "", done)),
+    },
+  });
+  const user = userEvent.setup();
+  const opened = () => parseRoute(window.location.pathname).conversationId;
+  const shown = () => screen.queryAllByRole("option").map(({ textContent }) => textContent);
+  const field = screen.getByRole("combobox");
+  await user.type(field, "lemon");
+  expect(shown()).toEqual([expect.stringContaining("#lemons"), expect.stringContaining("Lemon growers")]);
+
+  await user.clear(field);
+  await user.type(field, "pearz");
+  await waitFor(() => expect(asked.has("pearz")).toBe(true));
+  answer("pearz", "wrong");
+  await waitFor(() => expect(shown()).toHaveLength(1));
+  await user.type(field, "{Backspace}s{Enter}");
+  expect(shown()).toEqual([]);
+  await waitFor(() => expect(asked.has("pears")).toBe(true));
+  expect(opened()).toBeNull();
+  answer("pears", "right");
+  await waitFor(() => expect(opened()).toBe("right"));
 });

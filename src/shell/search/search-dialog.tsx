@@ -1,7 +1,7 @@
 /** Finds everything that the user may see, from one field. */
 
 import { Clock, Search, X } from "lucide-react";
-import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from "react";
 import { cutText } from "../../../contract/text/cutting";
 import { findWords } from "../../../contract/text/searching";
 import { recentSearches, rememberSearch } from "../../application/lists/recent-searches";
@@ -66,7 +66,7 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
       engine.notice("error", errorMessageOr(error, "Couldn't open that."));
     }
   };
-  const { activeKey, list, move, toFirst } = useActiveRow(rows, open);
+  const { activeKey, list, move, toFirst } = useActiveRow(rows, isSearching, open);
   const showMore = async () => {
     if (held <= shown) await loadMore().catch(() => engine.notice("error", "Couldn't load more."));
     setShown(shown + PAGE_SIZE);
@@ -128,26 +128,54 @@ export default function SearchDialog({ onClose }: { onClose: () => void }) {
   );
 }
 
-/** The arrow keys lead through the results, and Enter opens the one that they have led to. */
-function useActiveRow(rows: readonly SearchRow[], open: (row: SearchRow) => Promise<void>) {
-  const [active, setActive] = useState(0);
+/**
+ * The arrow keys lead through the results, and Enter opens the one that they have led to. It stays that one when others
+ * arrive above it. Pressed before there is any, Enter opens the first that comes.
+ */
+function useActiveRow(
+  rows: readonly SearchRow[],
+  isSearching: boolean,
+  open: (row: SearchRow) => Promise<void>,
+) {
+  const [chosen, choose] = useState<string | null>(null);
+  const [isAwaited, setAwaited] = useState(false);
   const list = useRef<HTMLDivElement>(null);
+  const active = Math.max(
+    0,
+    rows.findIndex(({ key }) => key === chosen),
+  );
+  const row = rows[active];
+  const activeKey = row?.key;
+  if (activeKey !== undefined && activeKey !== chosen) choose(activeKey);
+
   const move = (event: KeyboardEvent) => {
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-    const row = rows[active];
     if (step) {
       event.preventDefault();
-      setActive(Math.max(0, Math.min(rows.length - 1, active + step)));
-    } else if (event.key === "Enter" && !event.nativeEvent.isComposing && row) {
+      choose(rows[Math.max(0, Math.min(rows.length - 1, active + step))]?.key ?? null);
+    } else if (event.key === "Enter" && !event.nativeEvent.isComposing) {
       event.preventDefault();
-      void open(row);
+      if (row) void open(row);
+      else setAwaited(isSearching);
     }
   };
+  const openAwaited = useEffectEvent(() => {
+    setAwaited(false);
+    if (row) void open(row);
+  });
+  const isThere = isAwaited && !isSearching;
+  useEffect(() => {
+    if (isThere) openAwaited();
+  }, [isThere]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another row has become the active one
   useEffect(() => {
     list.current?.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
-  }, [active]);
-  return { activeKey: rows[active]?.key, list, move, toFirst: () => setActive(0) };
+  }, [activeKey]);
+  const toFirst = () => {
+    choose(null);
+    setAwaited(false);
+  };
+  return { activeKey, list, move, toFirst };
 }
 
 function nextOf({ directory }: ReturnType<typeof useSearch>["found"], tab: SearchTab): string | null {

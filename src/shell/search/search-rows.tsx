@@ -55,7 +55,10 @@ export function searchSections(
   const { directory, messages, files, pinned } = found;
   // Only together with the other kinds do the user's own conversations have a section of their own.
   const talks = tab === "all" ? findConversations(engine, state, query) : [];
-  const known = new Set(talks.map(({ id }) => id));
+  const channels = tab === "channels" && query ? findConversations(engine, state, query, "CHANNEL") : [];
+  const known = new Set([...talks, ...channels].map(({ id }) => id));
+  const communities = query ? findCommunities(state, query) : [];
+  const isOther = ({ id }: FoundWorkspace) => communities.every((community) => community.id !== id);
   const others = (conversations: readonly Conversation[]) => conversations.filter(({ id }) => !known.has(id));
   const conversationRows = (items: readonly Conversation[]) =>
     items.map((conversation) => conversationRow(engine, state, conversation));
@@ -64,12 +67,15 @@ export function searchSections(
     {
       id: "channels",
       title: "Channels",
-      rows: conversationRows(others(directory.channels?.items ?? [])),
+      rows: conversationRows([...channels, ...others(directory.channels?.items ?? [])]),
     },
     {
       id: "workspaces",
       title: "Communities",
-      rows: [...(directory.workspaces?.items ?? []).map(workspaceRow), ...discoverRows(query)],
+      rows: [
+        ...[...communities, ...(directory.workspaces?.items ?? []).filter(isOther)].map(workspaceRow),
+        ...discoverRows(query),
+      ],
     },
     { id: "groups", title: "Groups", rows: conversationRows(others(directory.groups?.items ?? [])) },
     {
@@ -84,12 +90,24 @@ export function searchSections(
   return sections;
 }
 
-function findConversations(engine: Engine, state: AppState, query: string): Conversation[] {
+/** The user's own, which are there before the service has answered. */
+function findConversations(
+  engine: Engine,
+  state: AppState,
+  query: string,
+  type?: Conversation["type"],
+): Conversation[] {
   const isFound = textFinder(query);
   return Object.values(state.conversations)
+    .filter((conversation) => !type || conversation.type === type)
     .filter((conversation) => isFound(titleOf(engine, state, conversation)))
     .sort(byRecentActivity(state))
     .slice(0, MOST_CONVERSATIONS);
+}
+
+function findCommunities({ orgs }: AppState, query: string): FoundWorkspace[] {
+  const isFound = textFinder(query);
+  return orgs.filter(({ name }) => isFound(name));
 }
 
 function titleOf({ device }: Engine, { users }: AppState, conversation: Conversation): string {

@@ -29,6 +29,7 @@ export interface Found {
 const NOTHING: Found = { ...NOTHING_FOUND, directory: {}, files: [], pinned: [] };
 
 interface Search {
+  /** For these words: never what was found for earlier ones. */
   found: Found;
   isSearching: boolean;
   /** Gets the next page of the tab's kind, if the service has one. */
@@ -65,7 +66,8 @@ export function useSearch(query: string, tab: SearchTab, withDirectory: boolean)
         : current,
     );
   };
-  return { found: state.found, isSearching: state.of !== of, loadMore };
+  const isSearching = state.of !== of;
+  return { found: isSearching ? NOTHING : state.found, isSearching, loadMore };
 }
 
 function join({ directory }: Found, type: DirectoryType, more: DirectoryResults): DirectoryResults {

@@ -122,12 +122,14 @@ test("a changed identity is reported once per key and trusted only once it is ac
   await directory.acceptIdentity("anna", third.identityKey);
   expect(await directory.senderKey("anna", "phone", NOW)).toEqual(trusted(keys.phone));
   expect(pins.get("anna")).toMatchObject({ identityKey: third.identityKey, changedTo: null });
+  expect(changes.at(-1)).toBe(pins.get("anna"));
 });
 
 test("the alert ends when the service returns to the trusted key", async () => {
   pins.set("anna", { userId: "anna", identityKey: anna.identityKey, changedTo: "other", verified: true });
   expect(await directory.senderKey("anna", "phone", NOW)).toEqual(trusted(keys.phone));
   expect(pins.get("anna")).toMatchObject({ changedTo: null, verified: true });
+  expect(changes).toEqual([pins.get("anna")]);
 });
 
 test("for the own account only this device's identity key counts", async () => {

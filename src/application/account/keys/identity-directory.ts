@@ -58,6 +58,7 @@ export class IdentityDirectory {
     private readonly api: Pick<ApiClient, "json">,
     private readonly store: PinStore,
     private readonly me: ThisDevice,
+    /** Somebody shows another key than the trusted one, shows that one again, or the user trusts the other. */
     private readonly onIdentityChanged: (pin: IdentityPin) => void,
   ) {}
 
@@ -115,7 +116,7 @@ export class IdentityDirectory {
   /** Trusts this very key from now on. */
   async acceptIdentity(userId: string, identityKey: string): Promise<void> {
     const pin = await this.store.pin(userId);
-    await this.store.putPin({ userId, identityKey, changedTo: null, verified: pin?.verified ?? false });
+    await this.change({ userId, identityKey, changedTo: null, verified: pin?.verified ?? false });
     this.invalidateUser(userId);
   }
 
@@ -127,16 +128,15 @@ export class IdentityDirectory {
       await this.store.putPin({ userId, identityKey, changedTo: null, verified: false });
       return identityKey;
     }
-    if (pin.identityKey === identityKey) {
-      if (pin.changedTo !== null) await this.store.putPin({ ...pin, changedTo: null });
-      return identityKey;
-    }
-    if (pin.changedTo !== identityKey) {
-      const updated = { ...pin, changedTo: identityKey };
-      await this.store.putPin(updated);
-      this.onIdentityChanged(updated);
-    }
-    return null;
+    const isTrusted = pin.identityKey === identityKey;
+    const changedTo = isTrusted ? null : identityKey;
+    if (pin.changedTo !== changedTo) await this.change({ ...pin, changedTo });
+    return isTrusted ? identityKey : null;
+  }
+
+  private async change(pin: IdentityPin): Promise<void> {
+    await this.store.putPin(pin);
+    this.onIdentityChanged(pin);
   }
 
   /** Those of the devices that the identity key vouches for. */

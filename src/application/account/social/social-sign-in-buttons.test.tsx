@@ -138,6 +138,20 @@ test("a sign-in that came back while the page was restarting is completed", asyn
   expect(onSignedIn).toHaveBeenCalledOnce();
 });
 
+test("a refused sign-in isn't tried again at the next start, and one without network is", async () => {
+  const host = hostFor({ email: "taken@example.test", name: "Taken" });
+  const answer = { kind: "refuse", path: "/v2/auth/social/complete", message: "No." } as const;
+  show();
+  page.service.trouble({ ...answer, status: 503, code: "busy" });
+  await press("Continue with Google");
+  await screen.findByRole("alert");
+  expect(host.finishSocial).not.toHaveBeenCalled();
+  page.service.trouble({ ...answer, status: 409, code: "email_taken" });
+  await press("Continue with Google");
+  await screen.findByText("No.");
+  expect(host.finishSocial).toHaveBeenCalledOnce();
+});
+
 test("a refusal of the session by the app is shown", async () => {
   const host = hostFor({ email: "other@example.test", name: "Other" });
   onSignedIn.mockRejectedValueOnce(new ReadableError("That is somebody else's account."));

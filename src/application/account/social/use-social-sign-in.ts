@@ -76,12 +76,17 @@ export function useProviderSignIn(props: ProviderSignInOptions) {
     needs: readonly Need[] = [],
   ) => {
     const details = { ...codes, deviceName: defaultDeviceName(), device: await deviceProof?.() };
-    const answer = await completeSocialSignIn(api, flow, details, mode === "link").catch((failure) => {
-      const need = failure instanceof ApiError && entryOf(NEEDS, failure.code);
-      if (!need || signal.aborted) throw failure;
-      setFollowUp({ flow, needs: needs.includes(need) ? needs : [...needs, need] });
-      if (!failure.code.endsWith("_required")) throw failure;
-      return null;
+    const answer = await completeSocialSignIn(api, flow, details, mode === "link").catch(async (failure) => {
+      if (!(failure instanceof ApiError)) throw failure;
+      const need = entryOf(NEEDS, failure.code);
+      if (need && !signal.aborted) {
+        setFollowUp({ flow, needs: needs.includes(need) ? needs : [...needs, need] });
+        if (failure.code.endsWith("_required")) return null;
+      } else if (!failure.isTransient) {
+        // Kept, it would be refused anew at the next start, when nobody has asked for it.
+        await window.vantroDesktop?.finishSocial(flow.id).catch(() => {});
+      }
+      throw failure;
     });
     if (!answer) return;
     try {

@@ -195,7 +195,11 @@ async function changeTarget(
   if (changed?.deleted && !wasDeleted && !history) await uncount(engine, changed);
 }
 
-async function replayPending(engine: Engine, conversationId: string, messageId: string): Promise<void> {
+export async function replayPending(
+  engine: Engine,
+  conversationId: string,
+  messageId: string,
+): Promise<void> {
   for (const control of await engine.store.takeControls(conversationId, messageId)) {
     const payload = parseMessagePayload(control.payloadJson);
     if (!payload) continue;

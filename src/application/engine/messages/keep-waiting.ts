@@ -4,6 +4,7 @@
  * lies sealed on the disk, so that neither a quit nor a crash loses any of it.
  */
 import { utf8 } from "../../../../contract/crypto/bytes";
+import type { DraftDetails } from "../../messages/draft-details";
 import type { LocalMessage } from "../../messages/local-message";
 import { pendingChanges } from "../../preferences/workspace-prefs-documents";
 import { SealedValues } from "../../storage/sealed-values";
@@ -20,6 +21,7 @@ export interface Waiting extends Partial<ReturnType<typeof rememberedThreads>> {
   held: HeldItem[];
   /** By conversation. */
   drafts: Record<string, string>;
+  draftDetails?: Record<string, DraftDetails>;
   /** By conversation, when it was put away. */
   archived?: Record<string, number>;
   /** The conversations that the user wants to come back to. */
@@ -54,6 +56,9 @@ async function saveWaiting(engine: Engine): Promise<void> {
     preferences: pendingChanges(engine),
     ...rememberedThreads(engine),
     drafts: Object.fromEntries(summaries.flatMap(({ id, draft }) => (draft ? [[id, draft]] : []))),
+    draftDetails: Object.fromEntries(
+      summaries.flatMap(({ id, draftDetails }) => (draftDetails ? [[id, draftDetails]] : [])),
+    ),
     archived: Object.fromEntries(
       summaries.flatMap(({ id, archivedAt }) => (archivedAt ? [[id, archivedAt]] : [])),
     ),

@@ -69,7 +69,12 @@ export async function closePoll(engine: Engine, given: LocalMessage): Promise<vo
 export async function editMessage(engine: Engine, given: LocalMessage, text: string): Promise<void> {
   const message = await whenLive(engine, given);
   const trimmed = withoutPiles(text.trim());
-  if (!message?.outgoing || trimmed === "" || !mayPost(engine, message)) return;
+  if (!message?.outgoing || trimmed === "") return;
+  if (!mayPost(engine, message)) {
+    // It may have ended while the words were written.
+    engine.notice("error", "Your edit wasn't saved. You can't post in this conversation.");
+    return;
+  }
   const { id, conversationId } = message;
   const mentions = await mentionedIn(engine, conversationId, trimmed);
   const edited = await changeMessage(engine, id, (current) =>

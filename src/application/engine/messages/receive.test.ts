@@ -1,12 +1,14 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { utf8 } from "../../../../contract/crypto/bytes";
-import { generateDeviceKeys } from "../../../../contract/crypto/device-keys";
+import { generateDeviceKeys, identityPublicKeyFromSeed } from "../../../../contract/crypto/device-keys";
 import { sealEnvelope } from "../../../../contract/crypto/testing/sealing";
 import type { QueueItem, ServerMessage } from "../../../../contract/messages/message-records";
+import { certified } from "../../../../service/testing/people";
 import { makeEngine, type TestEngineOptions } from "../../../testing/engine";
 import { makeMessage } from "../../../testing/local-message";
 import { byId, knownUsers, makeConversation, makeUser } from "../../../testing/records";
 import { ApiError } from "../../api/api";
+import { PEOPLE } from "../connection/people";
 import { acceptIdentity } from "../identity-alerts";
 import { ingest, RECEIVING, tryHeld } from "./receive";
 import { WAITING } from "./waiting";
@@ -98,6 +100,29 @@ test("what comes from a changed key waits on the disk for the user's word, and h
   await tryHeld(last.engine);
   expect(last.shown()).toEqual(["It's me"]);
   expect(await last.engine.store.held()).toEqual([]);
+});
+
+test("once somebody's key is theirs again, the alert ends and what was held is shown", async () => {
+  const { engine, senderKey, receive, shown } = await setUp({ areas: [PEOPLE, WAITING, RECEIVING] });
+  senderKey.mockRestore();
+  const bundleOf = async (fill: number) => {
+    const seed = new Uint8Array(32).fill(fill);
+    const identityKey = await identityPublicKeyFromSeed(seed);
+    const phone = { id: "phone", ...(await certified(seed, anna, "Phone")) };
+    return { users: [{ userId: "anna", identityKey, devices: [phone], revokedDevices: [] }] };
+  };
+  const alerts = () => engine.state.get().identityAlerts.map(({ userId }) => userId);
+  const show = async (fill: number) => {
+    engine.answers["POST /v1/users/devices"] = await bundleOf(fill);
+    await engine.receive({ t: "devices.changed", userId: "anna" });
+  };
+  await show(1);
+  await receive(await sealed("message-1", text("Hello")));
+  await show(2);
+  await receive(await sealed("message-2", text("It's me")));
+  expect([shown(), alerts()]).toEqual([["Hello"], ["anna"]]);
+  await show(1);
+  await vi.waitFor(() => expect([shown(), alerts()]).toEqual([["Hello", "It's me"], []]));
 });
 
 test("what is held is tried again at one pace, however often the line has come back", async () => {

@@ -129,8 +129,6 @@ async function openItem(engine: Engine, item: QueueItem): Promise<void> {
 async function holdItem(engine: Engine, item: QueueItem): Promise<void> {
   await engine.store.hold(item);
   await keepWaiting(engine);
-  const identityAlerts = await engine.store.changedPins();
-  engine.state.update((state) => ({ ...state, identityAlerts }));
 }
 
 /** What can't be handled yet stays held. */
@@ -260,5 +258,9 @@ export const RECEIVING: EngineArea = {
       void tryAgain(engine, left);
     },
     "queue.drained": tellNews,
+    // Their key may be the trusted one again. What came meanwhile is held, and finds out.
+    "devices.changed": (engine, { userId }) => {
+      if (engine.state.get().identityAlerts.some((pin) => pin.userId === userId)) void tryHeld(engine);
+    },
   },
 };

@@ -51,10 +51,11 @@ async function applyOwnReading(engine: Engine, { conversationId, payloadJson }: 
 
 async function restoreSummaries(
   engine: Engine,
-  { drafts, archived = {}, markedUnread = [] }: Waiting,
+  { drafts, draftDetails = {}, archived = {}, markedUnread = [] }: Waiting,
 ): Promise<void> {
   const changes = [
     ...Object.entries(drafts).map(([id, draft]) => ({ id, change: { draft } })),
+    ...Object.entries(draftDetails).map(([id, details]) => ({ id, change: { draftDetails: details } })),
     ...Object.entries(archived).map(([id, archivedAt]) => ({ id, change: { archivedAt } })),
     ...markedUnread.map((id) => ({ id, change: MARKED_UNREAD })),
   ];

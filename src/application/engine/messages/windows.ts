@@ -3,7 +3,7 @@
  * the past as the user scrolls. Whatever a newer opening or jump has overtaken changes nothing.
  */
 import type { MessagePage } from "../../../../contract/messages/message-records";
-import { compareMessages, type LocalMessage } from "../../messages/local-message";
+import { compareMessages, isKeptByService, type LocalMessage } from "../../messages/local-message";
 import { errorMessageOr } from "../../readable-error";
 import type { MessageWindow } from "../../state/app-state";
 import { keepNewest, setMessageWindow } from "../../state/state-changes";
@@ -158,8 +158,8 @@ function withNewest(window: MessageWindow, { items, hasMore, end }: Newest): Mes
 }
 
 /**
- * The service's pages hold what was said. Calls, and what couldn't be sent, are entries of this device alone: added are
- * those from the first of these messages on, or all when there are none before it.
+ * Adds to the service's pages what it doesn't keep: from the first of these messages on, or all when there are none before
+ * it.
  */
 async function withOwnEntries(
   engine: Engine,
@@ -171,7 +171,8 @@ async function withOwnEntries(
   const [first] = messages;
   const own = await engine.store.findMessages(
     (message) =>
-      (message.kind === "call" || message.serverTs === null) &&
+      !isKeptByService(message) &&
+      !messages.includes(message) &&
       (!hasMore || (first !== undefined && compareMessages(message, first) > 0)) &&
       (!before || compareMessages(message, before) < 0),
     Number.POSITIVE_INFINITY,
@@ -238,10 +239,6 @@ export async function reloadStretch(engine: Engine, id: string): Promise<void> {
     const left = (state.messages[id]?.items ?? []).filter((item) => !gone.has(item.id));
     return setMessageWindow(state, id, [...shown, ...left]);
   });
-}
-
-function isKeptByService({ kind, serverTs }: LocalMessage): boolean {
-  return kind === "text" && serverTs !== null;
 }
 
 /** Back to the newest messages. */

@@ -1,4 +1,5 @@
 /** What this device remembers of each conversation beside the service's own record, and the changes to it. */
+import type { DraftDetails } from "../../messages/draft-details";
 import type { LocalMessage } from "../../messages/local-message";
 import { messagePreviewText } from "../../messages/message-preview";
 import { senderNameOf } from "../../messages/sender-name";
@@ -24,6 +25,7 @@ export interface ConversationSummary {
   /** The server time up to which the user has read. */
   readUpTo: number;
   draft: string;
+  draftDetails?: DraftDetails;
   archivedAt?: number | null;
 }
 

@@ -35,7 +35,8 @@ export function CreateIdentityScreen({
   return (
     <Form onSubmit={create}>
       <StepHeading title={text("create_title")} sub={text("create_signed_in", { email: account.email })} />
-      <p>{text("create_body")}</p>
+      {/* Without the password, nothing can be locked with it. */}
+      <p>{text(password ? "create_body" : "create_body_no_password")}</p>
       <SubmitButton label={text("create_button")} busyLabel={text("create_busy")} action={action} />
       <fieldset className="forms-links" disabled={action.busy}>
         <TextLinkButton label={text("common_use_other_account")} onClick={props.onSignOut} />

@@ -4,6 +4,7 @@ import { authErrorText } from "../../account/auth-error-text";
 import type { DeviceRecord } from "../../account/keys/device-record";
 import type { NewIdentity } from "../../account/keys/enrolment";
 import { keyBackupStatus } from "../../api/account-key-backup-api";
+import { logout } from "../../api/account-sign-in-api";
 import { InfoBanner } from "../../ui/forms/forms";
 import type { FlowStep, SetupStep } from "../flow-step";
 import { CreateIdentityScreen } from "./create-identity-screen";
@@ -50,7 +51,12 @@ export default function SetupSteps({ step, deviceName, go, goAnyway, ...results 
   }
 
   const { creds, account, password, notice } = step;
-  const setup = { creds, account, deviceName, password, onSignOut: startAgain };
+  const signOut = () => {
+    // Otherwise the session would stay in the account's list, with nobody behind it.
+    logout(creds).catch(() => {});
+    startAgain();
+  };
+  const setup = { creds, account, deviceName, password, onSignOut: signOut };
   // Also when the person has gone back meanwhile: nobody can make this key again.
   const showKey = async ({ device, recoveryCode }: NewIdentity) => {
     const { grant } = creds;

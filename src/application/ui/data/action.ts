@@ -12,6 +12,13 @@ export interface Action {
   submit(problem: string | null, step: () => Promise<unknown>): void;
 }
 
+/** How many steps run anywhere just then. */
+let steps = 0;
+
+export function isAtWork(): boolean {
+  return steps > 0;
+}
+
 /** `describe` says in words what went wrong. It must stay the same function. */
 export function useAction(describe: (error: unknown) => string = describeFailure): Action {
   const [busy, setBusy] = useState(false);
@@ -21,6 +28,7 @@ export function useAction(describe: (error: unknown) => string = describeFailure
     async (step: () => Promise<unknown>) => {
       if (running.current) return;
       running.current = true;
+      steps += 1;
       setBusy(true);
       setError(null);
       try {
@@ -29,6 +37,7 @@ export function useAction(describe: (error: unknown) => string = describeFailure
         setError(describe(failure));
       } finally {
         running.current = false;
+        steps -= 1;
         setBusy(false);
       }
     },

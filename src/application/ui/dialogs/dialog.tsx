@@ -1,165 +1,29 @@
-/** The frame of every modal dialog. */
-import { X } from "lucide-react";
-import {
-  type CSSProperties,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from "react";
-import { createPortal } from "react-dom";
-import { onRouteChange } from "../../navigation/routes";
-import { dialogFocusStack, openMenus, useFocusTrap } from "../focus";
-import { isRightToLeft } from "../viewport";
-import "./dialog.css";
+/** Every modal dialog. Whoever has written or chosen something in it is asked before it goes. */
+import { useRef, useState } from "react";
+import type { LeaveQuestion } from "../../navigation/leaving";
+import { DialogFrame, type DialogFrameProps } from "./dialog-frame";
+import { DialogQuestions } from "./leaving-dialogs";
+import { useWrittenGuard } from "./written-guard";
 
-/** Narrower windows have no room beside a point. */
-const NEAR_PLACEMENT_MIN_WIDTH = 961;
-const NEAR_PLACEMENT_GAP = 12;
-
-interface Point {
-  x: number;
-  y: number;
+interface ModalDialogProps extends Omit<DialogFrameProps, "element" | "onLeave"> {
+  /** It holds more than its fields can tell, such as what was picked from a list or written in an earlier step. */
+  isWritten?: boolean;
 }
 
-interface ModalDialogProps {
-  title: string;
-  onClose: () => void;
-  children: ReactNode;
-  footer?: ReactNode;
-  wide?: boolean;
-  width?: string | number;
-  /** Takes the place of the head with title and close button. */
-  header?: ReactNode;
-  subtitle?: ReactNode;
-  className?: string;
-  /** CSS custom properties for the dialog. */
-  vars?: Record<`--${string}`, string>;
-  /** Opens the dialog beside this point where the window has room. */
-  near?: Point;
-  /** The app may go to another place below it, such as into what the dialog is just making. */
-  staysOnMoves?: boolean;
-}
-
-export function ModalDialog(props: ModalDialogProps) {
-  const { title, onClose, near, staysOnMoves = false } = props;
-  const dialog = useRef<HTMLDivElement>(null);
-  const [isNear] = useState(() => near !== undefined && window.innerWidth >= NEAR_PLACEMENT_MIN_WIDTH);
-  const position = useNearPosition(dialog, isNear ? near : undefined);
-  useLayoutEffect(() => {
-    for (const close of [...openMenus]) close();
-  }, []);
-  useFocusTrap(dialog, true);
-  useDismissal(dialog, onClose, staysOnMoves);
-
-  const closeFromScrim = (event: MouseEvent) => {
-    if (event.target === event.currentTarget) onClose();
+export function ModalDialog({ isWritten, ...frame }: ModalDialogProps) {
+  const { onClose, staysOnMoves } = frame;
+  const element = useRef<HTMLDivElement>(null);
+  const [questions] = useState(() => new Set<LeaveQuestion>());
+  const guard = useWrittenGuard(element, { withChoices: true, isWritten, staysOnMoves });
+  const leave = () => {
+    const question = guard.isHeld() ? guard.ask : [...questions].at(-1);
+    if (question) question(onClose);
+    else onClose();
   };
-  const style: CSSProperties = {
-    width: props.width ?? (props.wide ? "min(680px, 100%)" : undefined),
-    ...props.vars,
-    ...(isNear && { position: "fixed", ...position }),
-  };
-  const classes = ["dialog", props.className, isNear && "dialog-near"].filter(Boolean).join(" ");
-  return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: the scrim only adds a way out; Escape and the button are the others
-    <div className={isNear ? "scrim scrim-clear" : "scrim"} onMouseDown={closeFromScrim}>
-      <div
-        ref={dialog}
-        className={classes}
-        style={style}
-        role="dialog"
-        aria-modal
-        tabIndex={-1}
-        aria-label={title}
-      >
-        {props.header ?? (
-          <div className="dialog-head">
-            <div>
-              <h2>{title}</h2>
-              {props.subtitle && <p className="dialog-sub">{props.subtitle}</p>}
-            </div>
-            <CloseButton onClose={onClose} />
-          </div>
-        )}
-        <div className="dialog-body">{props.children}</div>
-        {props.footer && <div className="dialog-foot">{props.footer}</div>}
-      </div>
-    </div>,
-    document.body,
-  );
-}
-
-/** Also for dialogs with a head of their own. */
-export function CloseButton({ onClose }: { onClose: () => void }) {
   return (
-    <button type="button" className="icon-button" aria-label="Close" onClick={onClose}>
-      <X size={18} aria-hidden />
-    </button>
+    <DialogQuestions value={questions}>
+      <DialogFrame {...frame} element={element} onLeave={leave} />
+      {guard.ui}
+    </DialogQuestions>
   );
-}
-
-/**
- * Before the point, or after it where the language runs from right to left. The dialog is placed before it is painted,
- * and again when it grows with what it loads.
- */
-function useNearPosition(dialog: { current: HTMLElement | null }, near: Point | undefined) {
-  const [position, setPosition] = useState<{ top: number; insetInlineStart: number }>();
-  const x = near?.x;
-  const y = near?.y;
-  useLayoutEffect(() => {
-    const element = dialog.current;
-    if (!element || x === undefined || y === undefined) return;
-    const place = () => {
-      const { innerWidth, innerHeight } = window;
-      // Not the box on the screen, which the opening animation scales.
-      const { offsetWidth, offsetHeight } = element;
-      const fromStart = isRightToLeft() ? innerWidth - x : x;
-      const start = Math.min(fromStart - offsetWidth - NEAR_PLACEMENT_GAP, innerWidth - offsetWidth - 8);
-      const top = Math.min(y - 24, innerHeight - offsetHeight - 8);
-      setPosition({ insetInlineStart: Math.max(8, start), top: Math.max(8, top) });
-    };
-    place();
-    const observer = new ResizeObserver(place);
-    observer.observe(element);
-    window.addEventListener("resize", place);
-    return () => {
-      observer.disconnect();
-      window.removeEventListener("resize", place);
-    };
-  }, [dialog, x, y]);
-  return position;
-}
-
-/** Escape closes the upper dialog only, and an open menu takes it first; leaving the place closes it too. */
-function useDismissal(
-  dialog: { current: HTMLElement | null },
-  onClose: () => void,
-  staysOnMoves: boolean,
-): void {
-  const close = useEffectEvent(onClose);
-  const closeOnMove = useEffectEvent(() => {
-    if (!staysOnMoves) onClose();
-  });
-  useEffect(() => {
-    const closeOnEscape = (event: KeyboardEvent) => {
-      // From an option, the key closes the open list of a choice; while a word is put together, it gives that up.
-      const isTaken =
-        event.defaultPrevented || event.isComposing || event.target instanceof HTMLOptionElement;
-      if (event.key !== "Escape" || isTaken) return;
-      if (dialogFocusStack.at(-1) !== dialog.current || document.querySelector(".menu")) return;
-      // The dialog below becomes the upper one at once; the same key must not close it as well.
-      event.preventDefault();
-      close();
-    };
-    document.addEventListener("keydown", closeOnEscape);
-    const stopWatching = onRouteChange(() => closeOnMove());
-    return () => {
-      document.removeEventListener("keydown", closeOnEscape);
-      stopWatching();
-    };
-  }, [dialog]);
 }

@@ -1,12 +1,19 @@
 import { screen, waitFor } from "@testing-library/react";
 import { userEvent } from "@testing-library/user-event";
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import { expect, test } from "vitest";
 import { renderSignedIn } from "../../../testing/signed-in";
 import { navigateTo } from "../../navigation/routes";
 import { useAction } from "../data/action";
+import { ChoiceCards } from "../forms/choice-cards";
 import { TextField } from "../forms/forms";
+import { SearchField } from "../forms/search-field";
+import { Switch } from "../forms/switch";
+import { ModalDialog } from "./dialog";
 import { FormDialog } from "./form-dialog";
+
+const press = (name: string) => userEvent.click(screen.getByRole("button", { name }));
+const isAsked = () => screen.queryByRole("dialog", { name: "Discard your changes?" }) !== null;
 
 function Letter() {
   const [isOpen, setOpen] = useState(true);
@@ -23,7 +30,6 @@ function Letter() {
       title="Letter"
       submit={{ label: "Send", busyLabel: "Sending…" }}
       action={action}
-      isWritten={text !== ""}
       onSubmit={() => void action.run(send)}
       onClose={() => setOpen(false)}
     >
@@ -35,9 +41,66 @@ function Letter() {
 test("what was written isn't lost by a key, and goes where it is sent without a question", async () => {
   await renderSignedIn(<Letter />);
   await userEvent.keyboard("Dear Ada{Escape}");
-  await userEvent.click(screen.getByRole("button", { name: "Keep editing" }));
+  await press("Keep editing");
+  await press("Cancel");
+  await press("Keep editing");
+  navigateTo({ section: "home" });
+  await waitFor(() => expect(isAsked()).toBe(true));
+  await press("Keep editing");
   expect(screen.getByRole<HTMLInputElement>("textbox").value).toBe("Dear Ada");
-  await userEvent.click(screen.getByRole("button", { name: "Send" }));
+  await press("Send");
   await waitFor(() => expect(location.pathname).toBe("/friends"));
   expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+const COLOURS = [
+  { id: "red", label: "Red" },
+  { id: "blue", label: "Blue" },
+];
+
+/** Some fields inside of a form, and the same ones outside, where they hold at once. */
+function Fields({ around }: { around: (fields: ReactNode) => ReactNode }) {
+  const [text, setText] = useState("");
+  const [search, setSearch] = useState("");
+  const [colour, setColour] = useState("red");
+  const [isOn, setOn] = useState(false);
+  const fields = (
+    <>
+      <TextField label="Text" value={text} onValue={setText} />
+      <SearchField label="Find" value={search} onValue={setSearch} />
+      <ChoiceCards label="Colour" choices={COLOURS} chosen={colour} onChoose={setColour} />
+      <Switch aria-label="Loud" on={isOn} onChange={setOn} />
+      <button type="button" onClick={() => setText("")}>
+        Send
+      </button>
+    </>
+  );
+  return (
+    <ModalDialog title="Fields" onClose={() => {}}>
+      {around(fields)}
+    </ModalDialog>
+  );
+}
+
+const inForm = (fields: ReactNode) => <form>{fields}</form>;
+const alone = (fields: ReactNode) => fields;
+const type = (words: string) => userEvent.type(screen.getByRole("textbox"), words);
+const choose = (name: string) => userEvent.click(screen.getByRole("radio", { name }));
+const flip = () => userEvent.click(screen.getByRole("switch"));
+
+test.each<[string, (fields: ReactNode) => ReactNode, () => Promise<unknown>, boolean]>([
+  ["words", alone, () => type("a"), true],
+  ["words that were taken out again", alone, () => type("a{Backspace}"), false],
+  ["words that were sent", alone, () => type("a").then(() => press("Send")), false],
+  ["a search", inForm, () => userEvent.type(screen.getByRole("searchbox"), "a"), false],
+  ["a choice", inForm, () => choose("Blue"), true],
+  ["a choice that was put back", inForm, () => choose("Blue").then(() => choose("Red")), false],
+  ["a choice that holds at once", alone, () => choose("Blue"), false],
+  ["a switch", inForm, flip, true],
+  ["a switch that was put back", inForm, () => flip().then(flip), false],
+])("a dialog knows whether %s would be lost with it", async (_, around, change, isLost) => {
+  await renderSignedIn(<Fields around={around} />);
+  await change();
+  await userEvent.keyboard("{Escape}");
+  expect(isAsked()).toBe(isLost);
 });

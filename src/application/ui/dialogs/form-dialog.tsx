@@ -1,38 +1,33 @@
 /** A dialog that asks for something and does it: what went wrong stands above the fields, the buttons below them. */
 import { type ReactNode, useId } from "react";
-import { afterAsking } from "../../navigation/leaving";
 import type { Action } from "../data/action";
 import { ErrorBanner, submitForm } from "../forms/forms";
 import { ModalDialog } from "./dialog";
-import { UnsavedChanges } from "./unsaved-changes";
+import { CancelButton } from "./leaving-dialogs";
 
 interface FormButtonsProps {
   formId: string;
   /** The main button, at rest and at work. Enter in any field presses it. `first` gives it the focus. */
   submit: { label: string; busyLabel: string; disabled?: boolean; danger?: boolean; first?: boolean };
   busy: boolean;
-  onClose: () => void;
 }
 
-interface FormDialogProps extends Pick<FormButtonsProps, "submit" | "onClose"> {
+interface FormDialogProps extends Pick<FormButtonsProps, "submit"> {
   title: string;
   subtitle?: string;
   wide?: boolean;
   action: Pick<Action, "busy" | "error">;
-  /** It holds more than one would like to write again: who leaves it is asked first. */
+  /** It holds more than its fields can tell. */
   isWritten?: boolean;
   onSubmit: () => void;
+  onClose: () => void;
   children: ReactNode;
 }
 
-export function FormDialog(props: FormDialogProps) {
-  const { submit, action, isWritten = false, onSubmit, onClose, children, ...dialog } = props;
+export function FormDialog({ submit, action, onSubmit, children, ...dialog }: FormDialogProps) {
   const formId = useId();
-  const leave = isWritten ? afterAsking(onClose) : onClose;
-  const footer = <FormButtons {...{ formId, submit }} busy={action.busy} onClose={leave} />;
   return (
-    <ModalDialog {...dialog} footer={footer} onClose={leave}>
-      <UnsavedChanges active={isWritten && !action.busy} />
+    <ModalDialog {...dialog} footer={<FormButtons {...{ formId, submit }} busy={action.busy} />}>
       <DialogForm id={formId} error={action.error} onSubmit={onSubmit}>
         {children}
       </DialogForm>
@@ -41,12 +36,10 @@ export function FormDialog(props: FormDialogProps) {
 }
 
 /** At the foot of a dialog, outside of the form that they belong to. */
-export function FormButtons({ formId, submit, busy, onClose }: FormButtonsProps) {
+export function FormButtons({ formId, submit, busy }: FormButtonsProps) {
   return (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
-      </button>
+      <CancelButton />
       <button
         type="submit"
         form={formId}

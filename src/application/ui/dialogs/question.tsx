@@ -1,9 +1,9 @@
 /** Asks before something that isn't easily undone. */
 import type { ReactNode } from "react";
-import { ModalDialog } from "./dialog";
+import { DialogFrame } from "./dialog-frame";
 import { useOwnDialog } from "./own-dialog";
 
-interface Question {
+export interface Question {
   title: string;
   text?: string;
   /** The button that does it. */
@@ -11,34 +11,36 @@ interface Question {
   danger?: boolean;
 }
 
+interface QuestionDialogProps extends Question {
+  onAgree: () => void;
+  onClose: () => void;
+}
+
+export function QuestionDialog({ title, text, confirm, danger, onAgree, onClose }: QuestionDialogProps) {
+  const agree = () => {
+    onClose();
+    onAgree();
+  };
+  const footer = (
+    <>
+      <button type="button" className="button secondary" onClick={onClose}>
+        Cancel
+      </button>
+      <button type="button" className={danger ? "button danger" : "button"} data-autofocus onClick={agree}>
+        {confirm}
+      </button>
+    </>
+  );
+  return (
+    <DialogFrame title={title} footer={footer} onClose={onClose}>
+      {text && <p>{text}</p>}
+    </DialogFrame>
+  );
+}
+
 export function useQuestion(): { ask: (question: Question, act: () => void) => void; ui: ReactNode } {
   const { show, ui } = useOwnDialog();
-  const ask = ({ title, text, confirm, danger }: Question, act: () => void) =>
-    show((onClose) => {
-      const agree = () => {
-        onClose();
-        act();
-      };
-      const footer = (
-        <>
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
-          <button
-            type="button"
-            className={danger ? "button danger" : "button"}
-            data-autofocus
-            onClick={agree}
-          >
-            {confirm}
-          </button>
-        </>
-      );
-      return (
-        <ModalDialog title={title} footer={footer} onClose={onClose}>
-          {text && <p>{text}</p>}
-        </ModalDialog>
-      );
-    });
+  const ask = (question: Question, act: () => void) =>
+    show((onClose) => <QuestionDialog {...question} onAgree={act} onClose={onClose} />);
   return { ask, ui };
 }

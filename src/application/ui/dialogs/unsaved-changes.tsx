@@ -1,44 +1,75 @@
-import { useEffect, useState } from "react";
-import { askBeforeLeaving, useLeaveGuard } from "../../navigation/leaving";
-import { ModalDialog } from "./dialog";
+import { type ReactNode, useCallback, useContext, useEffect, useState } from "react";
+import { askBeforeLeaving, holdPage, type LeaveQuestion } from "../../navigation/leaving";
+import { DialogFrame } from "./dialog-frame";
+import { DialogQuestions } from "./leaving-dialogs";
+
+const USUAL_WORDS = {
+  title: "Discard your changes?",
+  text: "What you wrote or chose here hasn't been saved.",
+  stay: "Keep editing",
+  leave: "Discard",
+};
+
+export type LeaveWords = typeof USUAL_WORDS;
 
 interface UnsavedChangesProps {
   active: boolean;
-  question?: string;
+  words?: Partial<LeaveWords>;
 }
 
-/** Stands beside whatever can hold unsaved changes. While it does, nobody leaves the page without having been asked. */
-export function UnsavedChanges({ active, question = "Discard your changes?" }: UnsavedChangesProps) {
-  const [leave, setLeave] = useState<(() => void) | null>(null);
-  useLeaveGuard(active);
+/**
+ * Stands beside whatever can hold unsaved changes. While it does, nobody leaves the page without having been asked, or the
+ * dialog around it.
+ */
+export function UnsavedChanges({ active, words }: UnsavedChangesProps) {
+  const dialog = useContext(DialogQuestions);
+  const { ask, dismiss, ui } = useLeaveQuestion(words);
   useEffect(() => {
     if (!active) return;
-    const stopAsking = askBeforeLeaving((go) => setLeave(() => go));
+    const stopHolding = holdPage();
+    const stopAsking = askBeforeLeaving(ask);
+    dialog.add(ask);
     return () => {
+      stopHolding();
       stopAsking();
-      setLeave(null);
+      dialog.delete(ask);
+      dismiss();
     };
-  }, [active]);
-  if (!leave) return null;
-  const stay = () => setLeave(null);
+  }, [active, ask, dismiss, dialog]);
+  return ui;
+}
+
+interface LeaveQuestionPiece {
+  /** It stays the same function. */
+  ask: LeaveQuestion;
+  dismiss: () => void;
+  ui: ReactNode;
+}
+
+export function useLeaveQuestion(words?: Partial<LeaveWords>): LeaveQuestionPiece {
+  const [leave, setLeave] = useState<(() => void) | null>(null);
+  const ask = useCallback((go: () => void) => setLeave(() => go), []);
+  const dismiss = useCallback(() => setLeave(null), []);
+  const shown = { ...USUAL_WORDS, ...words };
   const discard = () => {
     // What is left may still refuse to be, and says why beneath.
-    stay();
-    leave();
+    dismiss();
+    leave?.();
   };
   const footer = (
     <>
-      <button type="button" className="button secondary" data-autofocus onClick={stay}>
-        Keep editing
+      <button type="button" className="button secondary" data-autofocus onClick={dismiss}>
+        {shown.stay}
       </button>
       <button type="button" className="button danger" onClick={discard}>
-        Discard
+        {shown.leave}
       </button>
     </>
   );
-  return (
-    <ModalDialog title={question} onClose={stay} footer={footer}>
-      <p>What you changed on this page hasn't been saved.</p>
-    </ModalDialog>
+  const ui = leave && (
+    <DialogFrame title={shown.title} onClose={dismiss} footer={footer}>
+      <p>{shown.text}</p>
+    </DialogFrame>
   );
+  return { ask, dismiss, ui };
 }

@@ -30,7 +30,13 @@ export function DraftForm<Value extends object>(props: DraftFormProps<Value>) {
   const words = { ...USUAL_WORDS, ...props.words };
   const isOvertaken = Object.keys(draft.theirs).length > 0;
   return (
-    <form className="draft-form" noValidate onSubmit={(event) => event.preventDefault()}>
+    <form
+      className="draft-form"
+      noValidate
+      // The bar at its foot asks before it is left.
+      data-unmissed
+      onSubmit={(event) => event.preventDefault()}
+    >
       {children}
       <SaveBar
         words={words}

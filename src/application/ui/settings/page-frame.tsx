@@ -1,5 +1,9 @@
-/** What every page of settings begins with, and how its parts follow each other. */
-import { type ReactNode, useId } from "react";
+/**
+ * What every page of settings begins with, and how its parts follow each other. Whoever has begun to write something there
+ * is asked before they leave.
+ */
+import { type ReactNode, useId, useRef } from "react";
+import { useWrittenGuard } from "../dialogs/written-guard";
 import { CardHeading } from "./settings-card";
 import "./page-frame.css";
 
@@ -16,8 +20,10 @@ interface PageFrameProps {
 }
 
 export function PageFrame({ picture, eyebrow, title, lead, aside, children }: PageFrameProps) {
+  const page = useRef<HTMLDivElement>(null);
+  const guard = useWrittenGuard(page);
   return (
-    <div className={aside ? "page-frame with-aside" : "page-frame"}>
+    <div ref={page} className={aside ? "page-frame with-aside" : "page-frame"}>
       <div className="page-frame-grid">
         <header>
           {picture}
@@ -28,6 +34,7 @@ export function PageFrame({ picture, eyebrow, title, lead, aside, children }: Pa
         <div className="page-frame-column">{children}</div>
         {aside}
       </div>
+      {guard.ui}
     </div>
   );
 }

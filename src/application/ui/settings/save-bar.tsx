@@ -65,7 +65,10 @@ export function SaveBar(props: SaveBarProps) {
           </button>
         </span>
       </div>
-      <UnsavedChanges active={isDirty} question={words.leaving} />
+      <UnsavedChanges
+        active={isDirty}
+        words={words.leaving === undefined ? undefined : { title: words.leaving }}
+      />
     </div>
   );
 }

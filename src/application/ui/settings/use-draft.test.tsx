@@ -131,6 +131,15 @@ it("tells why a save was refused, and keeps what was typed", async () => {
   expect(draft()).toMatchObject({ error: null, value: { text: "Be kind" }, isDirty: false });
 });
 
+it("keeps what is typed while a button beside it saves something else", async () => {
+  const { draft, type, store } = openRules();
+  type("Be brief");
+  store({ text: "", channel: "welcome" });
+  await act(async () => draft().follow());
+  const value = { text: "Be brief", channel: "welcome" };
+  expect(draft()).toMatchObject({ value, theirs: {}, isDirty: true });
+});
+
 it("runs one save at a time, and keeps what is typed meanwhile", async () => {
   const { draft, type, stored, send } = openRules();
   let answer: (rules: Rules) => void = () => {};

@@ -48,6 +48,8 @@ export interface Draft<Value> {
   /** One save runs at a time. What is typed meanwhile is kept for the next. */
   save: () => void;
   discard: () => void;
+  /** Something beside the form has saved a part of it: that shows, and whatever else is typed stays. */
+  follow: (sent?: Partial<Value>) => void;
   keepMine: () => void;
   takeTheirs: () => void;
 }
@@ -112,6 +114,13 @@ export function useDraft<Stored, Value extends object>(source: DraftSource<Store
       setEdits(NO_EDITS);
       void action.run(async () => setKnown(await loadLatest()));
     },
+    follow: (sent = {}) =>
+      void action.run(async () => {
+        const latest = await loadLatest();
+        setKnown(latest);
+        const now = read(latest);
+        setEdits((current) => keepMine(afterSave(current, sent, now), now));
+      }),
     keepMine: () => setEdits((current) => keepMine(current, saved)),
     takeTheirs: () => setEdits((current) => takeTheirs(current, saved)),
   };

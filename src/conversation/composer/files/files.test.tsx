@@ -5,7 +5,9 @@ import { restoreUnsentTexts } from "../../../application/engine/unsent-texts";
 import type { ExpressionPickerProps } from "../../../expressions/expression-picker";
 import { getTransferManager } from "../../../media/transfers/transfer-manager";
 import { makeEngine } from "../../../testing/engine";
+import { renderSignedIn } from "../../../testing/signed-in";
 import { CHANNEL, field, GROUP, openComposer, press, sent, type } from "../testing/composer-page";
+import { ThreadWords } from "../thread-words";
 import { DropHint, useFileDrop } from "./file-drop";
 
 const NOTES = new File(["notes"], "notes.txt", { type: "text/plain" });
@@ -60,6 +62,27 @@ it("brings the text back after a crash while its files were on their way, and as
   expect(field().value).toBe("Here");
   screen.getByText("Vantro closed before this was sent. Choose the file again: notes.txt");
   expect(await restarted.store.getValue("unsentTexts")).toBeUndefined();
+});
+
+it("brings a reply back into its thread after a crash, and not into the conversation around it", async () => {
+  const thread = { threadRoot: "m1" };
+  const engine = await openComposer(GROUP, { props: thread });
+  vi.spyOn(getTransferManager(engine), "start").mockReturnValue(new Promise(() => {}));
+  paste([NOTES]);
+  await vi.waitFor(() => expect(waiting()).toHaveLength(1));
+  type("Between us");
+  press("Enter");
+  await vi.waitFor(async () => expect(await engine.store.getValue("unsentTexts")).toBeTruthy());
+  cleanup();
+
+  const restarted = await makeEngine({ state: engine.state.get(), disk: engine.disk });
+  await restoreUnsentTexts(restarted);
+  await openComposer(GROUP, { engine: restarted });
+  expect(field().value).toBe("");
+  cleanup();
+  await renderSignedIn(<ThreadWords conversationId="c1" threadRoot="m1" />, restarted);
+  await openComposer(GROUP, { engine: restarted, props: thread });
+  expect(field().value).toBe("Between us");
 });
 
 it("sends files once, however often Enter is pressed until the transfers have them", async () => {

@@ -1,6 +1,6 @@
 /** The files that wait in a composer to be sent with its text. */
 import { useMemo, useState, useSyncExternalStore } from "react";
-import { engineMemory } from "../../../application/engine/engine";
+import { type Engine, engineMemory } from "../../../application/engine/engine";
 import { getPreferences } from "../../../application/preferences/prefs";
 import { useEngine } from "../../../application/state/engine-context";
 import { Listeners } from "../../../application/state/listeners";
@@ -52,8 +52,8 @@ export interface PickedFiles {
   setQuality(quality: FileQuality): void;
   add(picked: readonly File[]): Promise<void>;
   remove(files: readonly File[]): void;
-  /** They are on their way: whoever looks elsewhere and comes back must not send them again. */
-  setAside(): void;
+  /** Those that wait go on their way: nobody must send them again. */
+  take(): readonly File[];
   /** They couldn't be sent, or the user has called that off. */
   putBack(files: readonly File[]): void;
 }
@@ -84,6 +84,11 @@ class WaitingFiles {
 }
 
 const waitingFiles = engineMemory(() => new WaitingFiles());
+
+/** Those that are on their way go on. */
+export function forgetPickedFiles(engine: Engine, place: string): void {
+  waitingFiles(engine).change(place, (before) => before.filter(({ sender }) => sender !== null));
+}
 
 /** `place` is the conversation or the thread that they are for. */
 export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
@@ -119,14 +124,17 @@ export function usePickedFiles(place: string, mayAttach: boolean): PickedFiles {
   };
   const remove = (gone: readonly File[]) =>
     store.change(place, (before) => before.filter(({ file }) => !gone.includes(file)));
-  const setAside = () =>
+  const take = () => {
+    const taken = store.in(place).filter(({ sender }) => sender === null);
     store.change(place, (before) =>
-      before.map((entry) => (entry.sender === null ? { ...entry, sender: composer } : entry)),
+      before.map((entry) => (taken.includes(entry) ? { ...entry, sender: composer } : entry)),
     );
+    return taken.map(({ file }) => file);
+  };
   const putBack = (unsent: readonly File[]) =>
     store.change(place, (before) => [
       ...unsent.map((file) => ({ file, sender: null })),
       ...before.filter(({ file }) => !unsent.includes(file)),
     ]);
-  return { files, quality, setQuality, add, remove, setAside, putBack };
+  return { files, quality, setQuality, add, remove, take, putBack };
 }

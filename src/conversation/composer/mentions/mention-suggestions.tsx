@@ -11,6 +11,7 @@ import {
 import { findMentionQuery, type MentionQuery } from "../../../application/messages/mentions";
 import { useEngine } from "../../../application/state/engine-context";
 import { useServed } from "../../../application/state/use-served";
+import { useCommunityMemberDisplay } from "../../../community/members/member-display";
 import { UserAvatar } from "../../../people/look/user-avatar";
 import { SuggestionList, takeSuggestionKey } from "../suggestion-list";
 import { typeInto } from "../type-into";
@@ -66,9 +67,10 @@ export function useMentions(options: MentionOptions): Mentions {
   const [highlighted, highlight] = useState(0);
   const members = useMembers(conversation, query !== null);
   const { type, canMentionAll: all } = conversation;
+  const { nicknames } = useCommunityMemberDisplay(type === "CHANNEL" ? conversation.orgId : null);
   const candidates = useMemo(
-    () => (query ? mentionCandidates(query.query, { all, roles, members, selfId }) : []),
-    [query, all, roles, members, selfId],
+    () => (query ? mentionCandidates(query.query, { all, roles, members, nicknames, selfId }) : []),
+    [query, all, roles, members, nicknames, selfId],
   );
   const index = Math.min(highlighted, candidates.length - 1);
 

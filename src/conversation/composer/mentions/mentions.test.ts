@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { makeUser } from "../../../testing/records";
 import { collectRoleMentions, type MentionableRole, mentionCandidates } from "./mentions";
 
-const role = (name: string): MentionableRole => ({ id: name, name, color: null, mentionable: true });
+const role = (name: string): MentionableRole => ({ id: name, name, color: null });
 const ROLES = ["Head gardeners", "Helpers", "Bakers", "Hosts", "Gardeners' friends"].map(role);
 const MEMBERS = [
   makeUser("me", { displayName: "Garda" }),
@@ -22,11 +22,19 @@ it.each([
   expect(mentionCandidates(query, mentionable).map(({ username }) => username)).toEqual(names);
 });
 
-it("suggests people and roles whatever their accents", () => {
-  const members = [makeUser("u1", { displayName: "José" })];
-  const mentionable = { all: false, roles: [role("Jösters")], members, selfId: "me" };
-  expect(mentionCandidates("jos", mentionable).map(({ id }) => id)).toEqual(["role:Jösters", "u1"]);
-});
+it.each(["jos", "jös"])(
+  'suggests people and roles for "@%s" whatever their accents, and by nickname',
+  (query) => {
+    const members = [makeUser("u1", { displayName: "José" }), makeUser("u2", { displayName: "Ben" })];
+    const nicknames = new Map([["u2", "Big Joss"]]);
+    const mentionable = { all: false, roles: [role("Jösters")], members, nicknames, selfId: "me" };
+    expect(mentionCandidates(query, mentionable).map(({ displayName }) => displayName)).toEqual([
+      "@Jösters",
+      "José",
+      "Big Joss",
+    ]);
+  },
+);
 
 it("offers everyone only where everyone may be called", () => {
   const mentionable = { all: false, roles: [], members: [], selfId: "me" };

@@ -2,6 +2,7 @@
 import { Monitor, ScanEye, Smartphone, X } from "lucide-react";
 import { useId } from "react";
 import { afterAsking } from "../../../application/navigation/leaving";
+import { useQuestion } from "../../../application/ui/dialogs/question";
 import { DraftForm } from "../../../application/ui/settings/draft-form";
 import { SwitchSetting } from "../../../application/ui/settings/setting";
 import { Tabs } from "../../../application/ui/tabs";
@@ -28,17 +29,20 @@ interface LobbyEditorProps {
 export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
   const { draft, settings, selected, count, problem } = editor;
   const changes = pluralize(count, "change");
+  const question = useQuestion();
+  const leaving = `Discard ${changes}?`;
+  const discard = () => question.ask({ title: leaving, confirm: "Discard", danger: true }, draft.discard);
   return (
     <section className="lobby-editor" aria-label="Customize lobby">
       <EditorHead editor={editor} onClose={afterAsking(onClose)} />
       <DraftForm
-        draft={{ ...draft, isDirty: count > 0 }}
+        draft={{ ...draft, isDirty: count > 0, discard }}
         names={LOBBY_FIELD_NAMES}
         problem={problem === null ? null : ""}
         words={{
           unsaved: problem ? `${changes} · ${problem}` : changes,
           discard: "Cancel",
-          leaving: `Discard ${changes}?`,
+          leaving,
           overtaken: "Someone else changed the lobby while you were editing. Your changes are kept.",
           takeTheirs: "Use theirs",
         }}
@@ -56,6 +60,7 @@ export function LobbyEditor({ editor, onClose }: LobbyEditorProps) {
           <EditorTabs editor={editor} />
         )}
       </DraftForm>
+      {question.ui}
     </section>
   );
 }

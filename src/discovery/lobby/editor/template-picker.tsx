@@ -1,17 +1,25 @@
 /** Ready-made looks. The service lays them over the page, so they are saved as soon as they are chosen. */
 import { useState } from "react";
+import { useQuestion } from "../../../application/ui/dialogs/question";
 import { LOBBY_TEMPLATES } from "../lobby-look";
 import type { LobbyEditorState } from "./use-lobby-editor";
 import "./template-picker.css";
 
 export function LobbyTemplatePicker({ editor }: { editor: LobbyEditorState }) {
-  const { count, draft, applyTemplate } = editor;
+  const { count, draft, applyTemplate, hasOwnLook } = editor;
+  const question = useQuestion();
   const [chosen, setChosen] = useState<string | null>(null);
   const isHeld = count > 0;
-  const choose = async (key: string) => {
+  const apply = async (key: string) => {
     setChosen(key);
     await applyTemplate(key);
     setChosen(null);
+  };
+  const choose = (key: string, name: string) => {
+    const text = "It takes the place of the look and the order of the cards that the lobby has now.";
+    if (hasOwnLook)
+      question.ask({ title: `Use the template ${name}?`, text, confirm: "Use it" }, () => void apply(key));
+    else void apply(key);
   };
   return (
     <>
@@ -27,7 +35,7 @@ export function LobbyTemplatePicker({ editor }: { editor: LobbyEditorState }) {
             type="button"
             disabled={isHeld || draft.busy}
             aria-busy={chosen === key}
-            onClick={() => void choose(key)}
+            onClick={() => choose(key, name)}
           >
             <span className="template-picker-colors" aria-hidden>
               {colors.map((color) => (
@@ -39,6 +47,7 @@ export function LobbyTemplatePicker({ editor }: { editor: LobbyEditorState }) {
           </button>
         ))}
       </div>
+      {question.ui}
     </>
   );
 }

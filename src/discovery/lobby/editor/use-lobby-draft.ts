@@ -2,6 +2,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type {
   LobbyFeedInfo,
+  LobbyLook,
   LobbySettingsDocument,
   LobbyView,
 } from "../../../../contract/communities/lobby-records";
@@ -22,7 +23,8 @@ interface OpenLobbyDraft {
   /** As it was last loaded or saved; null until the editor is first opened. */
   saved: LobbySettingsDocument | null;
   load: () => Promise<unknown>;
-  applyTemplate: (key: string) => Promise<void>;
+  /** Answers with the look that the page has from then on. */
+  applyTemplate: (key: string) => Promise<LobbyLook>;
   setFeed: (feed: LobbyFeedInfo | null) => void;
 }
 
@@ -54,7 +56,7 @@ export function useLobbyDraft(orgId: string, view: LobbyView, isOpen: boolean): 
 
   const applyTemplate = async (key: string) => {
     try {
-      keep(await applyLobbyTemplate(engine, orgId, key, (saved ?? view).rev));
+      return keep(await applyLobbyTemplate(engine, orgId, key, (saved ?? view).rev)).settings.look;
     } catch (error) {
       if (error instanceof LobbyStale) await load();
       throw error;

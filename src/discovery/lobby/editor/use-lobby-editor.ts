@@ -2,12 +2,14 @@
 import { useState } from "react";
 import type {
   LobbyFeedInfo,
+  LobbyLook,
   LobbySectionKey,
   LobbySettings,
   LobbyView,
 } from "../../../../contract/communities/lobby-records";
 import { describeWith } from "../../../application/readable-error";
 import { type Action, useAction } from "../../../application/ui/data/action";
+import { jsonEqual } from "../../../application/ui/settings/draft";
 import type { Draft } from "../../../application/ui/settings/use-draft";
 import {
   draftOf,
@@ -47,6 +49,8 @@ export interface LobbyEditorState extends EditorPlace {
   feed: LobbyFeedInfo | null;
   setFeed: (feed: LobbyFeedInfo | null) => void;
   applyTemplate: (key: string) => Promise<void>;
+  /** Somebody has chosen the look piece by piece, and a template would lie over it. */
+  hasOwnLook: boolean;
 }
 
 interface LobbyEditing {
@@ -67,6 +71,7 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
   });
   const opening = useAction(describeOpening);
   const template = useAction();
+  const [givenLook, setGivenLook] = useState<LobbyLook | null>(null);
   const { draft: fields, saved, load, applyTemplate, setFeed } = useLobbyDraft(orgId, view, isOpen);
   const show = (changes: Partial<EditorPlace>) => setPlace((current) => ({ ...current, ...changes }));
   // A template is a save like any other: one runs at a time, and its failure is told in the same place.
@@ -111,7 +116,8 @@ export function useLobbyEditor(orgId: string, view: LobbyView): LobbyEditing {
     problem: validateLobbyDraft(draft.value),
     feed: saved.feed,
     setFeed,
-    applyTemplate: (key: string) => template.run(() => applyTemplate(key)),
+    applyTemplate: (key: string) => template.run(async () => setGivenLook(await applyTemplate(key))),
+    hasOwnLook: saved.rev > 0 && !jsonEqual(saved.settings.look, givenLook),
   };
   return { editor, opening, open, close };
 }

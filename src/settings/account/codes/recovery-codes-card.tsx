@@ -92,20 +92,22 @@ function recoveryCodesFile(codes: readonly string[]): string {
 
 function FreshCodes({ codes, onDone }: { codes: readonly string[]; onDone: () => void }) {
   const text = recoveryCodesFile(codes);
+  const [isKept, setKept] = useState(false);
+  const keep = () => setKept(true);
+  const download = () => {
+    offerFile(new Blob([text], { type: "text/plain" }), "vantro-recovery-codes.txt");
+    keep();
+  };
   return (
     <>
       <p className="banner warning" role="status">
         <TriangleAlert size={16} aria-hidden />
         Save these now. They won't be shown again, and they replace any codes you had before.
       </p>
-      <SecretCodes label="Recovery codes" codes={codes} />
+      <SecretCodes label="Recovery codes" codes={codes} isKept={isKept} />
       <div className="card-form-buttons">
-        <CopyButton text={text} label="Copy the recovery codes" />
-        <button
-          type="button"
-          className="button secondary small"
-          onClick={() => offerFile(new Blob([text], { type: "text/plain" }), "vantro-recovery-codes.txt")}
-        >
+        <CopyButton text={text} label="Copy the recovery codes" onCopied={keep} />
+        <button type="button" className="button secondary small" onClick={download}>
           <Download size={14} aria-hidden />
           Download
         </button>

@@ -90,7 +90,8 @@ export function ScanStep({ setup: { secret, uri }, action, onLeave, onEnabled }:
 
 export function BackupCodesStep({ codes, onDone }: { codes: readonly string[]; onDone: () => void }) {
   const engine = useEngine();
-  const copy = () => copyAndTell(engine, codes.join("\n"), "Backup codes copied.");
+  const [isKept, setKept] = useState(false);
+  const copy = async () => setKept(await copyAndTell(engine, codes.join("\n"), "Backup codes copied."));
   return (
     <>
       <div className="banner warning" role="status">
@@ -100,9 +101,9 @@ export function BackupCodesStep({ codes, onDone }: { codes: readonly string[]; o
           <p>Each works once, if you lose your phone. They won't be shown again.</p>
         </div>
       </div>
-      <SecretCodes label="Backup codes" codes={codes} />
+      <SecretCodes label="Backup codes" codes={codes} isKept={isKept} />
       <div className="card-form-buttons">
-        <button type="button" className="button secondary small" onClick={copy}>
+        <button type="button" className="button secondary small" onClick={() => void copy()}>
           Copy
         </button>
         <button type="button" className="button small" onClick={onDone}>

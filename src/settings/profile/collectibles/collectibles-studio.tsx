@@ -6,6 +6,7 @@ import {
 } from "../../../../contract/people/collectible-records";
 import { useEngine } from "../../../application/state/engine-context";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { SearchField } from "../../../application/ui/forms/search-field";
 import { useListData } from "../../../application/ui/lists/list-data";
@@ -43,9 +44,7 @@ export default function CollectiblesStudio({ user, onClose }: CollectiblesStudio
   const { style, status, busy, error, isLoaded, isDirty, ownsAll } = studio;
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Close
-      </button>
+      <CancelButton label="Close" />
       <button type="button" className="button secondary" disabled={busy || !isLoaded} onClick={studio.reload}>
         Reload saved look
       </button>
@@ -60,7 +59,13 @@ export default function CollectiblesStudio({ user, onClose }: CollectiblesStudio
     </>
   );
   return (
-    <ModalDialog title="Profile collection" width="min(1180px, 97%)" footer={footer} onClose={onClose}>
+    <ModalDialog
+      title="Profile collection"
+      width="min(1180px, 97%)"
+      isWritten={isDirty}
+      footer={footer}
+      onClose={onClose}
+    >
       <div className="studio-hero">
         <small>THE DADEDIZIV COLLECTION</small>
         <h3>A little more you.</h3>

@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { ProfileStyle } from "../../../../contract/people/people-records";
 import { mergeStylePatch } from "../../../../contract/people/profile-style";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { DecorationPicker } from "./decoration-picker";
 import { LookSamples, type Wearer, WearerAvatar } from "./look-samples";
 import { useDecorationName } from "./use-decoration-name";
@@ -20,9 +21,7 @@ export default function DecorationDialog({ who, style, onApply, onClose }: Decor
   const shown = chosen === style.decoration ? style : mergeStylePatch(style, { decoration: chosen });
   const footer = (
     <>
-      <button type="button" className="button secondary" onClick={onClose}>
-        Cancel
-      </button>
+      <CancelButton />
       <button
         type="button"
         className="button"
@@ -34,7 +33,13 @@ export default function DecorationDialog({ who, style, onApply, onClose }: Decor
     </>
   );
   return (
-    <ModalDialog title="Change avatar decoration" width="min(1000px, 100%)" footer={footer} onClose={onClose}>
+    <ModalDialog
+      title="Change avatar decoration"
+      width="min(1000px, 100%)"
+      isWritten={chosen !== style.decoration}
+      footer={footer}
+      onClose={onClose}
+    >
       <div className="look-fitting">
         <DecorationPicker who={who} chosen={chosen} onPick={setChosen} />
         <section className="look-fitting-preview" aria-label="Preview" aria-live="polite">

@@ -68,7 +68,13 @@ export default function MakeDecorationDialog(props: MakeDecorationDialogProps) {
     </button>
   );
   return (
-    <ModalDialog title="Make a decoration" wide footer={footer} onClose={onClose}>
+    <ModalDialog
+      title="Make a decoration"
+      wide
+      isWritten={file !== null || isOriginal}
+      footer={footer}
+      onClose={onClose}
+    >
       <div className="make-decoration">
         <p>
           Draw a frame for avatars and send it in. Once Vantro's team approves it, anyone can wear it, with

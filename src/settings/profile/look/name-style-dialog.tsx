@@ -80,7 +80,13 @@ export default function NameStyleDialog({ who, style, onApply, onClose }: NameSt
     </>
   );
   return (
-    <ModalDialog title="Name style" width="min(920px, 100%)" footer={footer} onClose={onClose}>
+    <ModalDialog
+      title="Name style"
+      width="min(920px, 100%)"
+      isWritten={!sameNameStyle(edited, style)}
+      footer={footer}
+      onClose={onClose}
+    >
       <div className="look-fitting">
         <div>
           <LookChoices label="Font">

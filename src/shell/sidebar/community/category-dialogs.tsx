@@ -4,6 +4,7 @@ import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
 import { FormDialog } from "../../../application/ui/dialogs/form-dialog";
+import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { NameField } from "../../../application/ui/forms/name-field";
 import { useSameRequest } from "../../../application/ui/forms/same-request";
@@ -78,9 +79,7 @@ export function DeleteCategoryDialog({ orgId, category, onClose }: DeleteCategor
       onClose={onClose}
       footer={
         <>
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
+          <CancelButton />
           <button type="button" className="button danger" disabled={action.busy} onClick={remove}>
             {action.busy ? "Deleting…" : "Delete category"}
           </button>

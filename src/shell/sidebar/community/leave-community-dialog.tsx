@@ -2,6 +2,7 @@ import { describeWith } from "../../../application/readable-error";
 import { useEngine } from "../../../application/state/engine-context";
 import { useAction } from "../../../application/ui/data/action";
 import { ModalDialog } from "../../../application/ui/dialogs/dialog";
+import { CancelButton } from "../../../application/ui/dialogs/leaving-dialogs";
 import { ErrorBanner } from "../../../application/ui/forms/forms";
 import { leaveCommunity } from "../../../community/members/leaving";
 
@@ -28,9 +29,7 @@ export function LeaveCommunityDialog({ orgId, name, onClose }: LeaveCommunityDia
       onClose={onClose}
       footer={
         <>
-          <button type="button" className="button secondary" onClick={onClose}>
-            Cancel
-          </button>
+          <CancelButton />
           <button type="button" className="button danger" disabled={action.busy} onClick={leave}>
             Leave community
           </button>

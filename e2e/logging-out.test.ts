@@ -1,0 +1,53 @@
+/** What somebody leaves on a computer that they have logged out of, also when it loses its power a moment later. */
+import { expect, it } from "vitest";
+import { request } from "../service/testing/client";
+import { filesWith } from "../service/testing/files-with";
+import { expectOk } from "../service/testing/people";
+import { serviceForFile } from "../service/testing/running";
+import { PASSWORD, press, signUp } from "./sign-up";
+import { appForFile, programsUsing } from "./start-app";
+
+const service = await serviceForFile();
+const app = await appForFile({ service });
+
+it("keeps neither the words that were searched for nor the places that were open", async () => {
+  const { page, profile } = app;
+  await signUp(page, service, "Ada");
+  await page.getByRole("button", { name: "Create a community" }).first().click();
+  await page.getByLabel("Name", { exact: true }).fill("Windowsill Club");
+  await press(page, "Create community");
+  await page.getByRole("link", { name: "Channel introductions" }).click();
+  await page.getByPlaceholder("Message #introductions").fill("zebrafinch");
+  await page.keyboard.press("Enter");
+  const [, place = ""] = /\/c\/(\w+)/.exec(page.url()) ?? [];
+  await page.keyboard.press("Control+k");
+  await page.getByRole("dialog").getByRole("combobox").fill("zebrafinch");
+  await page.getByRole("option").first().click();
+  await page.keyboard.press("Control+k");
+  await page.getByRole("button", { name: "zebrafinch" }).waitFor();
+  await page.keyboard.press("Escape");
+
+  await page.locator(".user-panel").getByRole("button", { name: /^Ada/ }).click();
+  await page.getByRole("menuitem", { name: "Log out" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Log out" }).click();
+  await page.getByRole("button", { name: "Create an account" }).waitFor();
+  for (const { id } of await programsUsing(profile)) process.kill(id, "SIGKILL");
+  await app.restart();
+  await app.page.getByRole("button", { name: "Create an account" }).waitFor();
+  await expect.poll(() => filesWith(profile, ["ebrafinch", place, "indowsill"])).toEqual([]);
+});
+
+it("is told when it was removed from the account, and keeps nothing of that either", async () => {
+  const { page, profile } = app;
+  await signUp(page, service, "Quincella");
+  await page.locator(".user-panel").waitFor();
+  const login = { email: "quincella@example.test", password: PASSWORD, deviceName: "Phone" };
+  const { accessToken } = await expectOk(request(service.origin, "POST /v2/auth/login", login));
+  const { devices } = await expectOk(request(service.origin, "GET /v1/devices", null, accessToken));
+  await expectOk(request(service.origin, `DELETE /v1/devices/${devices[0].id}`, null, accessToken));
+  await page.getByText(/^This browser was removed from your account/).waitFor();
+  // Chromium tidies its files in its own time.
+  await expect.poll(() => filesWith(profile, ["uincella"]), { timeout: 20_000 }).toEqual([]);
+  await press(page, "Link this browser again");
+  await page.getByRole("button", { name: "Create an account" }).waitFor();
+});

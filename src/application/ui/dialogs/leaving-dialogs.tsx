@@ -1,0 +1,34 @@
+/** The ways out of a dialog. Whatever stands in it leaves by them, so that nobody is asked past what they wrote. */
+import { X } from "lucide-react";
+import { createContext, useContext } from "react";
+import type { LeaveQuestion } from "../../navigation/leaving";
+
+export const LeaveDialog = createContext<() => void>(() => {});
+
+/** What the parts of a dialog ask before it goes. */
+export const DialogQuestions = createContext<Set<LeaveQuestion>>(new Set());
+
+/** Also for dialogs with a head of their own. */
+export function CloseButton({ label = "Close" }: { label?: string }) {
+  const leave = useContext(LeaveDialog);
+  return (
+    <button type="button" className="icon-button" aria-label={label} onClick={leave}>
+      <X size={18} aria-hidden />
+    </button>
+  );
+}
+
+interface CancelButtonProps {
+  label?: string;
+  disabled?: boolean;
+}
+
+/** Stands in the foot. */
+export function CancelButton({ label = "Cancel", disabled }: CancelButtonProps) {
+  const leave = useContext(LeaveDialog);
+  return (
+    <button type="button" className="button secondary" disabled={disabled} onClick={leave}>
+      {label}
+    </button>
+  );
+}
