@@ -8,12 +8,16 @@ export function normalizeEmail(email: string): string {
   return email.trim().toLowerCase();
 }
 
+/** Whether a normalized text can be an address. */
+export function isEmail(address: string): boolean {
+  return address.length <= LONGEST_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address);
+}
+
 /** The problem with what was typed, or null; so do the rules below. */
 export function validateEmail(email: string): string | null {
   const address = normalizeEmail(email);
   if (!address) return "Enter your email address.";
-  if (address.length <= LONGEST_EMAIL && /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(address)) return null;
-  return "Enter an email address like you@example.com.";
+  return isEmail(address) ? null : "Enter an email address like you@example.com.";
 }
 
 export function validatePassword(password: string, email: string): string | null {

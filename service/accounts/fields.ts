@@ -1,14 +1,9 @@
 /** Members that many account requests share. */
 import * as v from "valibot";
+import { isEmail, normalizeEmail } from "../../contract/accounts/account-rules";
 import { visibleName } from "../names";
 
-export const email = v.pipe(
-  v.string(),
-  v.trim(),
-  v.toLowerCase(),
-  v.maxLength(254),
-  v.regex(/^[^\s@]+@[^\s@]+\.[^\s@]+$/),
-);
+export const email = v.pipe(v.string(), v.transform(normalizeEmail), v.check(isEmail));
 
 /** Longer texts aren't worth the time that hashing them takes. */
 export const password = v.pipe(v.string(), v.maxLength(1024));

@@ -1,6 +1,6 @@
 /** Gives the account another address, once its owner has shown that they read what goes there. */
 import { type ReactNode, useId, useState } from "react";
-import { digitsOnly, maskEmail } from "../../../contract/accounts/account-rules";
+import { digitsOnly, isEmail, maskEmail, normalizeEmail } from "../../../contract/accounts/account-rules";
 import { useEngine } from "../../application/state/engine-context";
 import { type Action, useAction } from "../../application/ui/data/action";
 import { ModalDialog } from "../../application/ui/dialogs/dialog";
@@ -10,8 +10,6 @@ import { TextField } from "../../application/ui/forms/forms";
 import { emailChangeConfirm, emailChangeStart } from "./account-settings-api";
 import { CodeField } from "./codes/code-field";
 import { CurrentPassword } from "./current-password";
-
-const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 interface ChangeEmailDialogProps {
   current: string;
@@ -29,8 +27,8 @@ export function ChangeEmailDialog({ current, onClose, onChanged }: ChangeEmailDi
   const [code, setCode] = useState("");
 
   const start = () => {
-    const address = newEmail.trim();
-    const isReady = password !== "" && ADDRESS.test(address);
+    const address = normalizeEmail(newEmail);
+    const isReady = password !== "" && isEmail(address);
     action.submit(isReady ? null : "Enter your password and the new address.", async () => {
       setAsked((await emailChangeStart(engine, password, address)).email);
     });
